@@ -237,7 +237,7 @@ test('people stay where they are, make room by their number, and go when they ar
   expect(other.ids()).toEqual([]);
 });
 
-test('a place looks as it does now, and one that has closed goes with the next update', async () => {
+test('a place looks as it does now, and one that has closed goes with the next answer', async () => {
   const { map, places } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
   places.push({ id: 2, lat: 31.24, lng: 121.47, logoUrl: 'old' });
   await map.refresh();
@@ -248,7 +248,8 @@ test('a place looks as it does now, and one that has closed goes with the next u
   await vi.advanceTimersByTimeAsync(1100);
   expect(logos()).toEqual(['', 'new']);
   places.pop();
-  await map.refresh();
+  drag(map, 31.23);
+  await vi.advanceTimersByTimeAsync(1100);
   expect(logos()).toEqual(['']);
 });
 
@@ -282,6 +283,16 @@ test('whoever has hidden himself since the last run goes with the first answer, 
   expect(ids()).toEqual([1, 2]);
   await map.refresh();
   expect(ids()).toEqual([1]);
+});
+
+test('whoever hides himself leaves a map that is open with its next answer', async () => {
+  const neighbours = [1, 2].map((userId) => ({ userId, lat: 31.23 + userId / 100, lng: 121.47 }));
+  const { map, ids } = await openMap(neighbours);
+  await map.refresh();
+  neighbours.shift();
+  drag(map, 31.231);
+  await vi.advanceTimersByTimeAsync(1100);
+  expect(ids()).toEqual([2]);
 });
 
 test('hours later nobody stands any more where he was, also out of sight', async () => {

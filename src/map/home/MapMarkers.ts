@@ -38,7 +38,7 @@ export interface MapPlace extends OnMap {
 interface Scope {
   region: MapRegion;
   isNew: boolean;
-  /** Nothing else is there any more. */
+  /** Whoever has walked on stands where he is now. */
   isRenewed: boolean;
 }
 
@@ -140,9 +140,9 @@ export class MapMarkers {
   }
 
   /**
-   * Whoever is in the region already stays as he is: markers don't jump. Only where that is renewed those go who have
-   * left or hidden themselves since, and others stand where they are now. Whoever stood elsewhere has come here, or has
-   * a pin. Where there isn't room for all, the last ones stay: they are here.
+   * Whoever isn't named any more has left the region or hidden himself. The others stay as they are, since markers don't
+   * jump, until the region is renewed: then they stand where they are now. Whoever stood elsewhere has come here, or has a
+   * pin. Where there isn't room for all, the last ones stay: they are here.
    */
   private addPeople(told: readonly UserMeta[], { region, isNew, isRenewed }: Scope): void {
     const before = new Set(this.people.map(({ userId }) => userId));
@@ -150,7 +150,9 @@ export class MapMarkers {
     const elsewhere = this.people.filter(
       (person) => !isWithin(region, person) && !toldIds.has(person.userId),
     );
-    const here = isRenewed ? [] : this.people.filter((person) => isWithin(region, person));
+    const here = this.people.filter(
+      (person) => !isRenewed && isWithin(region, person) && toldIds.has(person.userId),
+    );
     const newPeople = told.filter(
       (user, index) =>
         !isDefaultAvatar(user) &&
@@ -168,15 +170,14 @@ export class MapMarkers {
   }
 
   /** A place looks as it does now. Closed ones go, and the last ones stay, as people do. */
-  private addPlaces(list: readonly ClubMeta[], { region, isNew, isRenewed }: Scope): void {
+  private addPlaces(list: readonly ClubMeta[], { region, isNew }: Scope): void {
     const told = new Map(list.map((place) => [place.id, place]));
     const isHere = (shown: MapPlace) => told.has(shown.place.id) || isWithin(region, shown);
     const elsewhere = this.places.filter((shown) => !isHere(shown));
     const here = this.places.filter(isHere).flatMap((shown) => {
       const place = told.get(shown.place.id);
       told.delete(shown.place.id);
-      if (place) return asPlace(place, shown.isNew);
-      return isRenewed ? [] : shown;
+      return place ? asPlace(place, shown.isNew) : [];
     });
     const newPlaces = [...told.values()].map((place) => asPlace(place, isNew));
     this.places = [...elsewhere, ...here, ...newPlaces].slice(-MAX_PLACES);
