@@ -173,17 +173,19 @@ it('what comes at the end of a feed stands below what is read, as tiles and as c
 });
 
 it('whoever comes back after hours finds what was written meanwhile above his place, once his line is back', async () => {
-  const { page, errors } = await signedInPhone();
+  // Who is no member sees an ad below the fourth of such short posts.
+  await Promise.all(['雨', '风', '雪', '雾', '霜'].map((content) => newPost(content)));
+  const { page, errors } = await signedInPhone({}, await newUser());
   const { hot, changeLayout } = await openFeeds(page);
   await changeLayout();
-  await hot.evaluate((feed) => feed.scrollTo(0, 1500));
-  const read = hot.getByRole('article').nth(2);
+  await hot.evaluate((feed) => feed.scrollTo(0, 150));
+  const read = hot.getByRole('article').nth(3);
   const { postId } = await newPost('昨夜雨声很大');
   const reading = hot.getByTestId((await read.getAttribute('data-testid'))!);
   const place = async () => (await reading.boundingBox())!.y;
   const before = await place();
-  const height = () => hot.evaluate((feed) => feed.scrollHeight);
-  const heightBefore = await height();
+  const above = () => hot.evaluate((feed) => feed.scrollTop);
+  const aboveBefore = await above();
   await page.context().setOffline(true);
   await page.evaluate(() => {
     document.dispatchEvent(new Event('freeze'));
@@ -194,7 +196,7 @@ it('whoever comes back after hours finds what was written meanwhile above his pl
   // The call has failed by then.
   await page.waitForTimeout(1500);
   await page.context().setOffline(false);
-  await expect.poll(height, { timeout: 20_000 }).toBeGreaterThan(heightBefore);
+  await expect.poll(above, { timeout: 20_000 }).toBeGreaterThan(aboveBefore + 10);
   // Browsers scroll by whole pixels.
   await expect.poll(place).toBeCloseTo(before, -1);
   await hot.evaluate((feed) => feed.scrollTo(0, 0));
