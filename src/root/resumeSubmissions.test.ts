@@ -2,9 +2,11 @@ import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { messageToJsonMap } from '@/api/client/protoJson';
+import type { Trouble } from '@/api/client/TestLine';
 import { ApplyClubReqSchema, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
-import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Post, PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { submissionsOf } from '@/app/choices/Submissions';
+import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { applying } from '@/city/places/form/applying';
 import type { LocalPath } from '@/device/files';
@@ -208,7 +210,7 @@ it('what is found while its account logs out waits until that returns', async ()
   };
   await submissions.submit(kind, 'mine');
   const find = async () => {
-    submissions.end();
+    void services.currentUser.session.end(services.reportError);
     return 'made';
   };
   await submissions.resume([{ ...kind, find }]);
@@ -219,7 +221,7 @@ it('what is looked for in vain while its account logs out isn’t sent by the ne
   const { services } = await world.openApp(ben);
   const submissions = submissionsOf(services);
   const send = vi.fn(() => Promise.reject(new ConnectError('too late', Code.DeadlineExceeded)));
-  const find = async () => submissions.end();
+  const find = async () => void services.currentUser.session.end(services.reportError);
   await submissions.submit({ name: 'note', send, find }, 'mine');
   expect([send.mock.calls.length, submissions.hasOpen]).toEqual([1, true]);
 });
@@ -279,46 +281,70 @@ it.each(
   expect([again.read(), said().length]).toEqual(end === 'arrives' ? ['吗', 1] : ['在吗', 0]);
 });
 
-/** Ben has published a post, and nobody can tell him whether it is there. */
-async function publishWithoutAnswer() {
+/** Ben has published a post, and nobody can tell him whether it is there. He looks at its draft. */
+async function publishWithoutAnswer(trouble: Trouble, files: string[]) {
   const { services, line } = await world.openApp(ben);
   const open = async () => {
     const page = new PublishController(services, undefined, { close() {}, askToKeep: async () => 'discard' });
     page.ready();
-    await vi.waitFor(() => expect(page.draft.input.text).toBe(postDraftsOf(services).latest?.text ?? ''));
+    await vi.waitFor(() => expect(page.draft.input.text).toBe('晚按'));
     return page;
   };
+  const media = files as LocalPath[];
+  vi.spyOn(services.device.gallery, 'find').mockImplementation(
+    async (path) => ({ path, width: 3, height: 4 }) as GalleryAsset,
+  );
+  const arrived = Object.fromEntries(files.map((file) => [file, file]));
+  await postDraftsOf(services).keep({ ...draft, id: Date.now(), text: '晚按', media, arrived });
   const publish = vi.spyOn(postPublisherOf(services), 'publish');
   const send = async (page: PublishController) => {
     await page.submit();
     await publish.mock.results.at(-1)!.value;
   };
-  const page = await open();
-  page.draft.input.reset('晚按');
-  line.trouble = 'answers lost';
-  await send(page);
+  line.trouble = trouble;
+  await send(await open());
   line.mend();
-  expect(said()).toMatchObject([{ content: '晚按' }]);
-  return { page: await open(), send };
+  const page = await open();
+  return {
+    correct() {
+      page.draft.input.reset('晚安');
+      return send(page);
+    },
+    hide() {
+      page.draft.change({ visible: PostVisible.PRIVATE });
+      return send(page);
+    },
+    discard: page.leave,
+  };
 }
 
-it('a post that is corrected after a lost answer is there once', async () => {
-  const { page, send } = await publishWithoutAnswer();
-  page.draft.input.reset('晚安');
-  await send(page);
-  expect(said()).toMatchObject([{ content: '晚安' }]);
-});
+it.each([
+  ['corrected', 'correct', [{ content: '晚安' }]],
+  ['sent again for its author alone', 'hide', [{ content: '晚按', visible: PostVisible.PRIVATE }]],
+  ['thrown away', 'discard', []],
+] as const)(
+  'a post with a photo that had arrived without an answer and is %s is there as its author wants it',
+  async (_, change, wanted) => {
+    const draft = await publishWithoutAnswer('answers lost', ['seed/posts/one.jpg']);
+    expect(said()).toMatchObject([{ content: '晚按', visible: PostVisible.PUBLIC }]);
+    await draft[change]();
+    await vi.waitFor(() => expect(said()).toMatchObject(wanted));
+  },
+);
 
-it('a post that is sent again for its author alone after a lost answer is the same one, for him', async () => {
-  const { page, send } = await publishWithoutAnswer();
-  const { id } = said()[0]!;
-  page.draft.change({ visible: PostVisible.PRIVATE });
-  await send(page);
-  await vi.waitFor(() => expect(said()).toMatchObject([{ id, visible: PostVisible.PRIVATE }]));
-});
-
-it('a post that is thrown away after a lost answer is gone', async () => {
-  const { page } = await publishWithoutAnswer();
-  await page.leave();
-  await vi.waitFor(() => expect(said()).toEqual([]));
-});
+it.each([
+  ['correct', 2],
+  ['hide', 2],
+  ['discard', 1],
+] as const)(
+  'without a photo another post with the same words is left alone, and its author hears of it: %s',
+  async (change, count) => {
+    const draft = await publishWithoutAnswer('offline', []);
+    const other = await world.call(Post, ben).publish({ content: '晚按', freeDownload: true });
+    await draft[change]();
+    await vi.waitFor(() => expect(navigator.top?.props).toMatchObject({ content: '晚按' }));
+    expect(said()).toHaveLength(count);
+    expect(said().at(-1)).toMatchObject({ id: other.postId, content: '晚按', visible: PostVisible.PUBLIC });
+    navigator.close(navigator.top!);
+  },
+);

@@ -44,10 +44,11 @@ export class Submissions {
   private readonly running = new Map<string, Promise<unknown>>();
   /** What turned out to be there, though its user was told otherwise, with its time: he may be about to send it again. */
   private readonly found = new Map<string, number>();
-  private hasEnded = false;
 
   constructor(
     private readonly services: Services,
+    /** Aborted once the account has left, which goes on with all that is open when it returns. */
+    private readonly signal: AbortSignal,
     private readonly key = services.currentUser.begunKey('submissions'),
   ) {
     const kept = services.store.readJson<Attempt[]>(key, []);
@@ -86,16 +87,12 @@ export class Submissions {
       // An older app doesn't know what a newer one wrote.
       if (!kind) continue;
       await untilReachable(0);
-      if (this.hasEnded) return;
+      if (this.signal.aborted) return;
       // By now it may have arrived, or the user has sent it again or withdrawn it.
       if (this.open.get(nameOf(attempt, what)) !== attempt) continue;
       if (isLeft || Date.now() - since > FRESH) await this.look(kind, attempt);
       else await this.submit(kind, what).catch(this.services.reportError);
     }
-  }
-
-  end(): void {
-    this.hasEnded = true;
   }
 
   private async attempt<What, Made>(kind: SubmissionKind<What, Made>, what: What): Promise<Made | undefined> {
@@ -108,8 +105,7 @@ export class Submissions {
       return await this.finish(kind, attempt, await this.sendOnce(kind, attempt, earlier !== undefined));
     } catch (error) {
       const isLost = error instanceof ConnectError;
-      // The account goes on with it when it returns.
-      if (isLost && (this.hasEnded || error.code === Code.Unauthenticated)) return undefined;
+      if (this.signal.aborted || (isLost && error.code === Code.Unauthenticated)) return undefined;
       await kind.giveBack?.(this.services, what);
       if (isLost) this.keep({ ...attempt, isLeft: true });
       else this.forget(kind, what);
@@ -127,11 +123,11 @@ export class Submissions {
   ): Promise<Made | undefined> {
     let lost: ConnectError | undefined;
     for (let attempt = 1; ; attempt++) {
-      const looksFirst = (isDoubtful || lost) && !this.hasEnded;
-      const found = looksFirst ? await kind.find(this.services, what, since) : undefined;
+      this.signal.throwIfAborted();
+      const found = isDoubtful || lost ? await kind.find(this.services, what, since) : undefined;
       if (found !== undefined) return found;
       // That may take so long that somebody else has logged in.
-      if (this.hasEnded) throw new ConnectError('The session has ended', Code.Canceled);
+      this.signal.throwIfAborted();
       if (lost && attempt > ATTEMPTS) throw lost;
       try {
         return await kind.send(this.services, what);
@@ -148,7 +144,7 @@ export class Submissions {
     { what, isLeft }: { what: What; isLeft?: true },
     made: Made | undefined,
   ): Promise<Made | undefined> {
-    if (this.hasEnded) return undefined;
+    if (this.signal.aborted) return undefined;
     if (made !== undefined) await kind.finish?.(this.services, what, made);
     else if (!isLeft) await kind.giveBack?.(this.services, what);
     this.forget(kind, what);
@@ -165,7 +161,7 @@ export class Submissions {
       if (this.open.get(key) !== attempt) return;
       if (made !== undefined) this.found.set(key, since);
       await this.finish(kind, attempt, made);
-      if (made === undefined && !isLeft && !this.hasEnded) kind.tellUnmade?.(this.services, what);
+      if (made === undefined && !isLeft && !this.signal.aborted) kind.tellUnmade?.(this.services, what);
     } catch (error) {
       // The next run looks again.
       this.services.reportError(error);
@@ -191,4 +187,4 @@ export function answered<Reply>(reply: Reply | undefined): Reply {
   return reply;
 }
 
-export const submissionsOf = ofSession((services) => new Submissions(services));
+export const submissionsOf = ofSession((services, signal) => new Submissions(services, signal));

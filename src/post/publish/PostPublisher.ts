@@ -1,5 +1,5 @@
 import { create } from '@bufbuild/protobuf';
-import { Code, ConnectError } from '@connectrpc/connect';
+import { ConnectError } from '@connectrpc/connect';
 import { FeedPost } from '@/api/client/feed';
 import { untilReachable } from '@/api/client/untilReachable';
 import { type PostPublicInfo, PostPublicInfoSchema, PostType } from '@/api/schema/gen/feed/v1/feed_pb';
@@ -12,8 +12,10 @@ import { isSince } from '@/app/timeLabels';
 import type { GalleryAsset } from '@/device/gallery';
 import { isUnreached, UploadRefusal } from '@/device/http';
 import { settings } from '@/feed/store/PostStore';
+import { openPostPage } from '@/feed/store/postHelpers';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { uploadCompressed, uploadVideo } from '@/media/upload/uploadImage';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { type KeptPost, type PostDrafts, postDraftsOf } from './PostDrafts';
 import { type MediaPiece, missingOf, PreparedMedia, piecesOf } from './PreparedMedia';
@@ -29,16 +31,15 @@ export interface PublishJob {
 export class PostPublisher {
   /** What this run of the app was told to send, by the ids of the drafts. */
   private readonly jobs = new Map<number, PublishJob>();
-  private readonly session = new AbortController();
 
   constructor(
     private readonly services: Services,
     private readonly drafts: PostDrafts,
+    /** Aborted once the account has left: what is on its way goes on when it returns. */
+    private readonly signal: AbortSignal,
   ) {}
 
-  /** What is on its way goes on when the account returns. */
   end(): void {
-    this.session.abort(new ConnectError('The session has ended', Code.Canceled));
     publishProgress.endAll();
   }
 
@@ -62,14 +63,14 @@ export class PostPublisher {
       progress.show('publish', 0);
       const request = requestOf(job, addresses);
       await this.takeBack(job.post);
-      const post = { ...job.post, sent: undefined };
+      const { sent, ...post } = job.post;
       job.post = { ...post, sent: post };
       await this.drafts.keep(job.post);
       const reply = await FeedPost.publish(request);
       if (!reply) await this.drafts.keep(post);
       return reply && this.infoOf(reply.postId, request);
     } catch (error) {
-      this.session.signal.throwIfAborted();
+      this.signal.throwIfAborted();
       if (error instanceof ConnectError) throw error;
       const reason = error instanceof Failure ? error.text : 'postKeptAsDraft';
       tellUnpublished((await this.drafts.keep(job.post)) ? reason : 'phoneFull');
@@ -93,23 +94,31 @@ export class PostPublisher {
     return this.drafts.remove(post.id);
   }
 
-  /** What may have been made of the draft as it was sent before goes. */
+  /**
+   * What may have been made of the draft as it was sent before goes. Only its files tell it from any other post: without
+   * them nothing is deleted, and its author hears what is there.
+   */
   async takeBack({ id, sent }: KeptPost): Promise<void> {
-    this.session.signal.throwIfAborted();
     const made = sent && (await this.findMade(sent, id));
-    if (made) await postStoreOf(this.services).delete(made.postId);
+    if (!made) return;
+    if (sent.media.length > 0) await postStoreOf(this.services).delete(made.postId);
+    else void tellOfEarlier(made);
   }
 
   private async findMade(post: KeptPost, since: number): Promise<PostPublicInfo | undefined> {
     const { list } = answered(await FeedPost.getListBySelf(20, 0));
-    // Somebody may have published other pictures a moment before, and no words with either.
+    // That may take so long that somebody else has logged in.
+    this.signal.throwIfAborted();
     const sent = piecesOf(post).map(({ path }) => nameOfPhoto(post.arrived?.[path] ?? ''));
-    return list.find(({ forwardUser, content, images, video, releaseTime }) => {
+    return list.find((one) => {
+      const { forwardUser, content, images, video, releaseTime } = one;
       const files = video?.videoUrl ? [video.coverUrl, video.videoUrl] : images.map(({ url }) => url);
       return (
         !forwardUser &&
         content === post.text.trim() &&
         files.map(nameOfPhoto).join() === sent.join() &&
+        // One that may be another is left as it is: it must be set up as this one is to be.
+        (sent.length > 0 || settings.every((name) => one[name] === post[name])) &&
         isSince(releaseTime, since)
       );
     });
@@ -166,11 +175,11 @@ export class PostPublisher {
       const { path } = piece;
       const onProgress = (sent: number, all: number) =>
         progress.show('upload', (before + (file.size * sent) / all) / total);
-      arrived[path] = await send(piece, file, onProgress, this.session.signal);
+      arrived[path] = await send(piece, file, onProgress, this.signal);
       before += file.size;
       progress.show('upload', before / total);
       job.post = { ...job.post, arrived };
-      this.session.signal.throwIfAborted();
+      this.signal.throwIfAborted();
       await this.drafts.keep(job.post);
     }
     return arrived;
@@ -189,7 +198,9 @@ export class PostPublisher {
   }
 }
 
-export const postPublisherOf = ofSession((services) => new PostPublisher(services, postDraftsOf(services)));
+export const postPublisherOf = ofSession(
+  (services, signal) => new PostPublisher(services, postDraftsOf(services), signal),
+);
 
 /** A post, or a check-in, by the id of its draft. */
 export const publishing: SubmissionKind<number, PostPublicInfo> = {
@@ -208,19 +219,27 @@ export const publishing: SubmissionKind<number, PostPublicInfo> = {
   },
 };
 
+async function takeBack(services: Services, post: KeptPost): Promise<true> {
+  const publisher = postPublisherOf(services);
+  await untilReachable(0);
+  await publisher.takeBack(post);
+  return true;
+}
+
 /** A draft was thrown away of which nobody knows whether it is there. */
 export const discarding: SubmissionKind<KeptPost, true> = {
   name: 'discarded_post',
-  async send(services, post) {
-    const publisher = postPublisherOf(services);
-    await untilReachable(0);
-    await publisher.takeBack(post);
-    return true;
-  },
-  find: async () => undefined,
+  send: takeBack,
+  find: takeBack,
   // Its author has forgotten it.
   tellLeft() {},
 };
+
+/** It may be another one with the same words, which only its author knows. */
+async function tellOfEarlier({ postId, type, content }: PostPublicInfo): Promise<void> {
+  const texts = { title: t('postMayBeThere'), confirmText: t('viewDetails'), cancelText: t('later') };
+  if (await showConfirmDialog({ ...texts, content })) await openPostPage(postId, type);
+}
 
 /** What can't be set any more once it is there. Where its author has named no place, he may have gone a few steps. */
 const lastingOf = ({ text, mentions, media, video, place, hiddenInMap, clubId }: KeptPost) =>

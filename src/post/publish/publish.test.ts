@@ -252,7 +252,7 @@ it('nobody publishes twice what turns out to be there while he looks at its draf
   refuse(false);
   const again = await open();
   expect(again.draft.input.text).toBe('hello');
-  listed.push({ postId: 98, content: 'hello', releaseTime: '刚刚' });
+  listed.push({ postId: 98, content: 'hello', releaseTime: '刚刚', freeDownload: true });
   await submissionsOf(services).resume([publishing]);
   await again.page.submit();
   await idle();
