@@ -1,4 +1,5 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
+import type { Code } from '@connectrpc/connect';
 import * as schema from '@/api/schema/gen/feed/v1/feed_pb';
 import { isFirstPage, userKey } from './caching';
 import { type ApiCallOptions, callApi } from './callApi';
@@ -99,8 +100,10 @@ export const FeedComment = {
     ),
   getCommentSubList: (commentId: number, postId: number, last: number) =>
     callApi(comment.getCommentSubList, { last, size: 10, postId, commentId }),
-  publish: (written: MessageInitShape<typeof schema.PublishCommentReqSchema>) =>
-    callApi(comment.publish, written, { unanswered: 'throw at once' }),
+  publish: (
+    written: MessageInitShape<typeof schema.PublishCommentReqSchema>,
+    onRefused?: (code: Code) => void,
+  ) => callApi(comment.publish, written, { unanswered: 'throw at once', onRefused }),
   likeComment: (commentId: number) => callApi(comment.likeComment, { commentId }, { unanswered: 'throw' }),
   dislikeComment: (commentId: number) =>
     callApi(comment.dislikeComment, { commentId }, { unanswered: 'throw' }),

@@ -20,7 +20,8 @@ import { WithheldPosts } from './WithheldPosts';
 export const settings = ['visible', 'replyPerm', 'freeDownload'] as const;
 export type PostSetting = (typeof settings)[number];
 
-const liked = (like: boolean, before: Post) => ({
+/** Of a post or a comment. */
+export const liked = (like: boolean, before: Pick<Post, 'like' | 'likeCount'>) => ({
   like,
   likeCount: before.likeCount + Number(like) - Number(before.like),
 });

@@ -1,5 +1,8 @@
-import { observable } from 'mobx';
 import type { CommentAuthor, CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
+import { choicesOf } from '@/app/choices/Choices';
+import { Records } from '@/app/choices/Records';
+import { ofSession } from '@/app/session/Session';
+import { liked } from '@/feed/store/PostStore';
 
 /** A comment on a post, or a reply to one: both are shown, liked and answered alike. */
 export interface Comment
@@ -11,22 +14,27 @@ export interface Comment
   /** Of a reply: whom it answers. */
   readonly answered?: CommentAuthor;
   readonly likedByAuthor?: boolean;
+  /** The user has deleted it, or the server has said so. */
+  readonly isGone: boolean;
 }
 
-export const commentOf = (info: CommentInfo): Comment => shallow({ ...info, id: info.commentId });
+export const commentOf = ({ commentId: id, subList, subCount, ...info }: CommentInfo): Comment => ({
+  ...info,
+  id,
+  isGone: false,
+});
 
-export function replyOf(info: CommentSubInfo): Comment {
-  const { subCommentId: id, user: author, replyUser } = info;
+export function replyOf({ subCommentId: id, user: author, replyUser, ...info }: CommentSubInfo): Comment {
   // Who goes on after his own words answers nobody.
   const answered = replyUser?.userId === author?.userId ? undefined : replyUser;
-  return shallow({ ...info, id, author, answered });
+  return { ...info, id, author, answered, isGone: false };
 }
 
-/** A like draws the comment's own row anew, and nothing else. */
-const shallow = (comment: Comment): Comment => observable(comment, {}, { deep: false });
-
-export function showLike(comment: Comment, like: boolean): void {
-  if (comment.like === like) return;
-  comment.like = like;
-  comment.likeCount += like ? 1 : -1;
-}
+/** Every comment and reply that the app has heard of, each once. Threads and drafts hold ids. */
+export const commentRecordsOf = ofSession(
+  (services) =>
+    new Records<number, Comment>(choicesOf(services), {
+      commentLike: liked,
+      commentDeletion: (isGone) => ({ isGone }),
+    }),
+);

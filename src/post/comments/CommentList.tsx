@@ -18,7 +18,7 @@ export const CommentList = observer(function CommentList(props: CommentsProps) {
   if (!list.loaded && list.items.length === 0) {
     return list.failed ? <FailedPlaceholder onRetry={() => void list.refresh()} /> : <CommentListSkeleton />;
   }
-  return list.items.map((thread) => <ThreadView key={thread.comment.id} thread={thread} {...props} />);
+  return list.items.map((thread) => <ThreadView key={thread.id} thread={thread} {...props} />);
 });
 
 interface CommentScrollerProps extends Pick<CommentsProps, 'comments'> {
@@ -38,10 +38,11 @@ export const CommentScroller = observer(function CommentScroller(props: CommentS
 
 const ThreadView = observer(function ThreadView(props: CommentsProps & { thread: CommentThread }) {
   const { thread, ...rest } = props;
+  const { comments } = props;
   return (
     <section className={styles.thread}>
-      <CommentRow comment={thread.comment} {...rest} />
-      {props.comments.repliesOf(thread).map((reply) => (
+      <CommentRow comment={comments.comment(thread)} {...rest} />
+      {comments.repliesOf(thread).map((reply) => (
         <CommentRow key={reply.id} comment={reply} isReply {...rest} />
       ))}
       {thread.loading ? (

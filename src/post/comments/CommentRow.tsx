@@ -104,9 +104,6 @@ const CommentHead = observer(function CommentHead({ comment, comments, isReply }
   const { userId = 0, nickname = '', vipLevel = 0, showVip } = author ?? {};
   const isPostAuthor = userId === posts.post(comments.postId)?.authorId;
   const region = ipRegion && !posts.people.of(userId).isSelf && ` · IP: ${regionName(ipRegion)}`;
-  const more = async () => {
-    if (await openCommentMoreSheet(comment, comments.postId)) comments.remove(comment);
-  };
   return (
     <header className={styles.head}>
       <UserNameText
@@ -122,7 +119,12 @@ const CommentHead = observer(function CommentHead({ comment, comments, isReply }
         {releaseTime}
         {region}
       </span>
-      <Pressable className={styles.more} isSmall label={t('more')} onClick={more}>
+      <Pressable
+        className={styles.more}
+        isSmall
+        label={t('more')}
+        onClick={() => openCommentMoreSheet(comment, comments)}
+      >
         <Icon name="assets/images/icon_more_18.svg" width={16} />
       </Pressable>
     </header>

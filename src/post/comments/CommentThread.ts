@@ -1,15 +1,15 @@
-import { makeAutoObservable, observable, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
 import type { CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
-import type { Choices } from '@/app/choices/Choices';
 import { nextTimestamp } from '@/app/choices/logicalClock';
-import { type Comment, commentOf, replyOf, showLike } from './Comment';
+import type { Records } from '@/app/choices/Records';
+import { type Comment, commentOf, replyOf } from './Comment';
 
-/** A comment on the post with the replies under it. The first of them come along, the others page by page. */
+/** A comment on the post with the replies under it, by their ids. The first of them come along, the others page by page. */
 export class CommentThread {
-  readonly comment: Comment;
-  replies: Comment[];
-  /** All that the server has, shown or not. */
+  readonly id: number;
+  replies: readonly number[];
+  /** All that the server had when it was asked, shown or not. */
   replyCount: number;
   loading = false;
   /** Where the next page of replies begins; without it there is none. */
@@ -18,13 +18,14 @@ export class CommentThread {
   constructor(
     private readonly postId: number,
     info: CommentInfo,
-    asked: number,
-    private readonly choices: Choices,
+    readonly asked: number,
+    private readonly records: Records<number, Comment>,
   ) {
-    this.comment = this.asLiked(commentOf(info), asked);
-    this.replies = info.subList.map((reply) => this.asLiked(replyOf(reply), asked));
+    this.id = info.commentId;
+    records.learn(this.id, commentOf(info), asked);
+    this.replies = this.learn(info.subList, asked);
     this.replyCount = info.subCount;
-    makeAutoObservable(this, { replies: observable }, { autoBind: true, deep: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get hasMore(): boolean {
@@ -35,21 +36,13 @@ export class CommentThread {
   async loadMore(): Promise<void> {
     if (this.loading || !this.hasMore) return;
     this.loading = true;
-    try {
-      const asked = nextTimestamp();
-      const page = await FeedComment.getCommentSubList(this.comment.id, this.postId, this.next!);
-      runInAction(() => {
-        if (!page) return;
-        const known = new Set(this.replies.map(({ id }) => id));
-        const replies = page.list.map((reply) => this.asLiked(replyOf(reply), asked));
-        this.replies.push(...replies.filter(({ id }) => !known.has(id)));
-        this.next = page.last || undefined;
-      });
-    } finally {
-      runInAction(() => {
-        this.loading = false;
-      });
-    }
+    const page = await this.ask(this.next!);
+    runInAction(() => {
+      this.loading = false;
+      if (!page) return;
+      this.replies = [...new Set([...this.replies, ...page.replies])];
+      this.next = page.next;
+    });
   }
 
   /** Shows at least so many replies, as far as they can be had. */
@@ -64,34 +57,26 @@ export class CommentThread {
   async findReply(replyId: number, isSought: () => boolean): Promise<boolean> {
     let next = this.hasMore ? this.next : undefined;
     while (next !== undefined && isSought()) {
-      const asked = nextTimestamp();
-      const page = await FeedComment.getCommentSubList(this.comment.id, this.postId, next);
-      const found = page?.list.find(({ subCommentId }) => subCommentId === replyId);
-      if (found && isSought()) {
-        runInAction(() => void this.replies.unshift(this.asLiked(replyOf(found), asked)));
+      const page = await this.ask(next);
+      if (page?.replies.includes(replyId) && isSought()) {
+        runInAction(() => {
+          this.replies = [replyId, ...this.replies];
+        });
         return true;
       }
-      next = page?.last || undefined;
+      next = page?.next;
     }
     return false;
   }
 
-  /** One that the user has written stands before the others, also while the server doesn't count it yet. */
-  add(info: CommentSubInfo, isNew = true): void {
-    // What the server tells of it is newer: others may have liked it.
-    const told = this.replies.find(({ id }) => id === info.subCommentId);
-    this.replies = [told ?? replyOf(info), ...this.replies.filter((reply) => reply !== told)];
-    if (isNew) this.replyCount++;
+  private async ask(cursor: number): Promise<{ replies: number[]; next?: number } | undefined> {
+    const asked = nextTimestamp();
+    const page = await FeedComment.getCommentSubList(this.id, this.postId, cursor);
+    return page && { replies: this.learn(page.list, asked), next: page.last || undefined };
   }
 
-  remove(reply: Comment): void {
-    this.replies = this.replies.filter(({ id }) => id !== reply.id);
-    this.replyCount--;
-  }
-
-  /** The user may have liked it since the server was asked. */
-  private asLiked(comment: Comment, asked: number): Comment {
-    showLike(comment, this.choices.latest('commentLike', comment.id, comment.like, asked));
-    return comment;
+  private learn(replies: readonly CommentSubInfo[], asked: number): number[] {
+    for (const reply of replies) this.records.learn(reply.subCommentId, replyOf(reply), asked);
+    return replies.map(({ subCommentId }) => subCommentId);
   }
 }

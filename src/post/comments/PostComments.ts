@@ -1,15 +1,16 @@
-import { makeAutoObservable, observable, runInAction, when } from 'mobx';
+import { makeAutoObservable, runInAction, when } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
 import type { CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { type Choices, COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
-import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
+import { nextTimestamp } from '@/app/choices/logicalClock';
+import type { Records } from '@/app/choices/Records';
 import type { Services } from '@/app/services';
 import { relativeTimeText } from '@/app/timeLabels';
 import { serverNow } from '@/device/serverClock';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
-import { type Comment, showLike } from './Comment';
+import { type Comment, commentRecordsOf, replyOf } from './Comment';
 import { CommentThread } from './CommentThread';
 
 /** A first page with fewer comments holds all there are, whatever its cursor says. */
@@ -22,18 +23,15 @@ export class PostComments {
   readonly list: PagedList<CommentThread>;
   /** The comment that the user came for, for as long as it catches the eye. */
   highlightedId?: number = undefined;
-  private first: CommentThread[] = [];
-  private removed: number[] = [];
-  /** The user's new replies, by the comment that they stand under, with the timestamp since when the server has them. */
-  private readonly replied: { commentId: number; info: CommentSubInfo; since: number; written: number }[] =
-    [];
-  /** The newest by their ids. Those of a list that comes anew show only once all its pages are there. */
-  private readonly made = new Map<number, CommentThread>();
+  private first: readonly CommentThread[] = [];
+  /** The user's new replies, the latest first, with the threads in which they stand before the others. */
+  private replied: readonly { id: number; threadId: number; since: number; written: number }[] = [];
   private writtenId?: number = undefined;
   /** The comment that the user came for, until it is found. */
   private soughtId?: number = undefined;
   private readonly posts: PostStore;
   private readonly choices: Choices;
+  private readonly records: Records<number, Comment>;
   private readonly stopFollowing: () => void;
   private timer?: ReturnType<typeof setTimeout>;
 
@@ -43,6 +41,7 @@ export class PostComments {
   ) {
     this.posts = postStoreOf(services);
     this.choices = choicesOf(services);
+    this.records = commentRecordsOf(services);
     const pages = pagesOf(
       (last = 0) => FeedComment.getCommentList(postId, last),
       ({ list, last }, cursor, asked) => {
@@ -57,23 +56,21 @@ export class PostComments {
         await Promise.all(page?.items.map(this.unfoldAsBefore) ?? []);
         return page;
       },
-      key: ({ comment }) => comment.id,
+      key: ({ id }) => id,
       arrange: (threads) => this.arrange(threads),
     });
-    makeAutoObservable<this, 'first' | 'removed'>(
-      this,
-      { first: observable, removed: observable },
-      { autoBind: true, deep: false },
-    );
-    // Tells at once of what the server hasn't heard yet.
-    this.stopFollowing = this.choices.follow('commentLike', (commentId, like, isRefused) => {
-      this.showLike(commentId, like);
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
+    this.stopFollowing = this.choices.follow('commentLike', (commentId, _, isRefused) => {
       if (isRefused) void this.lookFor(commentId);
     });
   }
 
-  repliesOf({ replies }: CommentThread): Comment[] {
-    return replies.filter((reply) => this.isShown(reply));
+  comment({ id }: CommentThread): Comment {
+    return this.records.get(id)!;
+  }
+
+  repliesOf(thread: CommentThread): Comment[] {
+    return this.idsIn(thread).flatMap((id) => (this.isShown(id) ? this.records.get(id)! : []));
   }
 
   /** Brings the named comment to the top, if it is among the newest or a reply to one of them. */
@@ -92,7 +89,7 @@ export class PostComments {
     await settled();
     if (this.bringCommentToTop(commentId)) return;
     // A reply is younger than its comment. A busy post has hundreds of pages of them.
-    const threads = list.items.filter(({ comment }) => comment.id < commentId);
+    const threads = list.items.filter(({ id }) => id < commentId);
     const isSought = () => this.soughtId === commentId;
     await Promise.all(
       threads.map(async (thread) => {
@@ -107,19 +104,21 @@ export class PostComments {
 
   /** The user's new comment on the post. For the same words twice in a row the server has one. */
   add(info: CommentInfo): void {
-    if (this.list.items.some(({ comment }) => comment.id === info.commentId)) return;
+    if (this.list.items.some(({ id }) => id === info.commentId)) return;
     this.writtenId = info.commentId;
-    this.first.unshift(this.threadOf(info));
+    this.first = [this.threadOf(info), ...this.first];
     this.posts.countComments(this.postId, 1);
   }
 
   /** The user's new reply to a comment or to one of its replies. */
   addReply(answered: Pick<Comment, 'id'>, info: CommentSubInfo): void {
-    this.writtenId = info.subCommentId;
-    const thread = this.threadWith(answered.id);
+    const reply = replyOf(info);
+    const { id } = reply;
+    this.writtenId = id;
+    this.records.learn(id, reply);
+    const threadId = this.threadWith(answered.id)?.id;
     const [since, written] = [nextTimestamp(), serverNow()];
-    if (thread) this.replied.push({ commentId: thread.comment.id, info, since, written });
-    for (const one of this.withNewest(thread)) one.add(info);
+    if (threadId) this.replied = [{ id, threadId, since, written }, ...this.replied];
     this.posts.countComments(this.postId, 1);
   }
 
@@ -130,27 +129,24 @@ export class PostComments {
     return true;
   }
 
-  /** A comment takes the replies to it along. */
-  remove(comment: Comment): void {
-    const thread = this.threadWith(comment.id);
-    if (!thread) return;
-    this.removed.push(comment.id);
-    if (thread.comment.id === comment.id) {
-      this.posts.countComments(this.postId, -1 - thread.replyCount);
-    } else {
-      thread.remove(comment);
-      this.posts.countComments(this.postId, -1);
-    }
+  /** A comment takes the replies to it along. False when the server refuses. */
+  async remove({ id }: Comment): Promise<boolean> {
+    const thread = this.threadWith(id);
+    const count = thread?.id === id ? 1 + this.replyCountOf(thread) : 1;
+    if (!(await this.choices.choose('commentDeletion', id, true, false))) return false;
+    if (thread) thread.replyCount--;
+    this.posts.countComments(this.postId, -count);
+    return true;
   }
 
-  /** The server refuses something about a comment: that may be gone, and so may its post. */
-  async lookFor(commentId: number): Promise<void> {
+  /** The server refuses a like: the comment may be gone, and so may its post. */
+  private async lookFor(commentId: number): Promise<void> {
     const thread = this.threadWith(commentId);
     if (!thread) return;
     void this.posts.loadDetail(this.postId, true);
     if (!(await this.list.renew())) return;
     runInAction(() => {
-      this.first = this.first.filter(({ comment }) => comment.id !== thread.comment.id);
+      this.first = this.first.filter(({ id }) => id !== thread.id);
     });
   }
 
@@ -162,35 +158,39 @@ export class PostComments {
 
   /** What the user came for and what he has written here stand before all others. */
   private arrange(threads: readonly CommentThread[]): CommentThread[] {
-    const latest = (thread: CommentThread) => threads.find(({ comment }) => comment.id === thread.comment.id);
-    const first = this.first.map((thread) => latest(thread) ?? thread);
-    return [...new Set([...first, ...threads])].filter(({ comment }) => this.isShown(comment));
+    const first = this.first.map((thread) => threads.find(({ id }) => id === thread.id) ?? thread);
+    return [...new Set([...first, ...threads])].filter(({ id }) => this.isShown(id));
   }
 
-  private isShown({ id, author }: Comment): boolean {
-    return !this.isRemoved(id) && !this.posts.people.isHidden(author?.userId ?? 0);
+  private isShown(id: number): boolean {
+    const { isGone, author } = this.records.get(id)!;
+    return !isGone && !this.posts.people.isHidden(author?.userId ?? 0);
   }
 
-  /** It may take the place of one in which the user has just answered something. */
   private threadOf(info: CommentInfo, asked = nextTimestamp()): CommentThread {
-    const thread = new CommentThread(this.postId, info, asked, this.choices);
-    this.made.set(info.commentId, thread);
-    for (const { commentId, info: reply, since, written } of this.replied) {
-      if (commentId !== info.commentId || this.isRemoved(reply.subCommentId)) continue;
-      thread.add({ ...reply, releaseTime: relativeTimeText(written) }, since > asked);
-    }
-    return thread;
+    // The server puts times into words, and tells only of the first replies.
+    for (const { id, written } of this.repliedIn(info.commentId))
+      this.records.note(id, { releaseTime: relativeTimeText(written) });
+    return new CommentThread(this.postId, info, asked, this.records);
+  }
+
+  private repliedIn(threadId: number) {
+    return this.replied.filter((reply) => reply.threadId === threadId);
+  }
+
+  private idsIn({ id, replies }: CommentThread): number[] {
+    return [...new Set([...this.repliedIn(id).map((reply) => reply.id), ...replies])];
+  }
+
+  /** With those of which the server hadn't heard yet. */
+  replyCountOf({ id, asked, replyCount }: CommentThread): number {
+    return replyCount + this.repliedIn(id).filter(({ since }) => since > asked).length;
   }
 
   /** Whoever has opened more replies to a comment goes on reading them when all comes anew. */
   private async unfoldAsBefore(thread: CommentThread): Promise<void> {
-    const before = this.threadWith(thread.comment.id);
+    const before = this.threadWith(thread.id);
     if (before) await thread.unfold(before.replies.length);
-  }
-
-  /** Perhaps on an earlier visit, of which the server hasn't heard yet. */
-  private isRemoved(id: number): boolean {
-    return this.removed.includes(id) || this.choices.latest('commentDeletion', id, false, KEPT);
   }
 
   private bringCommentToTop(commentId: number): boolean {
@@ -198,7 +198,7 @@ export class PostComments {
     if (!thread) return false;
     runInAction(() => {
       this.soughtId = undefined;
-      this.first = [thread, ...this.first.filter(({ comment }) => comment.id !== thread.comment.id)];
+      this.first = [thread, ...this.first.filter(({ id }) => id !== thread.id)];
       this.highlightedId = commentId;
     });
     clearTimeout(this.timer);
@@ -211,20 +211,8 @@ export class PostComments {
   }
 
   private threadWith(commentId: number): CommentThread | undefined {
-    return this.list.items.find(({ comment, replies }) =>
-      [comment, ...replies].some(({ id }) => id === commentId),
+    return this.list.items.find(
+      (thread) => thread.id === commentId || this.idsIn(thread).includes(commentId),
     );
-  }
-
-  /** What is shown, and what may be about to take its place. */
-  private withNewest(thread: CommentThread | undefined): Iterable<CommentThread> {
-    return thread ? new Set([thread, this.made.get(thread.comment.id)!]) : [];
-  }
-
-  private showLike(commentId: number, like: boolean): void {
-    for (const { comment, replies } of this.withNewest(this.threadWith(commentId))) {
-      const liked = [comment, ...replies].find(({ id }) => id === commentId);
-      if (liked) showLike(liked, like);
-    }
   }
 }

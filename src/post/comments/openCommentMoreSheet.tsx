@@ -1,8 +1,7 @@
 import { observer } from 'mobx-react-lite';
-import { choicesOf } from '@/app/choices/Choices';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose } from '@/app/navigation/useLayer';
-import { type Services, useServices } from '@/app/services';
+import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { usePostStore } from '@/feed/store/postStoreOf';
 import { ActionRow, ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
@@ -11,30 +10,29 @@ import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet'
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { Comment } from './Comment';
+import type { PostComments } from './PostComments';
 
-/** What can be done about a comment besides answering it. True when it is gone. */
-export async function openCommentMoreSheet(comment: Comment, postId: number): Promise<boolean> {
-  const result = await showRoundedBottomSheet<{ isDeleted: true }>(
-    <CommentMoreSheet comment={comment} postId={postId} />,
-  );
-  return result?.isDeleted === true;
-}
+/** What can be done about a comment besides answering it. */
+export const openCommentMoreSheet = (comment: Comment, comments: PostComments) =>
+  showRoundedBottomSheet(<CommentMoreSheet comment={comment} comments={comments} />);
 
 interface CommentMoreSheetProps {
   comment: Comment;
-  postId: number;
+  comments: PostComments;
 }
 
 /** Its writer and the post's author may delete a comment, everybody but its writer may report it. */
-const CommentMoreSheet = observer(function CommentMoreSheet(props: CommentMoreSheetProps) {
-  const { comment, postId } = props;
+const CommentMoreSheet = observer(function CommentMoreSheet({ comment, comments }: CommentMoreSheetProps) {
   const posts = usePostStore();
-  const services = useServices();
+  const { reportError } = useServices();
   const close = useClose();
   const isOwn = posts.people.of(comment.author?.userId ?? 0).isSelf;
-  const isUnderOwnPost = posts.people.of(posts.post(postId)?.authorId ?? 0).isSelf;
+  const isUnderOwnPost = posts.people.of(posts.post(comments.postId)?.authorId ?? 0).isSelf;
   const remove = async () => {
-    if (await deleteComment(services, comment.id)) close({ isDeleted: true });
+    if (!(await showConfirmDialog({ title: t('deleteCommentQuestion') }))) return;
+    if (!(await new ButtonWork(reportError).run(() => comments.remove(comment)))) return;
+    showToast(t('deleted'));
+    close();
   };
   const report = () => {
     close();
@@ -51,13 +49,3 @@ const CommentMoreSheet = observer(function CommentMoreSheet(props: CommentMoreSh
     </ActionSheet>
   );
 });
-
-/** Asks first. False when the user thought better of it, or the server refused. */
-async function deleteComment(services: Services, commentId: number): Promise<boolean> {
-  if (!(await showConfirmDialog({ title: t('deleteCommentQuestion') }))) return false;
-  const isDeleted = await new ButtonWork(services.reportError).run(() =>
-    choicesOf(services).choose('commentDeletion', commentId, true, false),
-  );
-  if (isDeleted) showToast(t('deleted'));
-  return isDeleted === true;
-}

@@ -40,6 +40,7 @@ const commentService: Partial<ServiceImpl<typeof CommentService>> = {
     pageOf([newest, ...comments.slice(1)], ({ commentId }) => commentId, last, size),
   getCommentSubList: ({ last, size }) => pageOf(replies, ({ subCommentId }) => subCommentId, last, size),
   publish: () => ({ commentId: 300 }),
+  deleteComment: () => ({}),
 };
 
 interface Visit extends TestAppOptions {
@@ -66,10 +67,13 @@ async function open({ postId = 10, commentId, userId = 7, service, bans = [], ..
   });
   const page = new PostDetailController(app.services, { postId, commentId });
   page.ready();
-  const ids = () => page.comments.list.items.map((thread) => thread.comment.id);
+  const ids = () => page.comments.list.items.map(({ id }) => id);
   const count = () => postStoreOf(app.services).post(postId)!.commentCount;
   const { comments, panel } = page;
-  return { ...app, comments, list: comments.list, panel, page, ids, count };
+  const { list } = comments;
+  const comment = (index: number) => comments.comment(list.items[index]!);
+  const replies = () => comments.repliesOf(list.items[0]!);
+  return { ...app, comments, list, panel, page, ids, count, comment, replies };
 }
 
 async function visit(options?: Visit) {
@@ -90,7 +94,7 @@ afterEach(() => {
 describe('comments', () => {
   it('have an answer that the user has given elsewhere, over their page', async () => {
     const answers: object[] = [];
-    const { page, services, list } = await visit({
+    const { page, services, replies } = await visit({
       service: {
         getCommentList: () => ({ list: [{ ...comments[0]!, subCount: answers.length, subList: answers }] }),
         publish({ content }) {
@@ -104,7 +108,7 @@ describe('comments', () => {
     const reply = new FastReply(services, 10, 145, () => {});
     reply.write('七点出发');
     await reply.send();
-    await vi.waitFor(() => expect(list.items[0]!.replies).toMatchObject([{ content: '七点出发' }]));
+    await vi.waitFor(() => expect(replies()).toMatchObject([{ content: '七点出发' }]));
   });
 
   it('count on every card, also when one was answered in the list of news', async () => {
@@ -138,11 +142,11 @@ describe('comments', () => {
     expect([thread.replies.length, thread.hasMore]).toEqual([10, true]);
     await thread.loadMore();
     const allReplies = replies.map((reply) => reply.subCommentId);
-    expect(thread.replies.map(({ id }) => id)).toEqual(allReplies);
+    expect(thread.replies).toEqual(allReplies);
     expect(thread.hasMore).toBe(false);
     // Whoever comes back after hours finds open what he had opened.
     await list.renew();
-    expect(list.items[0]!.replies.map(({ id }) => id)).toEqual(allReplies);
+    expect(list.items[0]!.replies).toEqual(allReplies);
   });
 
   it.each([
@@ -228,7 +232,7 @@ describe('comments', () => {
     answers.push({ subCommentId: 400, user: author, content: '你也早' });
     page.reopened({ postId: 10, commentId: 400 });
     await vi.waitFor(() => expect(page.comments.highlightedId).toBe(400));
-    expect(shown.items.map(({ comment, replies }) => [comment.id, replies.length])).toEqual([
+    expect(shown.items.map(({ id, replies }) => [id, replies.length])).toEqual([
       [300, 1],
       [145, 0],
       [144, 0],
@@ -239,41 +243,54 @@ describe('comments', () => {
   it('tell who likes the answer that was written here, once the notice leads back', async () => {
     const replies: object[] = [];
     const list = [{ ...comments[0], subCount: 1, subList: replies }];
-    const { page, panel, list: shown } = await visit({ service: { getCommentList: () => ({ list }) } });
-    await panel.open(shown.items[0]!.comment);
+    const {
+      page,
+      panel,
+      comment,
+      replies: shown,
+    } = await visit({
+      service: { getCommentList: () => ({ list }) },
+    });
+    await panel.open(comment(0));
     panel.draft.input.append('是的');
     await panel.send();
     replies.push({ subCommentId: 300, user: { userId: 7 }, content: '是的', likeCount: 1 });
     page.reopened({ postId: 10, commentId: 300 });
     await vi.waitFor(() => expect(page.comments.highlightedId).toBe(300));
-    expect(shown.items[0]!.replies).toMatchObject([{ id: 300, likeCount: 1 }]);
+    expect(shown()).toMatchObject([{ id: 300, likeCount: 1 }]);
   });
 
   it('hold an answer further down also for somebody who has deleted one of his own above it', async () => {
     const said: object[] = replies.slice(0, 2);
-    const { page, panel, list } = await visit({
+    const {
+      page,
+      panel,
+      comment,
+      replies: shown,
+    } = await visit({
       service: {
+        deleteComment: () => ({}),
         getCommentList: () => ({
           list: [{ ...comments[0], subCount: said.length, subList: said.slice(0, 2) }],
         }),
         getCommentSubList: () => ({ list: said }),
       },
     });
-    await panel.open(list.items[0]!.comment);
+    await panel.open(comment(0));
     panel.draft.input.append('是的');
     await panel.send();
-    page.comments.remove(list.items[0]!.replies[0]!);
+    await page.comments.remove(shown()[0]!);
     said.push({ subCommentId: 400, user: author, content: '你也早' });
     page.reopened({ postId: 10, commentId: 400 });
     await vi.waitFor(() => expect(page.comments.highlightedId).toBe(400));
   });
 
   it('tell when an answer was written here that is too far down to come along hours later', async () => {
-    const { panel, list } = await visit();
-    await panel.open(list.items[0]!.comment);
+    const { panel, list, comment, replies: shown } = await visit();
+    await panel.open(comment(0));
     panel.draft.input.append('是的');
     await panel.send();
-    const written = () => list.items[0]!.replies[0];
+    const written = () => shown()[0];
     expect(written()).toMatchObject({ content: '是的', releaseTime: '刚刚' });
     const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 5 * 3_600_000);
     await list.renew();
@@ -282,21 +299,19 @@ describe('comments', () => {
   });
 
   it('count less when one is deleted, with the replies that go along', async () => {
-    const { comments: said, list, ids, count } = await visit();
-    const [thread, other] = list.items;
-    said.remove(thread!.replies[0]!);
-    expect([thread!.replyCount, count()]).toEqual([12, 57]);
-    said.remove(thread!.comment);
-    expect([ids()[0], count()]).toEqual([other!.comment.id, 44]);
+    const { comments: said, ids, count, comment, replies } = await visit();
+    await said.remove(replies()[0]!);
+    expect([replies().length, count()]).toEqual([1, 57]);
+    await said.remove(comment(0));
+    expect([ids()[0], count()]).toEqual([144, 44]);
   });
 
   it('lose a like again that the server refuses', async () => {
-    const { comments: said, list } = await visit({ service: { likeComment: refuse } });
-    const { comment } = list.items[0]!;
-    said.like(comment);
-    expect([comment.like, comment.likeCount]).toEqual([true, 1]);
+    const { comments: said, comment } = await visit({ service: { likeComment: refuse } });
+    said.like(comment(0));
+    expect(comment(0)).toMatchObject({ like: true, likeCount: 1 });
     await vi.advanceTimersByTimeAsync(2000);
-    await vi.waitFor(() => expect([comment.like, comment.likeCount]).toEqual([false, 0]));
+    await vi.waitFor(() => expect(comment(0)).toMatchObject({ like: false, likeCount: 0 }));
   });
 
   it('leave when the server says to whoever likes or answers them that they are gone', async () => {
@@ -305,40 +320,39 @@ describe('comments', () => {
       throw new ConnectError('该评论已删除', Code.NotFound);
     };
     const service = { getCommentList: () => ({ list }), likeComment: gone, publish: gone };
-    const { comments: said, panel, ids } = await visit({ commentId: 143, service });
+    const { comments: said, panel, ids, comment } = await visit({ commentId: 143, service });
     await vi.waitFor(() => expect(ids()[0]).toBe(143));
     list = list.filter(({ commentId }) => commentId !== 143);
-    said.like(said.list.items[0]!.comment);
+    said.like(comment(0));
     await vi.advanceTimersByTimeAsync(2000);
     await vi.waitFor(() => expect(ids()).toEqual([145, 144, 142, 141]));
 
     list = list.slice(1);
-    await panel.open(said.list.items[0]!.comment);
+    await panel.open(comment(0));
     panel.draft.input.append('是的');
     await panel.send();
     await vi.waitFor(() => expect(ids()).toEqual([144, 142, 141]));
   });
 
   it('can be liked right before their page or another one opens', async () => {
-    const { comments: said, list, page, services } = await visit({ commentId: 201 });
+    const { comments: said, page, services, comment, replies } = await visit({ commentId: 201 });
     await vi.waitFor(() => expect(said.highlightedId).toBe(201));
-    const { comment, replies } = list.items[0]!;
-    for (const liked of [comment, replies[0]!]) said.like(liked);
+    for (const liked of [comment(0), replies()[0]!]) said.like(liked);
     page.close();
     const { comments: next } = new PostDetailController(services, { postId: 10 });
     await next.start(201);
     const [thread] = next.list.items;
-    for (const liked of [thread!.comment, thread!.replies[0]])
+    for (const liked of [next.comment(thread!), next.repliesOf(thread!)[0]])
       expect(liked).toMatchObject({ like: true, likeCount: 1 });
   });
 
   it('can be liked and deleted while a fresh list takes the place of theirs', async () => {
-    const { comments: said, list, ids, count } = await visit();
-    const [liked, deleted] = list.items.map(({ comment }) => comment);
-    said.like(liked!);
+    const { comments: said, list, ids, count, comment } = await visit();
+    const [liked, deleted] = [comment(0), comment(1)];
+    said.like(liked);
     await list.refresh();
-    expect(list.items[0]!.comment).toMatchObject({ like: true, likeCount: 1 });
-    said.remove(deleted!);
+    expect(comment(0)).toMatchObject({ like: true, likeCount: 1 });
+    await said.remove(deleted);
     expect([ids().slice(0, 2), count()]).toEqual([[145, 143], 57]);
   });
 });
@@ -349,7 +363,8 @@ it.each([
 ])('a list of which the %s page was still to come undoes no like and hides no reply', async (_, page) => {
   const getCommentList = vi.fn(commentService.getCommentList!);
   const likeComment = vi.fn(() => ({}));
-  const { comments: said, list, panel } = await visit({ service: { getCommentList, likeComment } });
+  const opened = await visit({ service: { getCommentList, likeComment } });
+  const { comments: said, list, panel, comment, replies } = opened;
   for (let read = 1; read < page; read++) {
     await list.loadMore();
     getCommentList.mockImplementationOnce(commentService.getCommentList!);
@@ -364,8 +379,8 @@ it.each([
   const renewed = list.renew();
   await vi.waitFor(() => expect(answer).toBeDefined());
   const [thread] = list.items;
-  said.like(thread!.comment);
-  await panel.open(thread!.comment);
+  said.like(comment(0));
+  await panel.open(comment(0));
   panel.draft.input.append('是的');
   await panel.send();
   await vi.advanceTimersByTimeAsync(2000);
@@ -374,7 +389,7 @@ it.each([
   await renewed;
   const [fresh] = list.items;
   expect(fresh).not.toBe(thread);
-  expect([fresh!.comment.like, fresh!.replies[0]!.content, fresh!.replyCount]).toEqual([true, '是的', 14]);
+  expect([comment(0).like, replies()[0]!.content, said.replyCountOf(fresh!)]).toEqual([true, '是的', 14]);
 });
 
 it('a post for fans shows in full as soon as its reader follows the author', async () => {
@@ -450,8 +465,8 @@ it('an open post tells after hours away what was said meanwhile, and its times a
       getCommentList: () => ({ list: said.map((comment) => ({ ...comment, releaseTime: releaseTime() })) }),
     });
   };
-  const { page, list, enterState } = await visit({ backEnd });
-  const times = () => [page.post?.releaseTime, ...list.items.map(({ comment }) => comment.releaseTime)];
+  const { page, list, comments, enterState } = await visit({ backEnd });
+  const times = () => [page.post?.releaseTime, ...list.items.map((one) => comments.comment(one).releaseTime)];
   await vi.waitFor(() => expect(times()).toEqual(['3小时前', '3小时前']));
   said.unshift({ commentId: 2, author: guest });
   hours = 12;
@@ -482,7 +497,8 @@ it('a post that was taken back leaves the footprints once the phone knows', asyn
 describe('a new comment', () => {
   it('stands at the top once the server has it, with those whom it still names', async () => {
     const publish = vi.fn(commentService.publish!);
-    const { panel, list, count, ids, tables } = await visit({ service: { publish } });
+    const opened = await visit({ service: { publish } });
+    const { panel, count, ids, tables, list, comments: said } = opened;
     await panel.open();
     panel.draft.input.addMention({ nickname: '阿 澈', userId: 8 });
     panel.draft.input.addMention(guest);
@@ -494,19 +510,19 @@ describe('a new comment', () => {
     expect(await tables.preferences.keys()).not.toContain('7_comment_draft_10');
 
     const thread = list.items[1]!;
-    await panel.open(thread.replies[1]);
+    await panel.open(said.repliesOf(thread)[1]);
     panel.draft.input.append('是的');
     await panel.send();
     expect(publish.mock.calls[1]![0]).toMatchObject({ replyId: 212 });
-    expect(thread.replies[0]).toMatchObject({ id: 300, content: '是的', answered: author });
-    expect([thread.replyCount, count()]).toEqual([14, 60]);
+    expect(said.repliesOf(thread)[0]).toMatchObject({ id: 300, content: '是的', answered: author });
+    expect([said.replyCountOf(thread), count()]).toEqual([14, 60]);
   });
 
   it('answers whom it was begun for, also when it is taken up again at the foot of the page, or on a later visit', async () => {
     const publish = vi.fn(commentService.publish!);
     const begin = async (text: string) => {
-      const { panel, list, services } = await visit({ service: { publish } });
-      await panel.open(list.items[1]!.comment);
+      const { panel, comment, services } = await visit({ service: { publish } });
+      await panel.open(comment(1));
       panel.draft.input.append(text);
       panel.hide();
       return { panel, kept: services.store.getString('7_comment_draft_10') };
@@ -530,7 +546,7 @@ describe('a new comment', () => {
 
   it('is for whom it was begun also after a tap on another comment by mistake', async () => {
     const publish = vi.fn((_: { content: string }) => refuse());
-    const { panel, list } = await visit({ service: { publish } });
+    const { panel, comment } = await visit({ service: { publish } });
     const send = async () => {
       await panel.send();
       return publish.mock.lastCall![0];
@@ -538,18 +554,37 @@ describe('a new comment', () => {
     await panel.open();
     panel.draft.input.append('好看');
     panel.hide();
-    await panel.open(list.items[1]!.comment);
+    await panel.open(comment(1));
     panel.hide();
     await panel.open();
     expect(await send()).toMatchObject({ content: '好看', replyId: 0 });
     panel.hide();
 
     // Sent to somebody, it was no mistake.
-    await panel.open(list.items[1]!.comment);
+    await panel.open(comment(1));
     await send();
     panel.hide();
     await panel.open();
     expect(await send()).toMatchObject({ content: '好看', replyId: 144 });
+  });
+
+  it('is for the post once the one that it was to answer is gone, also when that was found out on an earlier visit', async () => {
+    const publish = vi.fn(({ replyId }: { replyId: number }) => {
+      if (replyId) throw new ConnectError('该评论已删除', Code.NotFound);
+      return { commentId: 300 };
+    });
+    const { panel, ids, comment, services } = await visit({ service: { publish } });
+    await panel.open(comment(1));
+    panel.draft.input.append('是的');
+    await panel.send();
+    expect([overlay.toast?.text, ids().includes(144)]).toEqual(['该评论已删除', false]);
+    expect([panel.draft.input.text, panel.answeredName]).toEqual(['是的', author.nickname]);
+
+    const kept = services.store.getString('7_comment_draft_10');
+    const later = await visit({ service: { publish }, preferences: { '7_comment_draft_10': kept } });
+    await later.panel.open();
+    await later.panel.send();
+    expect([later.ids()[0], later.panel.draft.isEmpty]).toEqual([300, true]);
   });
 
   it.each([
@@ -608,7 +643,7 @@ describe('a new comment', () => {
     getCommentList.mockImplementation(() => new Promise(() => {}));
     const { list } = new PostDetailController(services, { postId: 10 }).comments;
     void list.start();
-    await vi.waitFor(() => expect(list.items.map(({ comment }) => comment.id)).toEqual([300, 145]));
+    await vi.waitFor(() => expect(list.items.map(({ id }) => id)).toEqual([300, 145]));
   });
 
   it('isn’t sent without its picture', async () => {

@@ -7,7 +7,7 @@ import type { LocalFile, LocalPath } from '@/device/files';
 import { uploadImage } from '@/media/upload/uploadImage';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
-import type { Comment } from '../comments/Comment';
+import { type Comment, commentRecordsOf } from '../comments/Comment';
 import { commenting, type WrittenComment } from './commenting';
 
 export const MAX_COMMENT_LENGTH = 256;
@@ -47,6 +47,12 @@ export class CommentDraft {
     return [
       reaction(() => store.getString(this.key), this.show, { fireImmediately: true }),
       reaction(() => this.kept, this.keep),
+      // What was begun for a comment that is gone by now is for the post.
+      reaction(
+        () => this.answered && commentRecordsOf(this.services).get(this.answered.id)?.isGone,
+        (isGone) => isGone && this.answer(undefined),
+        { fireImmediately: true },
+      ),
     ];
   }
 

@@ -84,6 +84,6 @@ it('the same words said twice in a row stand there once, as the server takes the
     panel.draft.input.append(text);
     await panel.send();
   }
-  expect(comments.list.items.map(({ comment }) => comment.id)).toEqual([300]);
+  expect(comments.list.items.map(({ id }) => id)).toEqual([300]);
   expect(posts.post(10)!.commentCount).toBe(1);
 });

@@ -137,7 +137,8 @@ export class CommentPanelController {
     this.isTapped = true;
     const commentId = await draft.send(comment);
     if (!commentId) {
-      if (answered) void comments.lookFor(answered.id);
+      // The post may be gone.
+      void this.posts.loadDetail(comments.postId, true);
       return;
     }
     const written = { content, image, mentions, releaseTime: t('justNow') };

@@ -1,9 +1,10 @@
+import { Code } from '@connectrpc/connect';
 import { FeedComment } from '@/api/client/feed';
 import { nameOfPhoto } from '@/app/choices/mutations';
 import { answered, type SubmissionKind } from '@/app/choices/Submissions';
 import type { KeyOf } from '@/app/stores/storedKeys';
 import { isSince } from '@/app/timeLabels';
-import type { Comment } from '../comments/Comment';
+import { type Comment, commentRecordsOf } from '../comments/Comment';
 import type { KeptDraft } from './CommentDraft';
 
 /** A comment on a post, or an answer to what somebody wrote under it. */
@@ -20,7 +21,13 @@ export interface WrittenComment {
 /** Sends what was written under a post; gives its id. */
 export const commenting: SubmissionKind<WrittenComment, number> = {
   name: 'comment',
-  send: async (_, { draft, ...written }) => (await FeedComment.publish(written))?.commentId,
+  async send(services, { draft, ...written }) {
+    const { replyId } = written;
+    const onRefused = (code: Code) => {
+      if (replyId && code === Code.NotFound) commentRecordsOf(services).note(replyId, { isGone: true });
+    };
+    return (await FeedComment.publish(written, onRefused))?.commentId;
+  },
 
   async find({ currentUser }, { postId, replyId, content, image = '' }, since) {
     const isIt = (
