@@ -47,10 +47,16 @@ function start(...plan: Answer[]) {
         phone[name] = JSON.stringify(value);
       },
     });
-    const choices = new Choices(noteOf('kept'), noteOf('answered'));
+    const leaving = new AbortController();
+    const choices = new Choices(noteOf('kept'), noteOf('answered'), undefined, leaving.signal);
+    const leave = () => {
+      const told = choices.end();
+      leaving.abort();
+      return told;
+    };
     choices.follow('like', (_, like) => shown.push(like));
     const tap = (like: boolean) => void choices.choose('like', POST, like, !like, MIND_MADE_UP);
-    return { choices, shown, tap };
+    return { choices, shown, tap, leave };
   };
   return { ...run(), restart: run, phone, heard, toasts, answer: () => open.shift()!() };
 }
@@ -154,9 +160,9 @@ it('a block that is refused by halves is none', async () => {
 });
 
 it('what an account could not tell before it left is told when it returns, and never by the next one', async () => {
-  const { choices, tap, restart, heard } = start('lost');
+  const { leave, tap, restart, heard } = start('lost');
   tap(true);
-  await choices.end();
+  await leave();
   tap(true);
   await pass(10 * LOOK_AGAIN);
   expect(heard).toEqual(['like']);
@@ -193,11 +199,11 @@ it('a new cover leaves the rest of what was saved with the last one', async () =
 });
 
 it('what nobody heard for days leaves the word to other phones, but whom or what the user hides stays hidden', async () => {
-  const { choices, tap, restart, heard, toasts } = start('lost', 'lost', 'lost', 'lost', 'lost');
+  const { choices, leave, tap, restart, heard, toasts } = start('lost', 'lost', 'lost', 'lost', 'lost');
   tap(true);
   void choices.choose('albumPhoto', 'one.jpg', '', 'ui/one.jpg');
   void choices.choose('block', 3, { isBlocking: true }, { isBlocking: false });
-  await choices.end();
+  await leave();
   vi.setSystemTime(Date.now() + 4 * 24 * 60 * 60 * 1000);
   heard.length = 0;
   const { choices: later, shown } = restart();

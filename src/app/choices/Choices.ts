@@ -66,12 +66,12 @@ export class Choices {
   private untilBack?: Promise<void>;
   private writing?: ReturnType<typeof setTimeout>;
   private readonly backoff = new Backoff();
-  private hasEnded = false;
 
   constructor(
     private readonly openNote: Note<Open[]> = emptyNote,
     private readonly answeredNote: Note<Answered[]> = emptyNote,
     private readonly reportError: (error: unknown) => void = () => {},
+    private readonly signal = new AbortController().signal,
   ) {
     for (const answered of answeredNote.kept) {
       const [name, subject, value, chosen] = answered;
@@ -154,14 +154,12 @@ export class Choices {
 
   /** What can't be told any more, and what closing pages still choose, waits for the account to return. */
   end(): Promise<void> {
-    const told = this.flush();
-    this.hasEnded = true;
-    return told;
+    return this.flush();
   }
 
   private tell(key: string): Promise<void> {
     const choice = this.open.get(key);
-    if (!choice || this.hasEnded) return Promise.resolve();
+    if (!choice || this.signal.aborted) return Promise.resolve();
     clearTimeout(choice.timer);
     choice.timer = undefined;
     const tell = () => this.tellLatest(key);
@@ -189,7 +187,7 @@ export class Choices {
 
   /** Chats and switches are kept elsewhere as they are now, and who has left leaves no trace. */
   private remember({ name, subject, value, chosen }: Choice): void {
-    if (this.hasEnded || (typeof subject === 'string' && name !== 'albumPhoto')) return;
+    if (this.signal.aborted || (typeof subject === 'string' && name !== 'albumPhoto')) return;
     const key = keyOf(name, subject);
     const [earlier = '', field = ''] = overrules[name] ?? [];
     const overruled = this.answered.get(keyOf(earlier, subject));
@@ -224,10 +222,10 @@ export class Choices {
   }
 
   private tryAgain(): void {
-    if (this.hasEnded || this.untilBack) return;
+    if (this.signal.aborted || this.untilBack) return;
     this.untilBack = this.backoff.wait().then(() => {
       this.untilBack = undefined;
-      if (!this.hasEnded) void this.flush();
+      void this.flush();
     });
   }
 
@@ -265,11 +263,12 @@ const entryOf = ({ name, subject, value, before, chosen, told }: Choice): Open =
 
 const keyOf = (name: string, subject: unknown) => `${name} ${subject}`;
 
-export const choicesOf = ofSession((services) => {
+export const choicesOf = ofSession((services, signal) => {
   const { currentUser, reportError } = services;
   return new Choices(
     noteAt(services, currentUser.begunKey('choices'), []),
     noteAt(services, currentUser.userKey('_answered_choices'), []),
     reportError,
+    signal,
   );
 });

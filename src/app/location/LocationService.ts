@@ -1,5 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import type { Position, positioning } from '@/device/positioning';
+import { SingleFlight } from '../SingleFlight';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 
 /** Nobody walks far in so many seconds: whoever asks again gets the same answer. */
@@ -13,7 +14,7 @@ export class LocationService {
   /** Whether the app may know where the phone is; unset until somebody has asked. */
   isAllowed?: boolean;
   private checking?: Promise<boolean>;
-  private locating?: Promise<Position | undefined>;
+  private readonly locating = new SingleFlight(() => this.find());
 
   constructor(
     private readonly store: KeyValueStore,
@@ -68,10 +69,7 @@ export class LocationService {
   locate(): Promise<Position | undefined> {
     const age = Math.floor(Date.now() / 1000) - this.store.getInt('location_time');
     if (this.position && age >= 0 && age < MAX_AGE) return Promise.resolve(this.position);
-    this.locating ??= this.find().finally(() => {
-      this.locating = undefined;
-    });
-    return this.locating;
+    return this.locating.run();
   }
 
   /** For somebody who wants to show where he is, and is asked again for that: what is known when his page opens. */

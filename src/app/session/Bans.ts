@@ -7,6 +7,7 @@ import {
   GetBanInfoListReplySchema,
   UserBanType,
 } from '@/api/schema/gen/user/v1/user_pb';
+import { SingleFlight } from '../SingleFlight';
 import type { LocalCacheService } from '../stores/LocalCacheService';
 import type { CurrentUserController } from './CurrentUserController';
 
@@ -17,7 +18,7 @@ const FRESH = 3000;
 export class Bans {
   private held?: GetBanInfoListReply;
   private heardAt = Number.NEGATIVE_INFINITY;
-  private fetching?: Promise<void>;
+  private readonly fetching = new SingleFlight(() => this.fetch());
 
   constructor(
     private readonly currentUser: CurrentUserController,
@@ -30,10 +31,7 @@ export class Bans {
 
   /** At start, and whenever the server says that they changed. */
   refresh(): Promise<void> {
-    this.fetching ??= this.fetch().finally(() => {
-      this.fetching = undefined;
-    });
-    return this.fetching;
+    return this.fetching.run();
   }
 
   /**

@@ -1,5 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { Backoff, onceReachable } from '@/api/client/untilReachable';
+import { SingleFlight } from '@/app/SingleFlight';
 import type { MessageRecord } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
@@ -13,7 +14,7 @@ const FAR_PAGE = 200;
 /** Brings a chat's stored messages, a page at a time, from the newest back. */
 export class ChatHistory {
   noMore = false;
-  private loading?: Promise<void> = undefined;
+  private readonly loading = new SingleFlight((size?: number) => this.loadPage(size));
   /** The answers for which it was asked what they quote. */
   private readonly searchedFor = new Set<string>();
 
@@ -27,10 +28,7 @@ export class ChatHistory {
   /** One page at a time, however often it is asked for. */
   loadMore(size?: number): Promise<void> {
     if (this.noMore || this.context.signal.aborted) return Promise.resolve();
-    this.loading ??= this.loadPage(size).finally(() => {
-      this.loading = undefined;
-    });
-    return this.loading;
+    return this.loading.run(size);
   }
 
   /** Reads on until a message is here, however far back it is; nothing when it is there no more. */
@@ -94,7 +92,7 @@ export class ChatHistory {
   /** What came since then stays. A page of what is gone may still be on its way. */
   async clear(): Promise<void> {
     this.messages.clear();
-    while (this.loading) await this.loading;
+    while (this.loading.isRunning) await this.loading.run();
     this.messages.clear();
     runInAction(() => {
       this.noMore = false;

@@ -3,6 +3,7 @@ import { keptReply } from '@/api/client/callApi';
 import { TrackOnline } from '@/api/client/track';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import { openAppSettings } from '@/device/appSettings';
@@ -30,7 +31,7 @@ export class CityTabController implements PageController {
   /** The shown region is where the user is; one that he chose stays until he chooses again. */
   private follows = true;
   private restoring?: Promise<void>;
-  private arriving?: Promise<void>;
+  private readonly arriving = new SingleFlight(() => this.load());
 
   constructor(private readonly services: Services) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -53,10 +54,7 @@ export class CityTabController implements PageController {
 
   /** The user comes to this tab. */
   arrive(): Promise<void> {
-    this.arriving ??= this.load().finally(() => {
-      this.arriving = undefined;
-    });
-    return this.arriving;
+    return this.arriving.run();
   }
 
   async chooseRegion(): Promise<void> {

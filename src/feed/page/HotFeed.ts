@@ -5,14 +5,12 @@ import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { LocalCacheService } from '@/app/stores/LocalCacheService';
 import type { MoreState } from '@/ui_kit/lists/PagedList';
 import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
-import type { PostPage } from '../store/makePostList';
+import { findPosts, type PostPage } from '../store/makePostList';
 import type { PostStore } from '../store/PostStore';
 
 /** A pull at the top asks until it has so many posts, but no more often than this. */
 const ENOUGH = 15;
 const REQUESTS = 3;
-/** The server may have nothing to say about one stretch of the feed and more after it. */
-const EMPTY_PAGES = 2;
 /** As long as a new post takes to rise into its place, and a little more. */
 const NEW_FOR = 400;
 /** The cached page holds the cursor after it; here is the one that it was asked with. */
@@ -86,17 +84,11 @@ export class HotFeed implements RefreshableList {
   async loadMore(): Promise<void> {
     if (this.more === 'loading') return;
     this.more = 'loading';
-    let more: MoreState = 'ended';
-    for (let asked = 0; asked < EMPTY_PAGES && this.cursor !== 0 && more === 'ended'; asked++) {
-      const page = await this.goOn();
-      if (!page) more = 'failed';
-      else if (page.list.length > 0) {
-        runInAction(() => this.listed.push(...this.unlisted(page.list)));
-        more = 'idle';
-      }
-    }
+    const page = this.cursor === 0 ? { list: [], last: 0 } : await findPosts(this.ask, this.cursor);
     runInAction(() => {
-      this.more = more;
+      if (page) this.listed.push(...this.unlisted(page.list));
+      this.cursor = page?.last ?? this.cursor;
+      this.more = !page ? 'failed' : page.list.length > 0 ? 'idle' : 'ended';
     });
   }
 

@@ -3,7 +3,7 @@ import { keptReply } from '@/api/client/callApi';
 import type { GetListByPublicReply } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Choices } from '@/app/choices/Choices';
 import type { Ending } from '@/app/navigation/Layer';
-import { type Page, PagedList } from '@/ui_kit/lists/PagedList';
+import { PagedList } from '@/ui_kit/lists/PagedList';
 import type { PostStore, Published } from './PostStore';
 
 /** What all requests for posts answer. */
@@ -18,9 +18,6 @@ interface PostListOptions {
   takes?: (post: Published) => boolean;
 }
 
-/** The server may have nothing to say about one stretch of a list and more after it. */
-const EMPTY_PAGES = 2;
-
 /** Any list of posts that is read from the newest to the oldest. It holds ids: the posts are the store's. */
 export function makePostList(
   posts: PostStore,
@@ -31,9 +28,10 @@ export function makePostList(
   return new PagedList({
     async load(last = 0) {
       const published = posts.published.length;
-      const page = await findPage(posts, load, last);
+      const page = await findPosts((cursor) => posts.load(load(cursor)), last);
       if (page && last === 0) runInAction(() => known.set(published));
-      return page;
+      const items = page?.list.map(({ postId }) => postId);
+      return items && { items, next: (items.length > 0 && page?.last) || undefined };
     },
     async cached() {
       const page = await keptReply(() => load(0));
@@ -55,19 +53,11 @@ export const updateForFans = (choices: Choices, authorId: number, posts: PagedLi
     if (userId === authorId && isFollowing) void posts.update();
   });
 
-async function findPage(
-  posts: PostStore,
-  load: PostListOptions['load'],
-  last: number,
-): Promise<Page<number, number> | undefined> {
-  let cursor = last;
-  for (let asked = 1; ; asked++) {
-    const page = await posts.load(load(cursor));
-    if (!page) return undefined;
-    cursor = page.last;
-    const isEnd = cursor === 0 || (page.list.length === 0 && asked === EMPTY_PAGES);
-    if (isEnd || page.list.length > 0) {
-      return { items: page.list.map(({ postId }) => postId), next: isEnd ? undefined : cursor };
-    }
-  }
+/**
+ * The page at a cursor, or the one after it: the server may have nothing to say about one stretch of a list and more after
+ * it. Where neither holds a post, the list has ended.
+ */
+export async function findPosts(load: PostListOptions['load'], last: number): Promise<PostPage | undefined> {
+  const page = await load(last);
+  return page && page.list.length === 0 && page.last !== 0 ? load(page.last) : page;
 }

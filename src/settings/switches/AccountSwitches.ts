@@ -81,31 +81,24 @@ export class AccountSwitches {
     if (answered.every(Boolean)) this.backoff.reset();
     else this.askAgain();
   });
-  private readonly endings: (() => void)[];
   private readonly backoff = new Backoff();
   private isWaiting = false;
-  private hasEnded = false;
 
-  constructor(private readonly services: Services) {
+  constructor(
+    private readonly services: Services,
+    private readonly signal: AbortSignal,
+  ) {
     this.choices = choicesOf(services);
     for (const group of groupNames) {
       this.choices.follow(group, (name, isOn) => this.show(group, { [name]: isOn }));
     }
-    this.endings = [
-      ...[...this.states.keys()].map((name) =>
-        onBecomeObserved(this.states, name, () => void this.refresh()),
-      ),
-      reaction(
-        () => [services.im.syncs, services.currentUser.isVip],
-        () => void this.refresh(),
-      ),
-    ];
+    for (const name of this.states.keys()) onBecomeObserved(this.states, name, () => void this.refresh());
+    reaction(
+      () => [services.im.syncs, services.currentUser.isVip],
+      () => void this.refresh(),
+      { signal },
+    );
     void this.restore();
-  }
-
-  end(): void {
-    this.hasEnded = true;
-    for (const end of this.endings) end();
   }
 
   /** Undefined as long as nobody knows. */
@@ -137,8 +130,8 @@ export class AccountSwitches {
     return names.every(isTrue) || (names.every((name) => this.isOn(name)) ? undefined : false);
   }
 
-  refresh(): Promise<void> {
-    return this.refreshing.run();
+  async refresh(): Promise<void> {
+    if (!this.signal.aborted) await this.refreshing.run();
   }
 
   private async ask(group: Group, asked: number): Promise<boolean> {
@@ -156,7 +149,7 @@ export class AccountSwitches {
     this.isWaiting = true;
     void this.backoff.wait().then(() => {
       this.isWaiting = false;
-      if (!this.hasEnded) void this.refresh();
+      void this.refresh();
     });
   }
 
@@ -185,6 +178,6 @@ export class AccountSwitches {
   }
 }
 
-export const switchesOf = ofSession((services) => new AccountSwitches(services));
+export const switchesOf = ofSession((services, signal) => new AccountSwitches(services, signal));
 
 export const useSwitches = inSession(switchesOf);
