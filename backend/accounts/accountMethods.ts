@@ -2,12 +2,12 @@ import type { ServiceImpl } from '@connectrpc/connect';
 import { FaceAuthStatus, type User } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from '../backend';
 import { dateTimeText } from '../formatting';
-import { addressKey, callerOf } from '../gateway/authentication';
-import { failedPrecondition, invalidArgument, tooManyAttempts } from '../gateway/errors';
-import { RateLimiter } from '../gateway/rateLimiter';
+import { callerOf } from '../gateway/authentication';
+import { failedPrecondition, invalidArgument } from '../gateway/errors';
 import { removeUploads } from '../media/files';
 import { banTypes } from '../moderation/bans';
 import { faceStatusOf } from '../people/personCard';
+import { Guesses, guesserOf } from './guesses';
 import { badPhone, isPhone, statusOf, wrongCode } from './loginService';
 import { hashPassword, isPassword } from './passwords';
 import { makeRoom, tellOfKey } from './userConnectService';
@@ -18,17 +18,13 @@ const badPassword = () => invalidArgument('密码格式不正确，请重试', '
 export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof User>> {
   const { users, sessions, passwords, smsCodes, bans, now } = backend;
 
-  const attempts = new RateLimiter(now);
+  const guesses = new Guesses(now, [['number', 10]]);
 
   /** Whoever holds somebody's phone for a moment can't find out his password with it. */
-  const isOwnPassword = async (userId: number, ciphertext: string) => {
-    const name = String(userId);
-    if (!attempts.allows(name)) throw tooManyAttempts();
-    attempts.count(name);
-    const isRight = await isPassword(passwords.decrypt(ciphertext) ?? '', users.get(userId)!.password);
-    if (isRight) attempts.forget(name);
-    return isRight;
-  };
+  const isOwnPassword = (userId: number, ciphertext: string) =>
+    guesses.try(String(userId), { address: '' }, () =>
+      isPassword(passwords.decrypt(ciphertext) ?? '', users.get(userId)!.password),
+    );
 
   const newPassword = async (ciphertext: string) => {
     const password = passwords.decrypt(ciphertext);
@@ -36,10 +32,11 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     return hashPassword(password);
   };
 
-  const updatePhone: ServiceImpl<typeof User>['updatePhone'] = ({ newPhone, code }, context) => {
+  const updatePhone: ServiceImpl<typeof User>['updatePhone'] = async ({ newPhone, code }, context) => {
     const { userId } = callerOf(context);
     if (!isPhone(newPhone)) throw badPhone();
-    if (!smsCodes.accept(newPhone, code, context.values.get(addressKey))) throw wrongCode();
+    const guesser = guesserOf(context, users.withPhone(newPhone));
+    if (!(await smsCodes.accept(newPhone, code, guesser))) throw wrongCode();
     if (!makeRoom(backend, users.withPhone(newPhone), userId))
       throw failedPrecondition('该手机号已被使用', 'This number is already in use');
     const user = users.get(userId)!;

@@ -79,6 +79,36 @@ test('passwords can’t be guessed: a number is closed for a while after ten wro
   await expect(change()).rejects.toEqual(refused(Code.ResourceExhausted));
 });
 
+test('whoever guesses at somebody’s number locks himself out, and not its owner on a phone of his', async () => {
+  const phone = '13912340007';
+  const on = (guid: string) => world.call(Login, '', { 'x-guid': guid });
+  const smsCode = async () => {
+    await sdk('sms', { phone });
+    return codeFor(phone);
+  };
+  const { token } = await on('his').loginBySms({ phone, code: await smsCode() });
+  const password = await world.encrypt('correct horse');
+  await world.call(User, token).initPwd({ password });
+
+  const code = await smsCode();
+  const wrong = { phone, code: code === '0000' ? '1111' : '0000' };
+  const guess = await world.encrypt('a guess');
+  for (let n = 0; n < 10; n++) {
+    await expect(on('another').loginByPwd({ phone, password: guess })).rejects.toBeDefined();
+    await expect(on('another').loginBySms(wrong)).rejects.toBeDefined();
+  }
+  await expect(on('another').loginByPwd({ phone, password })).rejects.toEqual(
+    refused(Code.ResourceExhausted),
+  );
+  await expect(on('another').loginBySms({ phone, code })).rejects.toEqual(refused(Code.ResourceExhausted));
+  await expect(on('his').loginByPwd({ phone, password })).resolves.toBeDefined();
+  await expect(on('his').loginBySms({ phone, code })).resolves.toBeDefined();
+  // His own phone can't guess without end either: somebody may have taken it.
+  for (let n = 0; n < 10; n++)
+    await expect(on('his').loginByPwd({ phone, password: guess })).rejects.toBeDefined();
+  await expect(on('his').loginByPwd({ phone, password })).rejects.toEqual(refused(Code.ResourceExhausted));
+});
+
 test('WeChat and QQ accounts link a phone once and then let in by themselves', async () => {
   for (const [channel, phone] of [
     [ConnectChannel.WECHAT, '13912340003'],

@@ -1,14 +1,11 @@
 import type { HandlerContext, ServiceImpl } from '@connectrpc/connect';
 import { ConnectChannel, type Login, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from '../backend';
-import { addressKey } from '../gateway/authentication';
-import { failedPrecondition, invalidArgument, tooManyAttempts } from '../gateway/errors';
-import { RateLimiter } from '../gateway/rateLimiter';
+import { failedPrecondition, invalidArgument } from '../gateway/errors';
+import { Guesses, guesserOf, notePhone } from './guesses';
 import { isPassword } from './passwords';
 import { link, takenAlready } from './userConnectService';
 import { accountStatus, type User } from './users';
-
-type Context = Pick<HandlerContext, 'values'>;
 
 export const isPhone = (text: string) => /^1[2-9]\d{9}$/.test(text);
 
@@ -20,32 +17,41 @@ const notAuthorised = () =>
 
 export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login>> {
   const { users, sessions, passwords, smsCodes, identityProviders, now } = backend;
-  const attempts = new RateLimiter(now);
   /** One password for many numbers is a guess as well. */
-  const wrongFromCaller = new RateLimiter(now, 100);
+  const guesses = new Guesses(now, [
+    ['guesser', 10],
+    ['number', 50],
+    ['caller', 100],
+  ]);
 
   /** The phone's user, registered now if it has none. */
   const userWithPhone = (phone: string) => users.withPhone(phone) ?? users.create(now(), { phone });
 
-  const enter = (user: User) => {
+  const enter = (user: User, context: HandlerContext) => {
     const status = statusOf(backend, user);
     const token = status === UserStatus.FrozenUser ? '' : sessions.start(user.id);
+    notePhone(backend, user, context);
     return { userId: user.id, status, token, phone: user.phone };
   };
 
-  const loginBySms = ({ phone, code }: { phone: string; code: string }, { values }: Context) => {
+  const checkCode = async (phone: string, code: string, context: HandlerContext) => {
+    const isRight = await smsCodes.accept(phone, code, guesserOf(context, users.withPhone(phone)));
+    if (!isRight) throw wrongCode();
+  };
+
+  const loginBySms = async ({ phone, code }: { phone: string; code: string }, context: HandlerContext) => {
     if (!isPhone(phone)) throw badPhone();
-    if (!smsCodes.accept(phone, code, values.get(addressKey))) throw wrongCode();
-    return enter(userWithPhone(phone));
+    await checkCode(phone, code, context);
+    return enter(userWithPhone(phone), context);
   };
 
   /** After a login at QQ or WeChat: known people get in, new ones have to link a phone first. */
-  const enterWith = (user: User | undefined, openId: string) =>
-    user ? { ...enter(user), openId } : { status: UserStatus.UnsetPhoneNumber, openId };
+  const enterWith = (user: User | undefined, openId: string, context: HandlerContext) =>
+    user ? { ...enter(user, context), openId } : { status: UserStatus.UnsetPhoneNumber, openId };
 
-  const loginAndBind = (
+  const loginAndBind = async (
     request: { phone: string; code: string; channel: ConnectChannel; openId: string },
-    { values }: Context,
+    context: HandlerContext,
   ) => {
     const { phone, code, channel, openId } = request;
     const kind = channel === ConnectChannel.QQ ? 'qq' : 'wechat';
@@ -53,12 +59,12 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     if (!identityProviders.confirms(channel, openId)) throw notAuthorised();
     const owner = kind === 'qq' ? users.withQq(openId) : users.withWechat(openId);
     if (owner && owner.phone !== phone) throw takenAlready();
-    if (!smsCodes.accept(phone, code, values.get(addressKey))) throw wrongCode();
+    await checkCode(phone, code, context);
     const user = userWithPhone(phone);
     if (user[kind] && user[kind] !== openId) {
       throw failedPrecondition('该手机号已绑定其他账号', 'This number is linked to another account');
     }
-    return enter(link(backend, user, kind, openId));
+    return enter(link(backend, user, kind, openId), context);
   };
 
   return {
@@ -67,41 +73,36 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     checkRisk: ({ phone }) => ({ ok: isPhone(phone) }),
     checkRiskByPhone: ({ phone }) => ({ ok: isPhone(phone) }),
 
-    async loginByPwd({ phone, password }, { values }) {
-      const address = values.get(addressKey);
-      if (!attempts.allows(phone) || !wrongFromCaller.allows(address)) throw tooManyAttempts();
-      // Before the check, which takes a while: many guesses at once are many.
-      attempts.count(phone);
+    async loginByPwd({ phone, password }, context) {
       const user = users.withPhone(phone);
-      const typed = passwords.decrypt(password);
-      // A number without an account takes as long as one with, so that nobody can tell them apart.
-      const right = await isPassword(typed ?? '', user?.password || unknownPassword);
-      if (!user?.password || typed === undefined || !right) {
-        wrongFromCaller.count(address);
-        throw wrongPassword();
-      }
-      attempts.forget(phone);
-      return enter(user);
+      const isRight = await guesses.try(phone, guesserOf(context, user), async () => {
+        const typed = passwords.decrypt(password);
+        // A number without an account takes as long as one with, so that nobody can tell them apart.
+        const isSame = await isPassword(typed ?? '', user?.password || unknownPassword);
+        return typed !== undefined && isSame;
+      });
+      if (!user?.password || !isRight) throw wrongPassword();
+      return enter(user, context);
     },
 
     loginBySms,
     loginBySmsByTencent: loginBySms,
 
-    loginBySec({ token }) {
+    loginBySec({ token }, context) {
       const phone = identityProviders.carrierNumber(token);
       if (!phone) throw notAuthorised();
-      return enter(userWithPhone(phone));
+      return enter(userWithPhone(phone), context);
     },
 
-    loginByQQ({ openId }) {
+    loginByQQ({ openId }, context) {
       if (!identityProviders.confirms(ConnectChannel.QQ, openId)) throw notAuthorised();
-      return enterWith(users.withQq(openId), openId);
+      return enterWith(users.withQq(openId), openId, context);
     },
 
-    loginByWechat({ code }) {
+    loginByWechat({ code }, context) {
       const openId = identityProviders.wechatIdentity(code);
       if (!openId) throw notAuthorised();
-      return enterWith(users.withWechat(openId), openId);
+      return enterWith(users.withWechat(openId), openId, context);
     },
 
     loginAndBind,

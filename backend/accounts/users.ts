@@ -39,6 +39,8 @@ export interface User {
   settings: UserSettings;
   privacy: PrivacySettings;
   contacts: Record<string, string>;
+  /** On which he has logged in, by a hash of what they call themselves. */
+  phones?: string[];
 }
 
 /** Where and when somebody was last seen. Kept apart from the account because it changes with every report. */

@@ -21,7 +21,9 @@ export class RateLimiter {
     this.counts.set(name, { ...known, count: known.count + 1 });
   }
 
-  forget(name: string): void {
-    this.counts.delete(name);
+  /** It wasn't one of those that count. */
+  takeBack(name: string): void {
+    const known = this.counts.get(name);
+    if (known) this.counts.set(name, { ...known, count: known.count - 1 });
   }
 }

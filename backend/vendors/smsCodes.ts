@@ -1,7 +1,6 @@
 import { randomInt } from 'node:crypto';
+import { type Guesser, Guesses } from '../accounts/guesses';
 import { type Clock, day, minute } from '../clock';
-import { tooManyAttempts } from '../gateway/errors';
-import { RateLimiter } from '../gateway/rateLimiter';
 
 interface SentCode {
   phone: string;
@@ -18,21 +17,19 @@ export const repeatableFor = minute;
 /**
  * Login codes on their way to phones. No SMS leaves this machine: people read them on the control page.
  * Kept in memory on purpose, a restart simply asks for a new code.
- *
- * Four digits are soon guessed. What counts are therefore the wrong ones for a number, however many codes were sent
- * to it, and those of one caller, however many numbers he tries.
+ * Four digits are soon guessed: wrong ones count however many codes were sent.
  */
 export class SmsCodes {
   private readonly sent = new Map<string, SentCode>();
-
-  private readonly guesses: [RateLimiter, name: 'phone' | 'caller'][];
+  private readonly guesses: Guesses;
 
   constructor(private readonly now: Clock) {
-    this.guesses = [
-      [new RateLimiter(now, 5, 10 * minute), 'phone'],
-      [new RateLimiter(now, 20, day), 'phone'],
-      [new RateLimiter(now, 30, 10 * minute), 'caller'],
-    ];
+    this.guesses = new Guesses(now, [
+      ['guesser', 5],
+      ['guesser', 20, day],
+      ['number', 20, day],
+      ['caller', 30],
+    ]);
   }
 
   send(phone: string): void {
@@ -42,18 +39,18 @@ export class SmsCodes {
   }
 
   /** Takes a code once, and again from the same caller while he may have missed the answer. */
-  accept(phone: string, code: string, caller: string): boolean {
-    const names = { phone, caller };
-    if (!this.guesses.every(([limiter, name]) => limiter.allows(names[name]))) throw tooManyAttempts();
-    const sent = this.sent.get(phone);
-    const isRight =
-      sent !== undefined &&
-      sent.at + validFor >= this.now() &&
-      sent.code === code &&
-      (!sent.used || (sent.used.by === caller && sent.used.at + repeatableFor > this.now()));
-    if (isRight) sent.used ??= { by: caller, at: this.now() };
-    else for (const [limiter, name] of this.guesses) limiter.count(names[name]);
-    return isRight;
+  accept(phone: string, code: string, guesser: Guesser): Promise<boolean> {
+    const { address } = guesser;
+    return this.guesses.try(phone, guesser, () => {
+      const sent = this.sent.get(phone);
+      const isRight =
+        sent !== undefined &&
+        sent.at + validFor >= this.now() &&
+        sent.code === code &&
+        (!sent.used || (sent.used.by === address && sent.used.at + repeatableFor > this.now()));
+      if (isRight) sent.used ??= { by: address, at: this.now() };
+      return isRight;
+    });
   }
 
   /** What would have arrived on the phones, newest first. */
