@@ -1,3 +1,4 @@
+import { NewKeys } from './accounts/newKeys';
 import { ImServer } from './im/server';
 import { Reviews } from './moderation/reviews';
 import { Notices } from './notices/notices';
@@ -10,6 +11,7 @@ import { Support } from './system/support';
 export class Backend extends Stores implements WithMessenger {
   /** Chats and commands. They are kept whether or not the server listens to clients. */
   readonly messenger = new ImServer(this);
+  readonly newKeys = new NewKeys(this);
   readonly visits = new Visits(this);
   readonly orders = new Orders(this);
   readonly notices = new Notices(this);

@@ -5,11 +5,12 @@ import { second } from './clock';
 import type { Language } from './formatting';
 import type { Sparkle } from './payments/sparkles';
 
-/** What happens without anybody's call: reviews get done, and Sparkles end. */
+/** What happens without anybody's call: reviews get done, Sparkles end, and warnings stay. */
 export function startJobs(backend: Backend): NodeJS.Timeout {
   return setInterval(() => {
     backend.reviews.work();
     announceResults(backend);
+    backend.newKeys.tellAgain();
   }, second);
 }
 

@@ -10,13 +10,13 @@ import { faceStatusOf } from '../people/personCard';
 import { Guesses, guesserOf } from './guesses';
 import { badPhone, isPhone, statusOf, wrongCode } from './loginService';
 import { hashPassword, isPassword } from './passwords';
-import { makeRoom, tellOfKey } from './userConnectService';
+import { makeRoom } from './userConnectService';
 
 const badPassword = () => invalidArgument('密码格式不正确，请重试', 'This password can’t be used, try again');
 
 /** The part of the user service that is about the account: phone, password, restrictions, verification, leaving. */
 export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof User>> {
-  const { users, sessions, passwords, smsCodes, bans, now } = backend;
+  const { users, sessions, passwords, smsCodes, newKeys, bans, now } = backend;
 
   const guesses = new Guesses(now, [['number', 10]]);
 
@@ -39,11 +39,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     if (!(await smsCodes.accept(newPhone, code, guesser))) throw wrongCode();
     if (!makeRoom(backend, users.withPhone(newPhone), userId))
       throw failedPrecondition('该手机号已被使用', 'This number is already in use');
-    const user = users.get(userId)!;
-    const hidden = newPhone.replace(/(\d{3})\d{4}/, '$1****');
-    if (user.phone !== newPhone)
-      tellOfKey(backend, user, { zh: `手机号 ${hidden} `, en: `The phone number ${hidden}` });
-    users.patch(userId, { phone: newPhone });
+    newKeys.add(users.get(userId)!, 'phone', newPhone);
     return {};
   };
 

@@ -1,5 +1,6 @@
 import { Code, type ConnectError } from '@connectrpc/connect';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Conversation, Message } from '@/api/schema/gen/im/v1/im_pb';
 import { Sms } from '@/api/schema/gen/third/v1/third_pb';
 import { ConnectChannel, Login, User, UserConnect, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { minute } from '../clock';
@@ -194,6 +195,32 @@ test('what opens once opens again for a minute, for whoever missed the answer', 
     expect.stringContaining('139****0005'),
     expect.stringContaining('微信'),
   ]);
+});
+
+test('the notice of a new key can’t be got rid of for three days, unless the key is', async () => {
+  const { id, token } = world.person();
+  const { messenger, newKeys } = world.backend;
+  const { chats } = messenger;
+  const notices = () => chats.log.in(chats.roomOf(imUidOf(id), 'QUON_ADMIN'));
+  await world.call(UserConnect, token).bindWechat(await sdk('wechat', { account: 'a borrower' }));
+  const channelId = 'QUON_ADMIN';
+  const message = world.call(Message, token);
+  const deletions = [
+    () => message.delete({ channelId, messageIds: [String(notices().at(-1)!.id)] }),
+    () => message.offset({ channelId, messageSeq: BigInt(notices().length) }),
+    () => world.call(Conversation, token).delete({ channelId }),
+  ];
+  for (const [index, remove] of deletions.entries()) {
+    newKeys.tellAgain();
+    expect(notices()).toHaveLength(index + 1);
+    await remove();
+    newKeys.tellAgain();
+    expect(notices()).toHaveLength(index + 2);
+  }
+  await world.call(UserConnect, token).unbind({ channel: ConnectChannel.WECHAT });
+  await deletions[0]!();
+  newKeys.tellAgain();
+  expect(notices()).toHaveLength(4);
 });
 
 test('sessions end by logout, by expiry and by a ban, and each says so in the way that clients understand', async () => {

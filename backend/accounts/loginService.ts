@@ -4,7 +4,7 @@ import type { Backend } from '../backend';
 import { failedPrecondition, invalidArgument } from '../gateway/errors';
 import { Guesses, guesserOf, notePhone } from './guesses';
 import { isPassword } from './passwords';
-import { link, takenAlready } from './userConnectService';
+import { takenAlready } from './userConnectService';
 import { accountStatus, type User } from './users';
 
 export const isPhone = (text: string) => /^1[2-9]\d{9}$/.test(text);
@@ -16,7 +16,7 @@ const notAuthorised = () =>
   invalidArgument('授权已失效，请重新登录', 'Authorisation expired, please log in again');
 
 export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login>> {
-  const { users, sessions, passwords, smsCodes, identityProviders, now } = backend;
+  const { users, sessions, passwords, smsCodes, identityProviders, newKeys, now } = backend;
   /** One password for many numbers is a guess as well. */
   const guesses = new Guesses(now, [
     ['guesser', 10],
@@ -64,7 +64,7 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     if (user[kind] && user[kind] !== openId) {
       throw failedPrecondition('该手机号已绑定其他账号', 'This number is linked to another account');
     }
-    return enter(link(backend, user, kind, openId), context);
+    return enter(newKeys.add(user, kind, openId), context);
   };
 
   return {

@@ -1,8 +1,6 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import { ConnectChannel, type UserConnect } from '@/api/schema/gen/user/v1/user_pb';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import type { Backend } from '../backend';
-import type { Language } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { failedPrecondition, invalidArgument } from '../gateway/errors';
 import type { User } from './users';
@@ -10,20 +8,6 @@ import type { User } from './users';
 const notAuthorised = () => invalidArgument('授权已失效，请重试', 'Authorisation expired, try again');
 export const takenAlready = () =>
   failedPrecondition('该账号已绑定其他用户', 'This account is linked to another user');
-
-const names = { wechat: { zh: '微信', en: 'WeChat' }, qq: { zh: 'QQ', en: 'QQ' } };
-
-/**
- * Tells an account's owner what opens it from now on. Somebody else, with his phone in his hands for a moment, would else
- * have got himself a key for good.
- */
-export function tellOfKey({ messenger }: Backend, user: User, key: Record<Language, string>): void {
-  if (!user.profileComplete) return;
-  messenger.write(systemAccounts.house, user.id, {
-    zh: `${key.zh}现在可以登录你的账号。如非本人操作，请立即改回并修改密码。<uri=quonapp://setting/account>去查看</uri>`,
-    en: `${key.en} now opens your account. If that wasn’t you, undo it and change your password at once. <uri=quonapp://setting/account>Have a look</uri>`,
-  });
-}
 
 /**
  * Frees a number, or an account elsewhere, for the user who wants it and has proved that it is his. Whoever logs in with it
@@ -41,16 +25,9 @@ export function makeRoom(
   return true;
 }
 
-/** Lets an account elsewhere open this one. */
-export function link(backend: Backend, user: User, channel: 'wechat' | 'qq', openId: string): User {
-  if (user[channel] === openId) return user;
-  tellOfKey(backend, user, names[channel]);
-  return backend.users.patch(user.id, { [channel]: openId });
-}
-
 /** Links between an account and the person's accounts elsewhere. */
 export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof UserConnect>> {
-  const { users, identityProviders } = backend;
+  const { users, identityProviders, newKeys } = backend;
   return {
     getConnectInfo(_, context) {
       const { wechat, qq } = users.get(callerOf(context).userId)!;
@@ -61,7 +38,7 @@ export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof
       const { userId } = callerOf(context);
       if (!identityProviders.confirms(ConnectChannel.QQ, openId)) throw notAuthorised();
       if (!makeRoom(backend, users.withQq(openId), userId)) throw takenAlready();
-      link(backend, users.get(userId)!, 'qq', openId);
+      newKeys.add(users.get(userId)!, 'qq', openId);
       return {};
     },
 
@@ -70,7 +47,7 @@ export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof
       const openId = identityProviders.wechatIdentity(code);
       if (!openId) throw notAuthorised();
       if (!makeRoom(backend, users.withWechat(openId), userId)) throw takenAlready();
-      link(backend, users.get(userId)!, 'wechat', openId);
+      newKeys.add(users.get(userId)!, 'wechat', openId);
       return {};
     },
 

@@ -85,6 +85,11 @@ export class History {
     } satisfies MessageInitShape<typeof MessageInfoSchema>;
   }
 
+  isKept(viewer: string, message: Message): boolean {
+    const { clearedTo, removedAt } = this.chats.views.of(viewer, channelFor(viewer, message));
+    return !this.isHidden(viewer, message) && message.seq > Math.max(clearedTo, removedAt);
+  }
+
   private conversation(viewer: string, channelId: string, held: number, limit: number) {
     const room = this.chats.log.in(this.chats.roomOf(viewer, channelId));
     const view = this.chats.views.of(viewer, channelId);

@@ -18,6 +18,8 @@ export interface Messenger {
     says: Record<Language, string | JsonObject>,
     at?: number,
   ): number;
+  /** Whether its reader still has a message among his chats. */
+  isKept(userId: number, messageId: number): boolean;
   /** Takes back what `write` delivered. */
   withdraw(messageIds: readonly number[]): void;
   /** Ends the user's connections and refuses the tokens with which they were made. */

@@ -77,6 +77,10 @@ export class ImServer implements Messenger {
     return this.chats.post(from, { ...outgoing(imUidOf(toUserId), content), time }).id;
   }
 
+  isKept(userId: number, messageId: number): boolean {
+    return this.history.isKept(imUidOf(userId), this.chats.log.get(messageId)!);
+  }
+
   withdraw(messageIds: readonly number[]): void {
     this.actions.withdrawQuietly(messageIds.map((id) => this.chats.log.get(id)!));
   }

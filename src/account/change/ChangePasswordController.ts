@@ -6,6 +6,7 @@ import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { PasswordInput } from '../password/PasswordInput';
 import { encryptPasswordRsa, forgetRsaPublicKey } from '../password/serverKey';
+import { offerToUnlink } from './offerToUnlink';
 
 /** Another password for the account, for whoever knows the present one. */
 export class ChangePasswordController {
@@ -15,7 +16,7 @@ export class ChangePasswordController {
   private readonly work: ButtonWork;
 
   constructor(
-    private readonly services: Pick<Services, 'store' | 'reportError'>,
+    private readonly services: Services,
     private readonly close: () => void,
   ) {
     this.work = new ButtonWork(services.reportError);
@@ -45,6 +46,7 @@ export class ChangePasswordController {
     await store.setString('password', fresh);
     showToast(t('passwordChanged'));
     this.close();
+    offerToUnlink(this.services).catch(this.services.reportError);
   }
 }
 
