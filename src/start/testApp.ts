@@ -84,7 +84,8 @@ export async function startTestApp(options: TestAppOptions = {}) {
     },
     ads: {
       register: async ({ androidPrivacy }: AdSettings) => {
-        told.push(`ads for ${androidPrivacy.androidId}`);
+        const { androidId, latitude, longitude } = androidPrivacy;
+        told.push(`ads for ${androidId} at ${latitude}, ${longitude}`);
         return true;
       },
     },

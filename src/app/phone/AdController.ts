@@ -23,8 +23,10 @@ export class AdController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
+  /** Members see no ads: the company needn't hear of them. */
   async start(): Promise<void> {
-    if (this.currentUser.token) await this.initAdSdk();
+    const { token, isVip } = this.currentUser;
+    if (token && !isVip) await this.initAdSdk();
   }
 
   /** Without the SDK the places of ads stay empty. */
@@ -56,7 +58,7 @@ export class AdController {
     });
   }
 
-  /** The SDK reads nothing off the phone by itself; it gets what the app knows with the user's permission. */
+  /** The SDK reads nothing off the phone by itself, and nobody tells it where that is. */
   private get androidPrivacy(): AdSettings['androidPrivacy'] {
     const guid = this.store.getString('device_guid');
     return {
@@ -67,8 +69,8 @@ export class AdController {
       isCanUseAppList: false,
       isCanUseAndroidId: false,
       isCanUseRecordAudio: false,
-      latitude: this.store.getDouble('location_latitude'),
-      longitude: this.store.getDouble('location_longtitude'),
+      latitude: 0,
+      longitude: 0,
       phoneId: this.store.getString('device_manufacturer'),
       advertisingId: guid,
       androidId: guid,
