@@ -21,7 +21,7 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
   const hiddenLocation = isOn(backend, user, 'hiddenLocation') || isShutOut;
   const hiddenOnline = isOn(backend, user, 'hiddenOnline') || isShutOut;
   const seen = users.presence(user.id);
-  const online = seen !== undefined && now() - seen.at < onlineFor;
+  const online = isOnline(backend, user) && !isShutOut;
   const here = user.id === caller.userId ? undefined : caller.here;
   const sight = here && nearestVisible(backend, user, here);
   return {
@@ -49,8 +49,8 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
     hiddenLocation,
     hiddenOnline,
     onlineTime: seen && !hiddenOnline ? onlineLabel(seen.at, now(), caller.language) : '',
-    isOnline: online && !hiddenOnline,
-    isActive: online && !hiddenOnline,
+    isOnline: online,
+    isActive: online,
   };
 }
 
@@ -69,6 +69,12 @@ export const faceStatusOf = ({ faceStatus, checkedAvatar, profile }: User): Face
   checkedAvatar === profile.avatar ? faceStatus : FaceAuthStatus.FaceAuthStatus_UnVerified;
 
 export const isVerified = (user: User) => faceStatusOf(user) === FaceAuthStatus.FaceAuthStatus_Success;
+
+/** As far as he lets others know. */
+export function isOnline(stores: Stores, user: User): boolean {
+  const seen = stores.users.presence(user.id);
+  return seen !== undefined && stores.now() - seen.at < onlineFor && !isOn(stores, user, 'hiddenOnline');
+}
 
 /** For good. Clients take such people off their lists, with their chats: a ban is no reason for that, it may end. */
 export const hasEnded = (user: User): boolean => user.deletedAt !== undefined;

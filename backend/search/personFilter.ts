@@ -1,9 +1,7 @@
 import type { Message } from '@bufbuild/protobuf';
 import type { QueryNearbyUserReq } from '@/api/schema/gen/search/v1/search_pb';
-import { isOn } from '../accounts/switches';
 import type { User } from '../accounts/users';
-import { onlineFor } from '../formatting';
-import { ageOn, isVerified, shownLevel, zodiacOf } from '../people/personCard';
+import { ageOn, isOnline, isVerified, shownLevel, zodiacOf } from '../people/personCard';
 import type { Stores } from '../stores';
 
 type Criteria = Omit<
@@ -23,10 +21,7 @@ const meets: {
 } = {
   role: ({ profile }, roles) => roles.includes(profile.role),
   isFace: ({ profile }) => profile.isFace,
-  isActive(user, _, stores) {
-    const seen = stores.users.presence(user.id);
-    return seen !== undefined && stores.now() - seen.at < onlineFor && !isOn(stores, user, 'hiddenOnline');
-  },
+  isActive: (user, _, stores) => isOnline(stores, user),
   isVerified: (user) => isVerified(user),
   // Who wears no badge doesn't want to be known by it.
   isVip: (user, _, stores) => shownLevel(stores, user) > 0,

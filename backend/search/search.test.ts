@@ -286,3 +286,25 @@ test('whoever no longer tells where he is stands nowhere, not where he was', asy
   const { userList } = await search.queryMapHome({ latMin: 31, latMax: 32, lngMin: 121, lngMax: 122 });
   expect(userList.map(({ userId }) => userId)).not.toContain(other.id);
 });
+
+test('a city lists those who were there last, and who has a pin there; as online only those who are', async () => {
+  const { pins, users } = world.backend;
+  const berlin = { lat: 52.52, lng: 13.4 };
+  const [early, away, late, hidden] = [world.person(), world.person(), world.person(), world.person()];
+  const lastSeen = { [early.id]: 30, [late.id]: 1, [hidden.id]: 0 };
+  for (const [id, hours] of Object.entries(lastSeen))
+    users.seen(Number(id), Date.now() - hours * 3_600_000, berlin);
+  users.seen(away.id, Date.now(), shanghai);
+  const { number } = pins.add(away.id);
+  const search = world.call(Search, neighbour(0).token);
+  const listed = async () => {
+    const { list } = await search.queryUserByCode({ adminCode: '276', pageSize: 2 });
+    const online = await search.queryActiveUserByCode({ adminCode: '276' });
+    return [list, online.list].map((found) => found.map(({ userId }) => userId));
+  };
+  const { settings } = users.get(hidden.id)!;
+  users.patch(hidden.id, { settings: { ...settings, hiddenIncity: true } });
+  expect(await listed()).toEqual([[late.id, early.id], []]);
+  pins.change(away.id, number, { ...berlin, valid: true });
+  expect(await listed()).toEqual([[away.id, late.id], [away.id]]);
+});

@@ -8,9 +8,9 @@ import { dateTimeText, distanceLabel } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { isHighlighted, type Sparkle } from '../payments/sparkles';
-import { isCalled, isReachable, personCard } from '../people/personCard';
-import { nearestVisible } from '../people/visiblePosition';
-import { cityAt, distanceKm, isPosition } from '../places/regions';
+import { isCalled, isOnline, isReachable, personCard } from '../people/personCard';
+import { nearestVisible, type Point } from '../people/visiblePosition';
+import { cityAt, distanceKm, isPosition, nowhere } from '../places/regions';
 import { maySee } from '../posts/permissions';
 import { fits } from './personFilter';
 import { queryMap } from './searchMap';
@@ -19,7 +19,7 @@ const activePeople = 20;
 
 /** Finding people and places. Clients ask for pages by number, from 1. */
 export function searchService(backend: Backend): Partial<ServiceImpl<typeof Search>> {
-  const { users, relations, clubs, posts, media, sparkles, balances } = backend;
+  const { users, relations, clubs, posts, media, pins, sparkles, balances } = backend;
 
   /** Everybody whom the caller can come across. */
   const others = ({ userId }: Caller) =>
@@ -36,9 +36,15 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
   const lastSeen = (user: User) =>
     isOn(backend, user, 'hiddenOnline') ? 0 : (users.presence(user.id)?.at ?? 0);
 
-  const isIn = (adminCode: string) => (user: User) => {
-    const seen = users.presence(user.id);
-    return adminCode === '0' || (seen !== undefined && cityAt(seen.lat, seen.lng)?.adminCode === adminCode);
+  /** The people of a region, whoever was seen last first: those who are there, or have a pin there. */
+  const peopleIn = (caller: Caller, adminCode: string) => {
+    const isThere = ({ lat, lng }: Point) => cityAt(lat, lng)?.adminCode === adminCode;
+    const isIn = ({ id }: User) =>
+      adminCode === '0' ||
+      [users.presence(id) ?? nowhere, ...pins.of(id).filter(({ valid }) => valid)].some(isThere);
+    return others(caller)
+      .filter((user) => !user.settings.hiddenIncity && isIn(user))
+      .sort((a, b) => lastSeen(b) - lastSeen(a));
   };
 
   const cards = (caller: Caller, found: User[]) => found.map((user) => personCard(backend, caller, user));
@@ -82,21 +88,14 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
 
     queryUserByCode(request, context) {
       const caller = callerFrom(context, request);
-      const found = others(caller)
-        .filter(
-          (user) =>
-            !user.settings.hiddenIncity && isIn(request.adminCode)(user) && fits(backend, request, user),
-        )
-        .sort((a, b) => b.id - a.id);
-      const page = pageOf(found, ({ id }) => id, request.cursor, request.pageSize);
+      const found = peopleIn(caller, request.adminCode).filter((user) => fits(backend, request, user));
+      const page = pageOf(found, lastSeen, request.cursor, request.pageSize);
       return { total: found.length, list: cards(caller, page.list), cursor: page.last };
     },
 
     queryActiveUserByCode({ adminCode }, context) {
       const caller = callerOf(context);
-      const found = others(caller)
-        .filter((user) => !user.settings.hiddenIncity && isIn(adminCode)(user))
-        .sort((a, b) => lastSeen(b) - lastSeen(a));
+      const found = peopleIn(caller, adminCode).filter((user) => isOnline(backend, user));
       return { list: cards(caller, found.slice(0, activePeople)) };
     },
 
