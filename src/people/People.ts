@@ -18,7 +18,7 @@ const relations = { follow: asChosen, removeFollower: asChosen, alias: asChosen,
 type Relation = keyof typeof relations;
 
 /** What only the server can say: what hides somebody, and whether he is here now. */
-const unkept = ['isBlocking', 'isBlocked', 'isInvalid', 'isOnline', 'onlineTime'] as const;
+const unkept = ['isBlocking', 'isBlocked', 'isInvalid', 'isShut', 'isOnline', 'onlineTime'] as const;
 
 /**
  * Everybody whom the app has heard of, each once. Lists, posts and chats hold ids; a view that reads somebody here
@@ -29,7 +29,7 @@ export class People {
   readonly followChanges = observable.box(0);
   /** Grows when somebody begins or ceases to follow the user. */
   readonly followerChanges = observable.box(0);
-  /** Whom the user blocks, or who is gone, as far as he has been met. */
+  /** Whom the user blocks, or who can't be visited, as far as he has been met. */
   readonly hidden = observable.set<Key>();
   private readonly known: Records<Key, Known>;
   private readonly persons = observable.map<Key, Person>([], { deep: false });
@@ -64,7 +64,10 @@ export class People {
     return this.persons.get(this.userIds.get(imUid) ?? imUid) ?? { ...nobody, imUid };
   }
 
-  /** Takes in the people of a reply: `people.learnAll(SnsRelation.getFollower(last), ({ list }) => list)`. */
+  /**
+   * Takes in the people of a reply: `people.learnAll(SnsRelation.getFollower(last), ({ list }) => list)`. Whoever stands
+   * in a list again can be visited again.
+   */
   async learnAll<Reply>(
     request: Promise<Reply | undefined>,
     peopleIn: (reply: Reply) => readonly Told[],
@@ -73,7 +76,8 @@ export class People {
     const reply = await request;
     if (reply) {
       runInAction(() => {
-        for (const told of peopleIn(reply)) this.learn(told, wasKept(reply) ? KEPT : asked);
+        for (const told of peopleIn(reply))
+          this.learn({ isShut: false, ...told }, wasKept(reply) ? KEPT : asked);
       });
     }
     return reply;
@@ -175,7 +179,7 @@ export class People {
     const person = personOf(known, this.self.userId);
     if (compareStructural(before, person)) return;
     this.persons.set(key, person);
-    if (person.isBlocking || person.isInvalid) this.hidden.add(key);
+    if (person.isBlocking || person.isInvalid || person.isShut) this.hidden.add(key);
     else this.hidden.delete(key);
     if (before && before.isFollowing !== person.isFollowing) {
       this.followChanges.set(this.followChanges.get() + 1);

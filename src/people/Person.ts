@@ -18,6 +18,8 @@ export interface Person {
   readonly isVerified: boolean;
   /** His account has ended. */
   readonly isInvalid: boolean;
+  /** He can't be visited, perhaps only for a while. */
+  readonly isShut: boolean;
   readonly age: number;
   readonly height: number;
   readonly weight: number;
@@ -52,6 +54,7 @@ export const nobody: Person = {
   isMember: false,
   isVerified: false,
   isInvalid: false,
+  isShut: false,
   age: 0,
   height: 0,
   weight: 0,

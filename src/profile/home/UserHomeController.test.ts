@@ -282,13 +282,14 @@ it.each([
 });
 
 it('what is kept of a page shows none of his private photos, and is forgotten with him', async () => {
-  const { home, services, server } = await openHome(3);
+  const { home, services, server, people } = await openHome(3);
   server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
   await home.load();
   expect([home.isAlbumOpen, home.homepage?.privateAlbum]).toEqual([true, ['one.jpg']]);
   server.album = { ...server.album, status: UserStatus.FrozenUser };
   await home.load();
-  expect(home.isGone).toBe(true);
+  // The list that led here has nobody to show, until he is let in again.
+  expect([home.isGone, people.isHidden(3)]).toEqual([true, true]);
 
   let speak = () => {};
   server.silence = new Promise((resolve) => {
@@ -298,10 +299,10 @@ it('what is kept of a page shows none of his private photos, and is forgotten wi
   await expect.poll(() => later.homepage).toMatchObject({ nickname: '南风' });
   const rights = { albumPermission: false, preventSaveAvatarAlbum: true };
   expect(later.homepage).toMatchObject({ privateAlbum: [''], ...rights });
-  expect(later.isGone).toBe(false);
   server.album = { ...server.album, status: UserStatus.NormalUser };
   speak();
   await expect.poll(() => later.isAlbumOpen).toBe(true);
+  expect(people.isHidden(3)).toBe(false);
 
   server.isGone = true;
   await later.load();

@@ -113,8 +113,7 @@ export class UserHomeController {
 
   /** His account has ended, or was closed. */
   get isGone(): boolean {
-    const { status = UserStatus.NormalUser } = this.homepage ?? {};
-    return this.person.isInvalid || status > UserStatus.NormalUser;
+    return this.person.isInvalid || this.person.isShut;
   }
 
   /** All photos and videos of his posts that are to be seen. What he only forwarded is somebody else's. */
@@ -299,8 +298,8 @@ export class UserHomeController {
     this.homepages.learn(this.userId, told, asked);
     this.hidesDistance = asked !== KEPT && told.distance === '';
     if (this.isOwn) privateAlbumOf(this.services).show(told.privateAlbum, asked);
-    const isInvalid = told.status > UserStatus.FrozenUser;
-    this.people.learn({ ...this.homepage, isInvalid }, asked);
+    const [isShut, isInvalid] = [told.status > UserStatus.NormalUser, told.status > UserStatus.FrozenUser];
+    this.people.learn({ ...this.homepage, isShut, isInvalid }, asked);
   }
 
   /** What the last visit showed, until the server answers: nothing to whom he had blocked. */
@@ -355,10 +354,9 @@ export class UserHomeController {
   }
 }
 
-/** Its photos keep their room. Whether the user may still see or save them, or a ban has ended, only the server knows. */
+/** Its photos keep their room. Whether the user may still see or save them only the server knows. */
 const withoutRights = (homepage: GetHomepageReply): GetHomepageReply => ({
   ...homepage,
-  status: UserStatus.NormalUser,
   privateAlbum: homepage.privateAlbum.map(() => ''),
   openPrivateAlbum: false,
   albumPermission: false,
