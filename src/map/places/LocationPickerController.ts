@@ -5,7 +5,7 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { Position } from '@/device/positioning';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { PlaceSearch } from './PlaceSearch';
+import { newPlaceSearch } from './PlaceSearch';
 
 /** Where the user is, under the name that he chooses for it. */
 export interface PickedLocation extends Position {
@@ -18,7 +18,7 @@ export class LocationPickerController implements PageController {
   text = '';
   /** Empty until somebody has said which one it is: that of the last post may be far away. */
   city = '';
-  readonly search = new PlaceSearch();
+  readonly search = newPlaceSearch();
   /** Nothing can be picked before it is known. */
   position?: Position;
 
@@ -40,12 +40,12 @@ export class LocationPickerController implements PageController {
 
   type(text: string): void {
     this.text = text;
-    if (this.position) void this.search.searchSoon(text, this.position);
+    if (this.position) void this.search.searchSoon({ text, around: this.position });
   }
 
   submit(): void {
     if (!this.position) return;
-    void this.search.search(this.text, this.position);
+    void this.search.search({ text: this.text, around: this.position });
     void this.findCity(this.position);
   }
 

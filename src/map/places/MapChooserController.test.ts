@@ -63,7 +63,7 @@ test('the tick, the mark and the answer are one place', async () => {
   expect(chooser.result).toMatchObject({ name: '', latitude: 31.23042 });
   await questions[0]!.answer({ pois: [poi('门口', 31.231), poi('公园', 31.25, 121.5)] });
   expect(chooser.result).toMatchObject({ name: '门口', address: '门口 1', latitude: 31.23042 });
-  chooser.choose(chooser.search.places[1]!);
+  chooser.choose(chooser.places[1]!);
   expect(chooser.result).toMatchObject({
     name: '公园',
     address: '公园 1',
@@ -98,7 +98,7 @@ test('whoever confirms while the map still glides means what is under the mark b
   await questions[0]!.answer({ pois: [poi('门口', 31.231), poi('公园', 31.25)] });
   move(chooser, paris);
   expect(chooser.result).toMatchObject({ name: '', ...paris });
-  chooser.choose(chooser.search.places[1]!);
+  chooser.choose(chooser.places[1]!);
   chooser.onRest();
   expect(chooser.result).toMatchObject({ name: '公园', latitude: 31.25 });
 });
@@ -247,7 +247,7 @@ test('moving on asks once, and an answer that comes late changes nothing', async
   expect(questions).toHaveLength(2);
   await questions[1]!.answer({ pois: [poi('新', 31.4)] });
   await questions[0]!.answer({ pois: [poi('旧')] });
-  expect(chooser.search.places.map(({ name }) => name)).toEqual(['新']);
+  expect(chooser.places.map(({ name }) => name)).toEqual(['新']);
   expect(chooser.result.name).toBe('新');
 });
 
@@ -268,7 +268,7 @@ test('a search leads to what it finds; one that fails offers to try again', asyn
   chooser.type('更远');
   submit(chooser);
   await questions.at(-1)!.answer({}, 500);
-  expect(chooser.search).toMatchObject({ failed: true, places: [], isSearching: false });
+  expect(chooser.search).toMatchObject({ hasFailed: true, found: undefined, isSearching: false });
   chooser.retry();
   expect(questions).toHaveLength(4);
 
@@ -315,7 +315,7 @@ test('the world has another search, and some of its places lie nowhere', async (
   });
   const places = [{ displayName: { text: 'Nowhere' } }, { displayName: { text: 'Gare' }, location: paris }];
   await questions[0]!.answer({ places });
-  expect(chooser.search.places.map(({ name, distance }) => [name, distance])).toEqual([
+  expect(chooser.places.map(({ name, distance }) => [name, distance])).toEqual([
     ['Nowhere', undefined],
     ['Gare', 0],
   ]);

@@ -8,7 +8,7 @@ import { MapCamera } from '@/ui_kit/map/MapCamera';
 import { toWorld } from '@/ui_kit/map/mercator';
 import { distanceBetween, toMetre } from '../distances';
 import { orShanghai } from './coordinates';
-import { PlaceSearch } from './PlaceSearch';
+import { newPlaceSearch } from './PlaceSearch';
 import type { FoundPlace } from './placeServices';
 
 const ZOOM = 15;
@@ -34,7 +34,7 @@ export class MapChooserController implements PageController {
   text = '';
   /** The search has the keyboard, and most of the screen. */
   isTyping = false;
-  readonly search = new PlaceSearch();
+  readonly search = newPlaceSearch();
   readonly camera: MapCamera;
   private aim: Aim = {};
   private start: Position;
@@ -72,16 +72,20 @@ export class MapChooserController implements PageController {
     this.search.stop();
   }
 
+  get places(): readonly FoundPlace[] {
+    return this.search.found?.results ?? [];
+  }
+
   /** Where the mark stands, or will once the map has arrived. */
   get mark(): Position {
-    const { away, start, besideUser, search } = this;
-    const neighbour = besideUser ? nearest(search.places, start) : undefined;
+    const { away, start, besideUser, places } = this;
+    const neighbour = besideUser ? nearest(places, start) : undefined;
     return away ?? neighbour?.position ?? start;
   }
 
   /** The ticked place. Beside a point that the user has put the mark on, it only names it. */
   get chosen(): FoundPlace | undefined {
-    return this.aim.place ?? nearest(this.search.places, this.mark);
+    return this.aim.place ?? nearest(this.places, this.mark);
   }
 
   /**
@@ -158,7 +162,7 @@ export class MapChooserController implements PageController {
   /** A name that finds nothing is no place, and where the map begins is none before its user has been found. */
   private get missing(): TextKey | undefined {
     const { aim, away, search, given, location } = this;
-    if (aim.isSought && !aim.place) return search.failed ? 'loadFailed' : 'noResults';
+    if (aim.isSought && !aim.place) return search.hasFailed ? 'loadFailed' : 'noResults';
     if (away || given || location.position) return undefined;
     return location.isAllowed ? 'locationNotFound' : 'placeEnableLocation';
   }
@@ -202,12 +206,12 @@ export class MapChooserController implements PageController {
   private async lookAround({ soon = false } = {}): Promise<void> {
     const { search, text, aim, start } = this;
     const ask = soon ? search.searchSoon : search.search;
-    if (await ask(text, aim.at ?? start)) this.takeFirst();
+    if (await ask({ text, around: aim.at ?? start })) this.takeFirst();
   }
 
   private takeFirst(): void {
-    const { aim, search } = this;
-    if (aim.isSought) this.aim = { ...aim, place: search.places.find(({ position }) => position) };
+    const { aim, places } = this;
+    if (aim.isSought) this.aim = { ...aim, place: places.find(({ position }) => position) };
   }
 
   private show(mark: Position): void {

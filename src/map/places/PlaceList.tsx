@@ -21,7 +21,8 @@ interface PlaceListProps {
 
 export const PlaceList = observer(function PlaceList(props: PlaceListProps) {
   const { search, chosen, onChoose, onRetry, children, className = '' } = props;
-  const { places, isSearching, failed } = search;
+  const { found, isSearching, hasFailed } = search;
+  const places = found?.results ?? [];
   return (
     <div className={`${styles.list} ${className}`} data-scroller data-testid="place_list">
       {children}
@@ -42,8 +43,8 @@ export const PlaceList = observer(function PlaceList(props: PlaceListProps) {
               onClick={() => onChoose(place)}
             />
           ))}
-          {failed && <FailedPlaceholder onRetry={onRetry} />}
-          {!failed && places.length === 0 && !children && <EmptyPlaceholder />}
+          {hasFailed && <FailedPlaceholder onRetry={onRetry} />}
+          {!hasFailed && places.length === 0 && !children && <EmptyPlaceholder />}
         </>
       )}
     </div>

@@ -12,11 +12,11 @@ import type { MessageSearch } from './MessageSearch';
 
 /** All chats in which the word was said. */
 export const FoundChatsPage = observer(function FoundChatsPage({ search }: { search: MessageSearch }) {
-  const { keyword, results } = search.chats!;
+  const { query, results } = search.chats.found!;
   return (
     <Page title={t('chatHistory')} testId="found_chats">
       {results.map((hit) => (
-        <FoundChat key={hit.clientMsgNo} hit={hit} keyword={keyword} />
+        <FoundChat key={hit.clientMsgNo} hit={hit} keyword={query} />
       ))}
     </Page>
   );

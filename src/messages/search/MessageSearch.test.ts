@@ -38,21 +38,21 @@ it('shows what was found for the newest word, whichever answer comes first', asy
     (word) => new Promise((resolve) => answers.set(word, resolve)),
   );
   const page = new MessageSearch(app.services);
-  const found = () => page.people?.results.items.map(({ nickname }) => nickname);
+  const found = () => page.people.found?.results.items.map(({ nickname }) => nickname);
   const first = search(page, '山');
   const second = search(page, '山野');
   answers.get('山野')!(peopleNamed('山野来信'));
   await second;
   answers.get('山')!(peopleNamed('小山'));
   await first;
-  expect([page.people?.keyword, found()]).toEqual(['山野', ['山野来信']]);
+  expect([page.people.found?.query, found()]).toEqual(['山野', ['山野来信']]);
 
   // Nobody of another name stands under a word that could not be asked for, and it can be asked for again.
   const third = search(page, '海');
   expect(found()).toEqual(['山野来信']);
   answers.get('海')!(undefined);
   await third;
-  expect(page.people).toBeUndefined();
+  expect(page.people.found).toBeUndefined();
   const again = page.search();
   answers.get('海')!(peopleNamed());
   await again;
@@ -67,13 +67,13 @@ it('finds what was said without the server, and names who said it', async () => 
   const { controller: page, end } = openController(() => new MessageSearch(app.services));
   // Keyboards put a space behind a word that they complete.
   await search(page, '一次 ');
-  expect(page.chats).toMatchObject({
-    keyword: '一次',
+  expect(page.chats.found).toMatchObject({
+    query: '一次',
     results: [{ channel: { channelId: ben.uid }, searchableWord: '周六那条山路我走过一次' }],
   });
   // The user opens the chat, and thinks better of it.
-  await app.im.messages.deleteWithClientMsgNo(page.chats!.results[0]!.clientMsgNo);
-  await eventually(() => expect(page.chats?.results).toEqual([]));
+  await app.im.messages.deleteWithClientMsgNo(page.chats.found!.results[0]!.clientMsgNo);
+  await eventually(() => expect(page.chats.found?.results).toEqual([]));
   end();
 });
 
@@ -88,13 +88,13 @@ it('whoever looks for the same word again, or comes back after hours, finds what
   await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
   answer.mockResolvedValue(peopleNamed('小山'));
   await page.search();
-  const found = () => [page.chats?.results.length, page.people?.results.items.length];
+  const found = () => [page.chats.found?.results.length, page.people.found?.results.items.length];
   expect(found()).toEqual([1, 1]);
 
   // On a line that breaks meanwhile he keeps what he has.
   answer.mockResolvedValue(undefined);
   await page.search();
-  expect([...found(), page.hasFailed]).toEqual([1, 1, false]);
+  expect([...found(), page.people.hasFailed]).toEqual([1, 1, false]);
 
   answer.mockResolvedValue(peopleNamed('小山', '山野来信'));
   app.enterState('hidden');

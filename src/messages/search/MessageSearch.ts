@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { Search } from '@/api/client/search';
 import type { UserInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { Ending, PageController } from '@/app/navigation/Layer';
@@ -8,28 +8,17 @@ import { imOf } from '@/im/service/imOf';
 import { systemChannelOf } from '@/im/service/systemChannels';
 import { peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
+import { TypedSearch } from '@/ui_kit/inputs/TypedSearch';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
-const DEBOUNCE = 1000;
 /** So many people come at once; fewer are all there are. */
 const FULL_PAGE = 15;
-
-/** What a search has found, and for which word. */
-interface Found<Results> {
-  readonly keyword: string;
-  readonly results: Results;
-}
 
 /** One word is looked for in all messages on the phone and among all people. */
 export class MessageSearch implements PageController {
   text = '';
-  /** What was found last stays until something newer is there. */
-  chats?: Found<readonly MessageSearchHit[]> = undefined;
-  people?: Found<PagedList<UserInfo>> = undefined;
-  /** The people could not be asked for. */
-  hasFailed = false;
-  private keyword = '';
-  private timer?: ReturnType<typeof setTimeout>;
+  readonly chats = new TypedSearch((keyword: string) => this.findChats(keyword));
+  readonly people = new TypedSearch((keyword: string) => this.findPeople(keyword));
 
   constructor(private readonly services: Services) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -39,7 +28,8 @@ export class MessageSearch implements PageController {
   ready(): Ending[] {
     const { messageDeleted, channelCleared, messageRefreshed } = imOf(this.services).events;
     const lookAgain = () => {
-      if (this.chats) this.searchChats(this.chats.keyword).catch(this.services.reportError);
+      const { found, isSearching } = this.chats;
+      if (found && !isSearching) void this.chats.search(found.query);
     };
     return [
       messageDeleted.add('search', lookAgain),
@@ -50,51 +40,54 @@ export class MessageSearch implements PageController {
   }
 
   close(): void {
-    clearTimeout(this.timer);
+    for (const search of [this.chats, this.people]) search.stop();
+  }
+
+  /** Keyboards put a space behind a word that they complete. */
+  private get keyword(): string {
+    return this.text.trim();
   }
 
   write(text: string): void {
+    const { keyword } = this;
     this.text = text;
-    clearTimeout(this.timer);
-    if (text !== '') this.timer = setTimeout(this.search, DEBOUNCE);
+    if (this.keyword === keyword) return;
+    for (const search of [this.chats, this.people]) {
+      if (this.keyword === '') search.stop();
+      else void search.searchSoon(this.keyword);
+    }
   }
 
   /** What the user has typed, without a wait. For the same word once more: it may have been said since. */
   async search(): Promise<void> {
-    clearTimeout(this.timer);
-    // Keyboards put a space behind a word that they complete.
-    const keyword = this.text.trim();
-    const known = this.people?.keyword === keyword ? this.people.results : undefined;
-    const isUnderWay = keyword === this.keyword && !known && !this.hasFailed;
-    if (keyword === '' || isUnderWay) return;
-    this.keyword = keyword;
-    this.hasFailed = false;
-    await Promise.all([this.searchChats(keyword), known ? known.renew() : this.searchPeople(keyword)]);
+    const { keyword, chats, people } = this;
+    if (keyword === '') return;
+    const known = people.found?.query === keyword ? people.found.results : undefined;
+    if (known) people.stop();
+    await Promise.all([chats.search(keyword), known ? known.renew() : people.search(keyword)]);
   }
 
   /** Looked everywhere, and nobody and nothing is there. */
   get hasNothing(): boolean {
-    const { chats, people } = this;
+    const [chats, people] = [this.chats.found, this.people.found];
     if (!chats || !people) return false;
-    return chats.keyword === people.keyword && chats.results.length === 0 && people.results.empty;
+    return chats.query === people.query && chats.results.length === 0 && people.results.empty;
   }
 
-  private async searchChats(keyword: string): Promise<void> {
+  private async findChats(keyword: string): Promise<readonly MessageSearchHit[] | undefined> {
     const im = imOf(this.services);
-    if (!(await im.untilStoreOpen())) return;
+    if (!(await im.untilStoreOpen())) return undefined;
     const results = await im.messages.search(keyword);
-    if (this.keyword !== keyword) return;
-    runInAction(() => {
-      this.chats = { keyword, results };
-    });
     const people = results.flatMap(({ channel: { channelId, channelType } }) =>
       channelType === ChannelType.person && !systemChannelOf(channelId) ? [channelId] : [],
     );
-    await im.users.load(people);
+    // They stand there at once, and a moment later under their names.
+    im.users.load(people).catch(this.services.reportError);
+    return results;
   }
 
-  private async searchPeople(keyword: string): Promise<void> {
-    const results = new PagedList<UserInfo>({
+  private async findPeople(keyword: string): Promise<PagedList<UserInfo> | undefined> {
+    const list = new PagedList<UserInfo>({
       ...peoplePages(
         peopleOf(this.services),
         (page = 1) => Search.searchUserByKeyword(keyword, page),
@@ -105,12 +98,6 @@ export class MessageSearch implements PageController {
       ),
       key: ({ userId }) => userId,
     });
-    const isFound = await results.refresh();
-    if (this.keyword !== keyword) return;
-    runInAction(() => {
-      this.hasFailed = !isFound;
-      // Those found for another word would pass for this one's.
-      this.people = isFound ? { keyword, results } : undefined;
-    });
+    return (await list.refresh()) ? list : undefined;
   }
 }

@@ -20,7 +20,8 @@ const SHOWN = 3;
 export default observer(function MessageSearchPage() {
   const search = usePageController((services) => new MessageSearch(services));
   const close = useClose();
-  const { chats, people, hasNothing, hasFailed } = search;
+  const { hasNothing } = search;
+  const [chats, people] = [search.chats.found, search.people.found];
   return (
     <Page
       testId="message_search"
@@ -46,11 +47,11 @@ export default observer(function MessageSearchPage() {
       {chats && chats.results.length > 0 && (
         <Section title="chatHistory" more={() => <FoundChatsPage search={search} />}>
           {chats.results.slice(0, SHOWN).map((hit) => (
-            <FoundChat key={hit.clientMsgNo} hit={hit} keyword={chats.keyword} />
+            <FoundChat key={hit.clientMsgNo} hit={hit} keyword={chats.query} />
           ))}
         </Section>
       )}
-      {hasFailed && <FailedPlaceholder onRetry={search.search} />}
+      {search.people.hasFailed && <FailedPlaceholder onRetry={search.search} />}
       {people && !people.results.empty && (
         <Section title="users" more={() => <FoundPeoplePage list={people.results} />}>
           {people.results.items.slice(0, SHOWN).map(({ userId }) => (

@@ -1,7 +1,8 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { wasKept } from '@/api/client/callApi';
 import { SnsRelation } from '@/api/client/sns';
 import type { Services } from '@/app/services';
+import { TypedSearch } from '@/ui_kit/inputs/TypedSearch';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
 import { learnNames } from '../learnNames';
@@ -10,16 +11,14 @@ import type { Person } from '../Person';
 import { peoplePages } from '../peoplePages';
 import type { RecentPeople } from './RecentPeople';
 
-const SEARCH_DELAY = 1000;
-
 /** Whom the user may mean: those of the last times first, then whom the back end suggests, or a search. */
 export class PeoplePickerController {
   readonly suggestions: PagedList<number>;
   searchText = '';
-  /** Whom the last search found; they stay until the next one is answered. */
-  private found?: { keyword: string; list: PagedList<number> } = undefined;
-  private hasSearchFailed = false;
-  private searchTimer?: ReturnType<typeof setTimeout>;
+  private readonly finds = new TypedSearch(async (keyword: string) => {
+    const list = this.listOf(keyword);
+    return (await list.refresh()) ? list : undefined;
+  });
   private readonly people: People;
 
   constructor(
@@ -37,7 +36,7 @@ export class PeoplePickerController {
   }
 
   close(): void {
-    clearTimeout(this.searchTimer);
+    this.finds.stop();
   }
 
   /** Keyboards put a space behind a word that they complete. */
@@ -47,20 +46,21 @@ export class PeoplePickerController {
 
   /** What stands below the search field. */
   get list(): RefreshableList {
-    const { found, hasSearchFailed: failed, query } = this;
+    const { finds, query } = this;
     if (query === '') return this.suggestions;
-    return found?.list ?? { loaded: !failed, failed, refresh: () => this.searchKeyword(query) };
+    const { found, hasFailed: failed } = finds;
+    return found?.results ?? { loaded: !failed, failed, refresh: () => finds.search(query) };
   }
 
   /** By which those are found who are listed now. */
   get keyword(): string {
-    return this.found?.keyword ?? '';
+    return (this.query && this.finds.found?.query) ?? '';
   }
 
   /** Nobody is listed twice. */
   get users(): Person[] {
-    const { suggestions, recent, found, query } = this;
-    const listed = query === '' ? suggestions.items : (found?.list.items ?? []);
+    const { suggestions, recent, finds, query } = this;
+    const listed = query === '' ? suggestions.items : (finds.found?.results.items ?? []);
     const first = (query === '' && recent?.users) || [];
     const others = listed.filter((userId) => !first.some((user) => user.userId === userId));
     return [...first, ...others.map((userId) => this.people.of(userId))];
@@ -68,30 +68,20 @@ export class PeoplePickerController {
 
   /** Asked, and none there: unlike a list that is still on its way. */
   get nobody(): boolean {
-    const { found, query, suggestions } = this;
-    const answered = query === '' ? suggestions.loaded : found?.keyword === query;
+    const { finds, query, suggestions } = this;
+    const answered = query === '' ? suggestions.loaded : finds.found?.query === query;
     return answered && this.users.length === 0;
   }
 
   search(text: string): void {
-    this.searchText = text;
-    this.hasSearchFailed = false;
-    clearTimeout(this.searchTimer);
     const { query } = this;
-    if (query === '') this.found = undefined;
-    else this.searchTimer = setTimeout(() => void this.searchKeyword(query), SEARCH_DELAY);
-  }
-
-  private async searchKeyword(keyword: string): Promise<void> {
-    if (this.found?.keyword === keyword) return;
-    this.hasSearchFailed = false;
-    const list = this.listOf(keyword);
-    const isFound = await list.refresh();
-    if (this.query !== keyword) return;
-    runInAction(() => {
-      this.hasSearchFailed = !isFound;
-      this.found = isFound ? { keyword, list } : undefined;
-    });
+    this.searchText = text;
+    if (this.query === query) return;
+    if (this.query !== '') void this.finds.searchSoon(this.query);
+    else {
+      this.finds.stop();
+      this.finds.found = undefined;
+    }
   }
 
   private listOf(keyword?: string): PagedList<number> {
