@@ -323,12 +323,14 @@ it('on a phone without any space left, people read and write on', async () => {
   const cdp = await page.context().newCDPSession(page);
   const { origin } = new URL(page.url());
   await cdp.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
+  const told = page.getByText('手机存储空间不足').waitFor();
   for (let n = 1; n <= 3; n++) {
     await page.getByTestId('chat_text').last().tap();
     await page.keyboard.insertText(`${n}${'满'.repeat(900)}`);
     await page.keyboard.press('Enter');
   }
   await page.getByRole('log').last().getByText('3满').waitFor();
+  await told;
   // This phone can't keep what is still on its way.
   await page.getByRole('log').last().getByText('未读').waitFor();
   // In the journeys' windows, the browser sets no limit to this.

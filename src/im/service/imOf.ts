@@ -1,7 +1,9 @@
 import { type Services, useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
 import { fetchCode } from '@/device/fetchCode';
 import { storeCode } from '@/im/client/store/storeCode';
 import { openWorkerStore } from '@/im/client/store/workerStore';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import { ImController } from './ImController';
 import { phonePorts } from './phonePorts';
 
@@ -20,5 +22,5 @@ const onThisPhone = (services: Services) =>
   new ImController(services, phonePorts(services), async (...account) => {
     // A worker asks for its code once: without an answer it would never begin.
     await fetchCode(storeCode);
-    return openWorkerStore(...account);
+    return openWorkerStore(...account, () => showToast(t('phoneFull')));
   });

@@ -21,6 +21,7 @@ export interface Reply {
   answer?: unknown;
   error?: string;
   isInMemory?: true;
+  isDiskFull?: boolean;
 }
 
 const RETRY_DELAY = 50;
@@ -74,16 +75,16 @@ async function open(uid: string, schemaVersion: number, returns = false): Promis
       reply({ id: 0 });
     });
   const sqlite = await sqlite3InitModule();
-  const goOnInMemory = (reason: unknown) => {
+  const goOnInMemory = (reason: unknown, isDiskFull = false) => {
     console.warn('The message database lives in memory only:', reason);
     close();
     use(new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:')), uid, 0);
-    reply({ id: 0, isInMemory: true });
+    reply({ id: 0, isInMemory: true, isDiskFull });
   };
   leaveDisk = (reason) => {
     const code = codeOf(sqlite, reason);
     const isFull = code === sqlite.capi.SQLITE_FULL || code === sqlite.capi.SQLITE_IOERR;
-    if (isFull) goOnInMemory(reason);
+    if (isFull) goOnInMemory(reason, true);
     return isFull;
   };
   try {

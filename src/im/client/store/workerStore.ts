@@ -1,9 +1,16 @@
 import type { OpenedStore, StoreAnswer, StoreArgs, StoreOperation, StorePort } from './StorePort';
 import type { Reply, Request } from './worker';
 
-/** Opens an account's database on the disk. It runs in a worker of its own, so that no query holds up the page. */
-export async function openWorkerStore(uid: string, schemaVersion: number): Promise<OpenedStore> {
-  const store = new WorkerStore();
+/**
+ * Opens an account's database on the disk. It runs in a worker of its own, so that no query holds up the page. Calls
+ * `onDiskFull` when from then on it keeps nothing for the next run.
+ */
+export async function openWorkerStore(
+  uid: string,
+  schemaVersion: number,
+  onDiskFull = () => {},
+): Promise<OpenedStore> {
+  const store = new WorkerStore(onDiskFull);
   return { store, schemaVersion: await store.open(uid, schemaVersion) };
 }
 
@@ -24,7 +31,7 @@ class WorkerStore implements StorePort {
   private reopening: unknown[] = [];
   private isOnDisk = true;
 
-  constructor() {
+  constructor(private readonly onDiskFull: () => void) {
     this.closed = new Promise((resolve) => {
       this.finish = resolve;
     });
@@ -92,7 +99,8 @@ class WorkerStore implements StorePort {
     this.worker = undefined;
   };
 
-  private receive({ id, answer, error, isInMemory }: Reply): void {
+  private receive({ id, answer, error, isInMemory, isDiskFull }: Reply): void {
+    if (isDiskFull) this.onDiskFull();
     if (isInMemory) this.isOnDisk = false;
     else if (id === 0) this.end('IM database is not open');
     const waiting = this.waiting.get(id);
