@@ -9,8 +9,8 @@ import type { ChannelKey, MessageRecord } from '../store/records';
  */
 export interface ImApi {
   /**
-   * The conversations that changed, each with up to 200 messages. `syncKey` names the last message held of each
-   * conversation; with an empty one all are sent. Each is read once, when it is stored.
+   * The conversations that changed, each with up to 200 messages. `syncKey` names the message of each conversation
+   * after which to begin; with an empty one all are sent. Each is read once, when it is stored.
    */
   syncConversations(syncKey: string): Promise<Iterable<ConversationInfo> | undefined>;
   syncChannelMessages(range: MessageRange): Promise<readonly MessageInfo[] | undefined>;

@@ -12,8 +12,6 @@ import type { SqlHandle, SqlValue } from './SqlHandle';
 import { channelColumns, conversationColumns } from './tables';
 
 const IS_CHANNEL = 'conversation.channel_id = ? AND conversation.channel_type = ?';
-const OF_CONVERSATION = `message.channel_id = conversation.channel_id
-  AND message.channel_type = conversation.channel_type`;
 /** For UPDATE. What was taken back then no longer matters. */
 export const NOTHING_UNREAD = `unread_count = 0, extra = ''`;
 
@@ -117,23 +115,11 @@ export class ConversationDao {
     return this.db.run(sql, [channelId, channelType]) > 0;
   }
 
-  /**
-   * Of each, the first message whose successor isn't stored, counted from the last that a sync has brought. Nothing
-   * before a first sync was whole: then the phone needs all.
-   */
+  /** Of each, the last message that a sync has brought. */
   syncKey(): string {
     const [[key] = []] = this.db.all(
-      `SELECT group_concat(channel_id || ':' || channel_type || ':' || (
-          SELECT nullif(min(held), 0) FROM (
-            SELECT synced_to AS held
-            UNION ALL SELECT message_seq FROM message WHERE ${OF_CONVERSATION} AND message_seq > synced_to
-          ) WHERE NOT EXISTS (SELECT 1 FROM message WHERE ${OF_CONVERSATION} AND message_seq = held + 1)
-        ), '|')
-        FROM (
-          SELECT channel_id, channel_type, ifnull(message_seq, 0) AS synced_to
-          FROM conversation LEFT JOIN synced USING (channel_id, channel_type)
-          WHERE channel_id <> '' AND is_deleted = 0 AND EXISTS (SELECT 1 FROM synced)
-        ) AS conversation`,
+      `SELECT group_concat(channel_id || ':' || channel_type || ':' || synced.message_seq, '|')
+        FROM conversation JOIN synced USING (channel_id, channel_type) WHERE is_deleted = 0`,
     );
     return String(key ?? '');
   }

@@ -237,32 +237,18 @@ describe('own messages', () => {
 });
 
 describe('the conversation sync', () => {
-  it('asks for what follows the last message that has all others before it', () => {
-    const first = [conversation([57])];
+  it('asks for what follows the last sync, whatever came live since then', () => {
+    const first = [conversation([57]), conversation([1], { channelId: 'gone' })];
     store.saveConversationSync(first);
+    // It may have broken off: then all comes once more.
+    expect(store.getSyncKey()).toBe('');
     store.noteSynced(first);
-    store.receive([
-      ...[58, 60, 61].map((seq) => packet(seq)),
-      packet(4, { channelId: 'g1', channelType: 2 }),
-      ...[1, 2].map((seq) => packet(seq, { fromUID: 'new', clientMsgNo: `new-${seq}` })),
-      packet(1, { fromUID: 'gone', clientMsgNo: 'gone' }),
-    ]);
+    store.receive([58, 60, 61].map((seq) => packet(seq)));
     store.deleteConversation({ channelId: 'gone', channelType: 1 });
-    expect(store.getSyncKey().split('|').sort()).toEqual(['new:1:2', `${ANN}:1:58`]);
-    const { messages } = store.saveConversationSync([conversation([59, 60, 61], { unread: 4 })]);
+    expect(store.getSyncKey()).toBe(`${ANN}:1:57`);
+    const { messages } = store.saveConversationSync([conversation([58, 59, 60, 61], { unread: 4 })]);
     expect(seqs(messages)).toEqual([59]);
     expect(unread()).toBe(4);
-    expect(store.getSyncKey()).toContain(`${ANN}:1:61`);
-  });
-
-  it.each([
-    ['no more than is missing', `${ANN}:1:57`, `${ANN}:1:58`],
-    ['all when its first sync broke off', '', ''],
-  ])('after an earlier version of the app asks for %s', (_, unanswered, syncKey) => {
-    store.receive([57, 58, 60].map((seq) => packet(seq)));
-    db.exec(`DROP TABLE synced; INSERT INTO unanswered_sync VALUES ('${unanswered}')`);
-    migrate(db, schemaScripts, 2);
-    expect(store.getSyncKey()).toBe(syncKey);
   });
 
   it('asks for all that there is when the phone only has what was written before the last logout', () => {

@@ -60,8 +60,8 @@ export class ImStore {
   }
 
   /**
-   * What to ask the conversation sync for: the message up to which the phone holds each conversation. A live one may
-   * have overtaken others, and says nothing of those.
+   * What to ask the conversation sync for. Live messages may have overtaken others: what came since the last sync comes
+   * once more, and with it what is missing.
    */
   getSyncKey(): string {
     return this.conversations.syncKey();
