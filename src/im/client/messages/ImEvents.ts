@@ -51,8 +51,8 @@ export class ImEvents {
     for (const message of arrivals.accepted) this.noteAccepted(message);
     if (arrivals.messages.length > 0) this.newMessages.notify(arrivals.messages, isCatchUp);
     this.refreshConversations(arrivals.conversations);
-    for (const message of arrivals.commands) {
-      const command = readCommand(message);
+    for (const { message, newestRow } of arrivals.commands) {
+      const command = readCommand(message, newestRow);
       if (command) this.command.notify(command);
     }
   }

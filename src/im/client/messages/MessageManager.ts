@@ -12,7 +12,6 @@ import {
   MessageStatus,
 } from '../store/records';
 import { ACCEPTED, type RecvPacket, type SendackPacket } from '../wire/packets';
-import { cutBehindCommands } from './commands';
 import type { ManagerContext } from './ManagerContext';
 import { Outbox } from './Outbox';
 import { SendResults } from './SendResults';
@@ -173,10 +172,8 @@ export class MessageManager {
     const { database, events } = this.context;
     const store = database.currentDb;
     if (!store) throw new Error('IM database is not open');
-    for (const part of cutBehindCommands(packets)) {
-      const arrivals = await store.call('receive', part);
-      if (database.currentDb === store) events.announce(arrivals);
-    }
+    const arrivals = await store.call('receive', packets);
+    if (database.currentDb === store) events.announce(arrivals);
   }
 
   onSendack({ messageId, messageSeq, reasonCode }: SendackPacket, message: MessageRecord): Promise<void> {

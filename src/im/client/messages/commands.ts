@@ -2,7 +2,6 @@ import { CmdContent } from '@/im/contents';
 import type { JsonMap } from '@/im/contents/json';
 import type { MessageRecord } from '../store/records';
 import { systemAccounts } from '../systemAccounts';
-import type { RecvPacket } from '../wire/packets';
 
 /** From anybody else a command is only a message that says nothing. */
 const COMMANDER = systemAccounts.house;
@@ -16,20 +15,10 @@ export interface CmdRecord {
 }
 
 /** Without a channel of its own, a command is about the one that it came through. */
-export function readCommand(message: MessageRecord): CmdRecord | undefined {
-  const { fromUid, body, channelId, channelType, clientSeq: newestRow } = message;
+export function readCommand(message: MessageRecord, newestRow: number): CmdRecord | undefined {
+  const { fromUid, body, channelId, channelType } = message;
   if (fromUid !== COMMANDER || body.type !== CmdContent.type) return undefined;
   const { cmd, param } = body;
   if ('channel_id' in param) return { cmd, param, newestRow };
   return { cmd, param: { ...param, channel_id: channelId, channel_type: channelType }, newestRow };
-}
-
-/** Cuts a batch behind each command: what came behind it is announced behind it. */
-export function cutBehindCommands(packets: readonly RecvPacket[]): RecvPacket[][] {
-  const parts: RecvPacket[][] = [[]];
-  for (const packet of packets) {
-    parts.at(-1)!.push(packet);
-    if (packet.fromUID === COMMANDER) parts.push([]);
-  }
-  return parts.filter((part) => part.length > 0);
 }

@@ -107,7 +107,7 @@ describe('received messages', () => {
     const command = JSON.stringify({ type: 99, cmd: 'Block', param: {} });
     const flags = MessageFlag.noPersist;
     const arrivals = store.receive([packet(0, { flags, payload: command }), packet(0, { flags })]);
-    expect(arrivals.commands).toMatchObject([{ body: { cmd: 'Block' } }]);
+    expect(arrivals.commands).toMatchObject([{ message: { body: { cmd: 'Block' } } }]);
     expect(arrivals.messages).toHaveLength(1);
     expect(db.all('SELECT count(*) FROM message')).toEqual([[0]]);
   });

@@ -22,8 +22,8 @@ export class Arrivals {
   readonly messages: MessageRecord[] = [];
   /** Own messages that turn out to have reached the server. */
   readonly accepted: MessageRecord[] = [];
-  /** Each with the newest row that was there when it came, in place of one of its own. */
-  readonly commands: MessageRecord[] = [];
+  /** Each with the newest row that was there when it came. */
+  readonly commands: { message: MessageRecord; newestRow: number }[] = [];
   /** What the user has cleared on another phone, up to a message or whole. */
   readonly cleared: ChannelKey[] = [];
   conversations: ConversationItem[] = [];
@@ -45,7 +45,7 @@ export class Inbox {
     for (const packet of packets) {
       const message = this.placed(messageFromPacket(packet, this.uid));
       if (message.type === CmdContent.type)
-        arrivals.commands.push({ ...message, clientSeq: this.messages.newestRow() });
+        arrivals.commands.push({ message, newestRow: this.messages.newestRow() });
       else if (message.isDeleted) continue;
       else if (message.flags & MessageFlag.noPersist) arrivals.messages.push(message);
       else this.deliver(message, arrivals);
