@@ -40,7 +40,7 @@ export class CommandReceiver {
   private async fetchKept(): Promise<void> {
     const { services, im } = this.context;
     const { store, currentUser } = services;
-    const { token } = currentUser;
+    const { signal } = currentUser.session;
     const key = currentUser.userKey('_sync_cmd_version');
     let known = store.getInt(key);
     // A new phone asks how things are: what led there is old, and was told on the last one.
@@ -49,11 +49,11 @@ export class CommandReceiver {
       known = store.getInt(key);
       const reply = await this.untilAnswered(() => ImMessage.syncCmd(Math.max(known, 0)));
       const list = reply?.list ?? [];
-      if (currentUser.token !== token) return;
+      if (signal.aborted) return;
       // Hundreds may have followed overnight: asked for one by one, they would hold up a recall for a minute.
       if (!isNewHere) await im.users.load(list.map(({ param }) => readStringFromJson(param ?? {}, 'imUid')));
       for (const { cmd, param, version } of list) {
-        if (currentUser.token !== token) return;
+        if (signal.aborted) return;
         if (!isNewHere) await this.obey(CmdType[cmd], param ?? {});
         await store.setInt(key, version);
       }
@@ -72,8 +72,7 @@ export class CommandReceiver {
 
   /** Without an answer it is tried again, as long as the account is here: what was taken back has to go. */
   private untilAnswered<Answer>(ask: () => Promise<Answer>): Promise<Answer | undefined> {
-    const { currentUser } = this.context.services;
-    const { token } = currentUser;
-    return untilAnswered(ask, () => currentUser.token === token);
+    const { signal } = this.context.services.currentUser.session;
+    return untilAnswered(ask, () => !signal.aborted);
   }
 }

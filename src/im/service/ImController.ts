@@ -176,9 +176,9 @@ export class ImController implements ImSession {
 
   /** Done when the phone has a network. False when the account has left meanwhile. */
   async untilOnline(): Promise<boolean> {
-    const isCurrent = this.login.followUser();
+    const { signal } = this.services.currentUser.session;
     await when(() => !this.networkOffline);
-    return isCurrent();
+    return !signal.aborted;
   }
 
   /**

@@ -30,8 +30,8 @@ export class ImLogin {
   private readonly starting = new SingleFlight(() => this.start());
   private readonly retrying = new SingleFlight(() => this.retry());
   private readonly backoff = new Backoff();
-  /** How often in a row the connection was lost, or didn't come about. */
-  private losses = 0;
+  /** The connection was lost and hasn't come about since. */
+  private isLost = false;
 
   constructor(
     private readonly services: Services,
@@ -54,13 +54,6 @@ export class ImLogin {
     return new ImOptions(currentUser.profile.imUid, token, address);
   }
 
-  /** Tells whether the user who is here now still is: nothing that began for him is left to the next one. */
-  followUser(): () => boolean {
-    const { currentUser } = this.services;
-    const { token } = currentUser;
-    return () => token === currentUser.token && !currentUser.loggingOut;
-  }
-
   run(): Promise<boolean> {
     return this.starting.run();
   }
@@ -79,20 +72,22 @@ export class ImLogin {
   }
 
   onConnected(): void {
-    this.losses = 0;
+    this.isLost = false;
     this.become('connected');
   }
 
   /**
-   * The server may have moved: every second time, the gateway is asked where it is. The token stays: with a newer one,
-   * the phone would take the account from another on which its user is by now.
+   * A server that isn't found again may have moved: the gateway knows where it is. The token stays: with a newer one, the
+   * phone would take the account from another on which its user is by now.
    */
   async onLost(): Promise<void> {
     const { options } = this.client;
-    if (!this.hasUser || !options.address || ++this.losses % 2 === 1) return;
-    const isCurrent = this.followUser();
+    const isFirst = !this.isLost;
+    this.isLost = true;
+    if (isFirst || !this.hasUser || !options.address) return;
+    const { signal } = this.services.currentUser.session;
     const info = await ImUser.getConnInfoNew().catch(this.services.reportError);
-    if (!info || !isCurrent()) return;
+    if (!info || signal.aborted) return;
     this.remember({ ...info, token: '' });
     options.address = this.options.address;
   }
@@ -120,9 +115,10 @@ export class ImLogin {
   }
 
   private async start(): Promise<boolean> {
-    const isCurrent = this.followUser();
-    const isStarted = await this.tryStart(isCurrent);
-    if (!isCurrent()) return false;
+    // Nothing that began for one user is left to the next.
+    const { signal } = this.services.currentUser.session;
+    const isStarted = await this.tryStart(signal);
+    if (signal.aborted) return false;
     if (!isStarted) this.hooks.onFailed();
     const { uid, token, address } = this.options;
     if (isStarted && uid && token && address) this.backoff.reset();
@@ -130,16 +126,16 @@ export class ImLogin {
     return isStarted;
   }
 
-  private async tryStart(isCurrent: () => boolean): Promise<boolean> {
+  private async tryStart(signal: AbortSignal): Promise<boolean> {
     if (!this.hasUser) return false;
     if (this.state === 'elsewhere') return this.hooks.openStore();
     if (this.state !== 'renewing' && this.state !== 'connected') this.become('starting');
     // What the phone remembers opens lists and chats before the server has answered.
     void this.hooks.openStore();
     const info = await ImUser.getConnInfoNew().catch(this.services.reportError);
-    if (!isCurrent()) return false;
+    if (signal.aborted) return false;
     if (info) this.remember(info);
-    if (!(await this.hooks.openStore()) || !isCurrent()) return false;
+    if (!(await this.hooks.openStore()) || signal.aborted) return false;
     this.connect();
     return true;
   }

@@ -35,7 +35,10 @@ export class AppWorld {
 
   async end(): Promise<void> {
     // An app that still waits for its back end would ask that of the next test.
-    for (const { services } of this.apps) await services.currentUser.setToken('');
+    for (const { services } of this.apps) {
+      void services.currentUser.session.end(() => {});
+      await services.currentUser.setToken('');
+    }
     await Promise.all(this.apps.map(({ im }) => im.connection.disconnect(false)));
     await this.server.end();
   }

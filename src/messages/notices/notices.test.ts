@@ -87,6 +87,7 @@ it('what comes while the phone was put away with the list open is told, and read
   await eventually(() => expect([fans.list.loaded, notices.list.loaded]).toEqual([true, true]));
   app.enterState('hidden');
   follow(world.backend, world.person('本').id, ann.id);
+  await eventually(() => expect(app.notifications).toHaveLength(1));
   world.backend.messenger.write(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
   await eventually(() => expect(app.notifications).toHaveLength(2));
   await new Promise((resolve) => setTimeout(resolve, 300));
