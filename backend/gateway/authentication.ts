@@ -1,6 +1,6 @@
 import { createContextKey, type HandlerContext } from '@connectrpc/connect';
 import { type Language, languageOf } from '../formatting';
-import { isPosition } from '../places/regions';
+import { positionIn } from '../places/regions';
 import { sessionOver } from './errors';
 
 /** Who makes a call, and from where. */
@@ -8,7 +8,7 @@ export interface Caller {
   userId: number;
   token: string;
   language: Language;
-  /** Where the device says that it is. Without its user's leave it doesn't. */
+  /** Where the device says that it is: nowhere without its user's leave. One that he has left for another says nothing. */
   here?: { lat: number; lng: number };
 }
 
@@ -32,6 +32,6 @@ export function readCaller(header: Headers, userOf: (token: string) => number | 
     userId: (token && userOf(token)) || 0,
     token,
     language: languageOf(header.get('x-language')),
-    here: isPosition({ lat, lng }) ? { lat, lng } : undefined,
+    here: header.has('x-lat') ? positionIn({ lat, lng }) : undefined,
   };
 }

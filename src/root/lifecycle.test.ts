@@ -36,3 +36,31 @@ it.each([true, false])('looks where a user is who has come back if he agreed to 
   await expect.poll(() => told).toContain('SaveDataWithProvinceCode');
   expect(services.location.position).toEqual(agreed ? position : undefined);
 });
+
+it('a phone whose user has gone on to another one doesn’t say where he is, whatever it asks for', async () => {
+  const world = await AppWorld.start();
+  onTestFinished(() => world.end());
+  const ann = world.person('安');
+  const { services, im, enterState } = await world.startApp(ann);
+  await services.im.ensureStarted();
+  const place = () => {
+    const { lat, lng } = world.backend.users.presence(ann.id)!;
+    return [lat, lng];
+  };
+  const stand = (latitude: number) =>
+    Promise.all([
+      services.store.setDouble('location_latitude', latitude),
+      services.store.setDouble('location_longtitude', 121.4),
+    ]);
+  await stand(31.2);
+  await services.bans.refresh();
+  expect(place()).toEqual([31.2, 121.4]);
+
+  await world.join(ann);
+  await eventually(() => expect(im.isElsewhere).toBe(true));
+  await stand(39.9);
+  followLifecycle(services);
+  for (const state of ['hidden', 'resumed'] as const) enterState(state);
+  await services.currentUser.refreshCurrentUserIfSet();
+  expect(place()).toEqual([31.2, 121.4]);
+});

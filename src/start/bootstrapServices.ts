@@ -69,6 +69,9 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     transport: device.gateway,
     session: currentUser,
     device: deviceInfo,
+    get isElsewhere() {
+      return im.isElsewhere;
+    },
     store,
     cache,
     ui: {

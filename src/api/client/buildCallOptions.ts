@@ -5,7 +5,7 @@ const DEADLINE = 10_000;
 
 /** The headers and the deadline of one attempt, read anew for each: a retry must carry the latest token. */
 export function buildCallOptions(): { headers: Record<string, string>; timeoutMs: number } {
-  const { session, ui } = apiEnvironment();
+  const { session, ui, isElsewhere } = apiEnvironment();
   const device = deviceFields();
   const { lng, lat } = storedPosition();
   return {
@@ -17,8 +17,7 @@ export function buildCallOptions(): { headers: Record<string, string>; timeoutMs
       'X-OS-Version': ascii(device.osVersion),
       'X-Manufacturer': ascii(device.manufacturer),
       'X-Model': ascii(device.model),
-      'X-Lng': decimalText(lng),
-      'X-Lat': decimalText(lat),
+      ...(!isElsewhere && { 'X-Lng': decimalText(lng), 'X-Lat': decimalText(lat) }),
       // Times, places and refusals come as finished texts.
       'X-Language': ui.language,
     },

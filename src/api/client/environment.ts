@@ -7,6 +7,8 @@ export interface ApiEnvironment {
   transport: Transport;
   session: ApiSession;
   device: { readonly appVersion: string };
+  /** Another phone uses the account: where this one is says nothing of its user. */
+  readonly isElsewhere: boolean;
   store: ApiStore;
   cache: {
     cacheReplyJson(key: string, value: JsonValue): unknown;

@@ -6,8 +6,9 @@ import { apiEnvironment } from './environment';
 const online = Online.method;
 
 export const TrackOnline = {
-  saveData: () => callApi(online.saveData, presence),
-  saveDataWithProvinceCode: () => callApi(online.saveDataWithProvinceCode, presence),
+  saveData: () => callApi(online.saveData, presence, { guard: !apiEnvironment().isElsewhere }),
+  saveDataWithProvinceCode: () =>
+    callApi(online.saveDataWithProvinceCode, presence, { guard: !apiEnvironment().isElsewhere }),
   reportPushToken: (token: string) =>
     callApi(online.reportPushToken, () => {
       const { os, manufacturer } = deviceFields();

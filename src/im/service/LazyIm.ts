@@ -22,6 +22,10 @@ export class LazyIm implements ImSession {
     return this.controller?.syncs ?? 0;
   }
 
+  get isElsewhere(): boolean {
+    return this.controller?.isElsewhere ?? false;
+  }
+
   async ensureStarted(): Promise<boolean> {
     const controller = await this.load().catch((error) => {
       onceReachable(() => void this.ensureStarted().catch(() => {}));
