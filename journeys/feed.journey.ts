@@ -173,15 +173,15 @@ it('what comes at the end of a feed stands below what is read, as tiles and as c
 });
 
 it('whoever comes back after hours finds what was written meanwhile above his place, once his line is back', async () => {
-  // Who is no member sees an ad below the fourth of such short posts.
   await Promise.all(['雨', '风', '雪', '雾', '霜'].map((content) => newPost(content)));
   const { page, errors } = await signedInPhone({}, await newUser());
   const { hot, changeLayout } = await openFeeds(page);
   await changeLayout();
+  // An ad follows it, for whoever is no member.
+  const fourth = await hot.getByRole('article').nth(3).getAttribute('data-testid');
+  const reading = hot.getByTestId(fourth!);
   await hot.evaluate((feed) => feed.scrollTo(0, 150));
-  const read = hot.getByRole('article').nth(3);
   const { postId } = await newPost('昨夜雨声很大');
-  const reading = hot.getByTestId((await read.getAttribute('data-testid'))!);
   const place = async () => (await reading.boundingBox())!.y;
   const before = await place();
   const above = () => hot.evaluate((feed) => feed.scrollTop);

@@ -33,8 +33,8 @@ export const PostRows = observer(function PostRows(props: PostRowsProps) {
   } = props;
   const box = useRef<HTMLDivElement>(null);
   const start = useListOffset(box, isLow);
-  const withAdsBetween = useAds(list);
-  const rows = withAds ? withAdsBetween : list.items;
+  const itemsAndAds = useAds(list.items);
+  const rows = withAds ? itemsAndAds : list.items;
   return (
     <div ref={box} className={styles.rows} data-low={isLow}>
       <VirtualList rows={rows} scroller={scroller} offset={start} holdsAtTop={list.newIds?.size === 0}>
@@ -58,12 +58,12 @@ export const PostRows = observer(function PostRows(props: PostRowsProps) {
 
 const POSTS_PER_AD = 4;
 
-/** An ad follows every fourth post. New ones above a reader move no ad that he sees: the count goes on from his first. */
-function useAds({ items, newIds }: WaterfallProps['list']): (number | string)[] {
-  const first = useRef(items[0]);
-  if (newIds?.size || !items.includes(first.current!)) first.current = items[0];
-  const start = items.indexOf(first.current!);
-  return items.flatMap((id, index) =>
+/** An ad follows every fourth post. It stays there when new ones come on top: they are counted from below. */
+function useAds(ids: readonly number[]): (number | string)[] {
+  const first = useRef(ids[0]);
+  if (!ids.includes(first.current!)) first.current = ids[0];
+  const start = ids.indexOf(first.current!);
+  return ids.flatMap((id, index) =>
     (index + 1 - start) % POSTS_PER_AD === 0 ? [id, `ad after ${id}`] : [id],
   );
 }
