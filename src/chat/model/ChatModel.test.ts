@@ -63,7 +63,7 @@ function openChat(
 ) {
   const options = { channelId, clientMsgNo, leave: vi.fn() };
   const { controller: chat, end } = openController(() => new ChatModel(services, kind, options));
-  chat.onPageShown(true);
+  chat.reads.onPageShown(true);
   return Object.assign(chat, { leave: options.leave, end });
 }
 
@@ -109,7 +109,7 @@ describe('two people', () => {
     const isRead = (id: number) => world.backend.messenger.chats.log.marksOf(id)?.read ?? false;
     const hide: [string, (isShown: boolean) => void][] = [
       ['scrolled up', (isShown) => chat.reads.onScrolled(isShown)],
-      ['under another page', (isShown) => chat.onPageShown(isShown)],
+      ['under another page', (isShown) => chat.reads.onPageShown(isShown)],
       ['in the background', (isShown) => app.enterState(isShown ? 'resumed' : 'hidden')],
     ];
     for (const [where, show] of hide) {
@@ -123,7 +123,7 @@ describe('two people', () => {
       await eventually(() => expect(app.im.totalUnread).toBe(0));
     }
     // A way that leads back past the chat closes it unseen.
-    chat.onPageShown(false);
+    chat.reads.onPageShown(false);
     world.say(ben, ann, 'and now?');
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     chat.end();
@@ -413,6 +413,11 @@ describe('what is written', () => {
     const chat = openChat(app);
     void say(chat, 'hello');
     await eventually(() => expect([texts(chat), chat.composer.draft.text]).toEqual([['hello'], '']));
+    await eventually(() => expect(chat.messages.newest!.status).toBe(MessageStatus.sent));
+    // The server lets nobody through who is.
+    world.backend.bans.set(ann.id, 'im', { reason: 'spam' });
+    await say(chat, 'buy now');
+    await eventually(() => expect(chat.messages.newest!.status).toBe(MessageStatus.againstRules));
   });
 
   it('is in its field or on its way, also for whoever leaves while it has to wait', async () => {
@@ -696,10 +701,10 @@ it('a banner tells of a chat under another page, until its user is back', async 
   await eventually(() => expect(texts(chat)).toEqual(['here']));
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(banners.message).toBeUndefined();
-  chat.onPageShown(false);
+  chat.reads.onPageShown(false);
   world.say(ben, ann, 'there');
   await eventually(() => expect(banners.message).toBeDefined());
-  chat.onPageShown(true);
+  chat.reads.onPageShown(true);
   await eventually(() => expect(banners.message).toBeUndefined());
 });
 
@@ -708,14 +713,14 @@ it('whoever follows a banner into an open chat sees what it told of, and who onl
   const showNewest = vi.fn();
   chat.scroller = { showNewest, showMessage() {} };
   chat.reads.onScrolled(false);
-  chat.onPageShown(false);
+  chat.reads.onPageShown(false);
   world.say(ben, ann, 'new');
   await eventually(() => expect(chat.reads.missed).toBe(1));
-  chat.onPageShown(true);
+  chat.reads.onPageShown(true);
   expect(showNewest).not.toHaveBeenCalled();
-  chat.onPageShown(false);
+  chat.reads.onPageShown(false);
   chat.reopened();
-  chat.onPageShown(true);
+  chat.reads.onPageShown(true);
   expect(showNewest).toHaveBeenCalledOnce();
   // From the phone's list, into the chat that was left open.
   chat.reopened();

@@ -70,7 +70,6 @@ export class ChatModel implements OpenChat, PageController {
   private readonly isNewChat: boolean;
   /** There once its messages are read. */
   private stopFollowing?: Ending;
-  private isStarted = false;
   /** Its own: a chat is prepared before it has a page, and perhaps never gets one. */
   private readonly closing = new AbortController();
   private readonly meeting = new SingleFlight(() => this.meet());
@@ -123,16 +122,8 @@ export class ChatModel implements OpenChat, PageController {
       ...this.composer.unsent.ready(),
       autorun(() => isGroup && void im.users.loadSoon(this.speakers.all)),
       ...this.reads.start(),
+      when(() => this.reads.isPageShown === true, this.start),
     ];
-  }
-
-  /** The page has come to rest, or shows again. What can wait until then leaves the phone to the page's way in. */
-  onPageShown(isShown: boolean): void {
-    this.reads.onPageShown(isShown);
-    if (!isShown || this.isStarted) return;
-    this.isStarted = true;
-    if (this.options.clientMsgNo) void this.showMessage(this.options.clientMsgNo);
-    void this.start();
   }
 
   /** Not simply back: a banner, say, or the phone's own notification leads to what has come since. */
@@ -237,7 +228,9 @@ export class ChatModel implements OpenChat, PageController {
     if (this.showsSafetyTip) await services.store.setBool(`safety_tip_showed_${channel.channelId}`, true);
   }
 
+  /** What can wait until the page rests leaves the phone to the page's way in. */
   private async start(): Promise<void> {
+    if (this.options.clientMsgNo) void this.showMessage(this.options.clientMsgNo);
     try {
       await Promise.all([this.reads.open(), this.meeting.run()]);
     } catch (error) {
@@ -248,7 +241,7 @@ export class ChatModel implements OpenChat, PageController {
 
   /** The app is back from the background: meanwhile he may have gone elsewhere, or have another name. */
   private meetAgain(): void {
-    if (this.isStarted && this.reads.isPageShown) this.meeting.run().catch(this.context.services.reportError);
+    if (this.reads.isPageShown) this.meeting.run().catch(this.context.services.reportError);
   }
 
   private async meet(): Promise<void> {

@@ -45,7 +45,7 @@ export class ReadReports {
     ];
   }
 
-  /** Whether the page lies under no other one. */
+  /** The page has come to rest: from then on it is known whether it lies under no other one. */
   onPageShown(isShown: boolean): void {
     this.isPageShown = isShown;
   }

@@ -18,14 +18,14 @@ export function useOpenChat(kind: ChatKind, channelId: string, clientMsgNo?: str
       () => layer.settled && (navigator.isCovered(layer) ? 'covered' : 'shown'),
       (sight) => {
         if (!sight) return;
-        chat.onPageShown(sight === 'shown');
+        chat.reads.onPageShown(sight === 'shown');
         prefetchScreens(Object.values(chatScreens));
       },
       { fireImmediately: true },
     );
     return () => {
       stopFollowing();
-      chat.onPageShown(false);
+      chat.reads.onPageShown(false);
     };
   }, [layer, chat]);
   return chat;
