@@ -78,9 +78,9 @@ const Row = observer(function Row({ title, hint, children }: RowProps) {
 type CriterionProps<Name extends CriterionName> = FilterProps & { name: Name };
 
 const Switch = observer(function Switch({ filter, name }: CriterionProps<SwitchName>) {
-  const { title } = criteria[name];
+  const { title, hint } = criteria[name];
   return (
-    <Row title={title}>
+    <Row title={title} hint={hint}>
       <AppSwitch value={filter.edited[name]} onChange={(isOn) => filter.turn(name, isOn)} label={t(title)} />
     </Row>
   );

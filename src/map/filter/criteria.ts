@@ -12,8 +12,8 @@ import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
 export type Limits = readonly [least: number, most: number];
 
 /** `asks` is the field of the search in which the server finds the answer. */
-const toggle = <Field extends string>(title: TextKey, asks: Field) =>
-  ({ kind: 'switch', title, asks }) as const;
+const toggle = <Field extends string>(title: TextKey, asks: Field, hint?: TextKey) =>
+  ({ kind: 'switch', title, asks, hint }) as const;
 
 const choices = <Field extends string, Value extends number | string>(
   title: TextKey | 'MBTI',
@@ -58,7 +58,7 @@ const types = Object.values(SearchMbti).filter(
 
 /** What everybody may ask for, in the order of the page. */
 export const forEverybody = {
-  isFace: toggle('filterFaceVerified', 'isFace'),
+  isFace: toggle('filterFaceShown', 'isFace'),
   languages: { kind: 'languages', title: 'filterLanguage', asks: 'language' },
   roles: choices('roleFilter', 'role', [Tp, Btm, Vers, VersTp, VersBtm, Side, OthersRole], (role: number) =>
     userRoleLabel(role),
@@ -69,7 +69,7 @@ export const forEverybody = {
 
 /** What stands below the members' heading. */
 export const forMembers = {
-  isOnline: toggle('filterActiveUsers', 'isActive'),
+  isOnline: toggle('filterActiveUsers', 'isActive', 'filterActiveUsersHint'),
   isVerified: toggle('filterVerifiedUsers', 'isVerified'),
   isVip: toggle('filterVipUsers', 'isVip'),
   age: { ...range('filterAge', [18, 99], { word: 'filterAgeUnit' }), isFree: true },

@@ -37,13 +37,15 @@ export const PersonMarker = observer(function PersonMarker({ person }: { person:
   );
 });
 
-export const PlaceMarker = observer(function PlaceMarker({ place: { place, isNew } }: { place: MapPlace }) {
+export const PlaceMarker = observer(function PlaceMarker({ place: marker }: { place: MapPlace }) {
+  const { place, isNew, latitude, longitude } = marker;
+  const distance = formatDistanceFromMe(useServices().store, latitude, longitude);
   return (
     <Marker className={styles.place} isNew={isNew} testId={`club_marker_${place.id}`}>
       <Pressable
         className={styles.logo}
         press="none"
-        label={t('places')}
+        label={distance ? t('placeAt', { x: distance }) : t('places')}
         onClick={() => openNamedRoute('/nearby_club_index', { clubId: place.id })}
       >
         <PlaceLogo url={place.logoUrl} size={44.7} />

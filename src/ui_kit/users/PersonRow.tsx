@@ -88,7 +88,7 @@ export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
           {!isSmall && isOnline && !hiddenOnline && <i className={styles.dot} />}
         </span>
         <span className={styles.facts}>
-          <span className={styles.line}>
+          <span className={styles.line} aria-hidden={isLocked}>
             <UserNameText
               className={styles.name}
               name={person.alias || person.nickname}

@@ -11,7 +11,8 @@ import styles from './PlaceInfo.module.css';
 
 interface PlaceInfoProps {
   place: GetClubDetailReply;
-  onCheckIn: () => void;
+  /** Nobody checks in where nothing is any more. */
+  onCheckIn?: () => void;
 }
 
 /** Where a place is, how to get or call there, and what it is like. */
@@ -33,10 +34,12 @@ export const PlaceInfo = observer(function PlaceInfo({ place, onCheckIn }: Place
         <h2>{t('placeDescription')}</h2>
         <ExpandableText className={styles.description} text={description} />
       </section>
-      <Pressable className={styles.checkIn} onClick={onCheckIn}>
-        <Icon name="assets/images/icon_camera_26.svg" width={23} />
-        {t('checkInInvitation')}
-      </Pressable>
+      {onCheckIn && (
+        <Pressable className={styles.checkIn} onClick={onCheckIn}>
+          <Icon name="assets/images/icon_camera_26.svg" width={23} />
+          {t('checkInInvitation')}
+        </Pressable>
+      )}
     </>
   );
 });

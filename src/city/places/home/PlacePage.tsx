@@ -69,7 +69,7 @@ const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps)
     setFar(scrollTop > clientHeight / 2);
   };
   const cover = [detail.coverUrl, detail.logoUrl].find((url) => url && !isHeldBack(url));
-  const checkIn = () => openNamedRoute('/community_publish', { clubId });
+  const checkIn = isOffline ? undefined : () => openNamedRoute('/community_publish', { clubId });
   return (
     <div ref={page} className={styles.page} data-testid="club_index">
       <div ref={scroller} className={styles.scroller} data-scroller onScroll={follow}>
@@ -94,10 +94,12 @@ const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps)
         <CoverBarButton label={t('back')} {...back} isSolid={isSolid} onClick={() => navigator.back()} />
         <CoverBarButton label={t('more')} {...more} isSolid={isSolid} onClick={place.share} />
       </div>
-      <Pressable className={styles.floating} data-shown={isFar} inert={!isFar} onClick={checkIn}>
-        <Icon name="assets/images/icon_camera_26.svg" width={22} />
-        {t('checkIn')}
-      </Pressable>
+      {checkIn && (
+        <Pressable className={styles.floating} data-shown={isFar} inert={!isFar} onClick={checkIn}>
+          <Icon name="assets/images/icon_camera_26.svg" width={22} />
+          {t('checkIn')}
+        </Pressable>
+      )}
     </div>
   );
 });
