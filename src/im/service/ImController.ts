@@ -230,7 +230,7 @@ export class ImController implements ImSession {
     runInAction(() => {
       this.firstSync = 'underway';
     });
-    this.unread.clear();
+    await this.unread.refresh();
     await this.login.end();
   }
 
@@ -264,16 +264,25 @@ export class ImController implements ImSession {
     runInAction(() => {
       this.networkOffline = this.connection.offline;
     });
-    if (status === ConnectionStatus.synced) this.onSynced();
-    if (status === ConnectionStatus.lost || status === ConnectionStatus.offline) this.noteSync(false);
-    if (status === ConnectionStatus.connected) this.login.onConnected();
-    if (status === ConnectionStatus.lost)
-      void (reasonCode === undefined ? this.login.onLost() : this.login.onTokenRefused());
-    if (status === ConnectionStatus.kicked) {
-      this.login.onTakenAway();
-      // What its user reads, deletes or half writes here doesn't wait for his answer.
-      void this.openLocalStore();
-      void this.askToReturn();
+    switch (status) {
+      case ConnectionStatus.connected:
+        this.login.onConnected();
+        break;
+      case ConnectionStatus.synced:
+        this.onSynced();
+        break;
+      case ConnectionStatus.offline:
+        this.noteSync(false);
+        break;
+      case ConnectionStatus.lost:
+        this.noteSync(false);
+        void (reasonCode === undefined ? this.login.onLost() : this.login.onTokenRefused());
+        break;
+      case ConnectionStatus.kicked:
+        this.login.onTakenAway();
+        // What its user reads, deletes or half writes here doesn't wait for his answer.
+        void this.openLocalStore();
+        void this.askToReturn();
     }
   }
 
@@ -290,7 +299,7 @@ export class ImController implements ImSession {
     this.events.conversationsRefreshed.add('unread', refresh);
     this.events.conversationDeleted.add('unread', refresh);
     this.events.channelRefreshed.add('unread', refresh);
-    this.events.allConversationsCleared.add('unread', () => this.unread.clear());
+    this.events.allConversationsCleared.add('unread', refresh);
     const { notifications, reportError } = this.services;
     autorun(() => notifications.setBadge(this.totalUnread).catch(reportError));
   }
