@@ -145,18 +145,17 @@ export class ChaosPhone {
 
   /** Nobody writes on and on while nothing gets through: sooner or later he waits. */
   async say(text: string, to: string): Promise<void> {
-    await this.untilCalm();
     await this.send(TextContent.create({ text }), to);
   }
 
   /** A photo goes up while its owner writes on. */
   async show(name: string, to: string): Promise<void> {
-    await this.untilCalm();
-    this.send(ImageContent.create({ localPath: name }), to).catch(() => {});
+    await this.send(ImageContent.create({ localPath: name }), to);
   }
 
-  private send(content: MessageContent, channelId: string): Promise<void> {
-    return this.im.messages.sendMessage(content, { channelId, channelType: 1 });
+  private async send(content: MessageContent, channelId: string): Promise<void> {
+    await this.untilCalm();
+    await this.im.messages.sendMessage(content, { channelId, channelType: 1 });
   }
 
   private async untilCalm(): Promise<void> {

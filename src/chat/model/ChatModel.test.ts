@@ -479,7 +479,7 @@ describe('what is written', () => {
     const sent = waiting.composer.sendContent(photo);
     await eventually(() => expect(waiting.messages.newest?.status).toBe(MessageStatus.sending));
     await app.im.end();
-    expect(await sent).toBe(false);
+    expect(await sent).toBe(true);
     expect(overlay.toast?.text).not.toBe(t('errorOccurred'));
 
     const chat = openChat(await world.openApp(ann, { offline: true }));

@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { type TextKey, t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
-import { EmojiContent, isMediaContent, type MessageContent, TextContent } from '@/im/contents';
+import { EmojiContent, type MessageContent, TextContent } from '@/im/contents';
 import { mayWrite } from '@/im/service/mayWrite';
 import { quotePreview } from '@/im/service/previews';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -104,16 +104,19 @@ export class Composer implements ChatInputTarget, MessageSender {
 
   private async store(content: MessageContent, quoted?: MessageRecord): Promise<boolean> {
     const { services, im, channel } = this.context;
-    try {
-      const message = quoted ? { ...content, reply: replyTo(quoted) } : content;
-      await im.messages.sendMessage(message, channel, content.type === TextContent.type);
-      return true;
-    } catch (error) {
+    const report = (error: unknown) => {
       const { analytics, currentUser, reportError } = services;
       reportError(error);
       analytics.reportAnalyticsEvent('msg_fail_send', { error_info: `${currentUser.userId}:${error}` });
-      // A file that didn't get through leaves its message marked as failed.
-      if (!isMediaContent(content)) showToast(t('errorOccurred'));
+    };
+    try {
+      const message = quoted ? { ...content, reply: replyTo(quoted) } : content;
+      const { left } = await im.messages.sendMessage(message, channel, content.type === TextContent.type);
+      left.catch(report);
+      return true;
+    } catch (error) {
+      report(error);
+      showToast(t('errorOccurred'));
       return false;
     }
   }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { ImageContent, type MediaContent, TextContent } from '@/im/contents';
+import { ImageContent, type MediaContent, type MessageContent, TextContent } from '@/im/contents';
 import { Random } from '../../../../backend/seed/random';
 import { ImOptions } from '../ImOptions';
 import type { MessageRange } from '../store/History';
@@ -31,6 +31,8 @@ afterEach(() => {
 });
 
 const queued = () => im.connection.enqueueSend.mock.calls.map(([message]) => message);
+/** Done when it has left, its file uploaded. */
+const send = async (content: MessageContent) => (await im.messages.sendMessage(content, chat)).left;
 const stored = async () => (await im.messages.syncChannelMessages(chat)).messages;
 /** Also hands it over. */
 const sendHello = async () => {
@@ -58,7 +60,7 @@ describe('sending', () => {
   it('uploads files first and keeps this phone’s paths to itself', async () => {
     const reply = { rootMid: '', messageId: '7', messageSeq: 0, fromUid: ANN, fromName: '' };
     im.api.uploadAttachment.mockResolvedValue({ content: { ...photo, url: 'https://x/photo' } });
-    await im.messages.sendMessage({ ...photo, reply }, chat);
+    await send({ ...photo, reply });
     const [message] = queued();
     expect(JSON.parse(message!.content)).toMatchObject({ image: { url: 'https://x/photo' }, reply: {} });
     expect(message!.content).not.toContain('photo.jpg');
@@ -75,7 +77,7 @@ describe('sending', () => {
     im.api.uploadAttachment.mockImplementation(
       () => new Promise((resolve) => finish.push((url) => resolve({ content: { ...photo, url } }))),
     );
-    const sent = [photo, photo, hello].map((content) => im.messages.sendMessage(content, chat));
+    const sent = [photo, photo, hello].map(send);
     await vi.advanceTimersByTimeAsync(400_000);
     expect(finish).toEqual([]);
     im.connection.isSessionReady.mockReturnValue(true);
@@ -97,7 +99,7 @@ describe('sending', () => {
           finish.push(() => resolve({ content: { ...photo, url: 'https://x/photo' } })),
         ),
     );
-    const sent = [photo, photo, hello].map((content) => im.messages.sendMessage(content, chat));
+    const sent = [photo, photo, hello].map(send);
     await vi.advanceTimersByTimeAsync(4000);
     finish[1]!();
     await vi.advanceTimersByTimeAsync(900);
@@ -114,7 +116,7 @@ describe('sending', () => {
       (_, signal) =>
         new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
     );
-    const sending = im.messages.sendMessage(photo, chat);
+    const sending = send(photo);
     await sendHello();
     const [{ clientMsgNo }] = (await stored()) as [MessageRecord];
     expect([im.api.uploadAttachment.mock.calls.length, queued()]).toEqual([1, []]);
@@ -136,7 +138,7 @@ describe('sending', () => {
 
   it('goes on where the last run of the app ended', async () => {
     im.connection.isSessionReady.mockReturnValue(false);
-    void im.messages.sendMessage(photo, chat);
+    void send(photo);
     await sendHello();
     const next = new MessageManager(im.context);
     im.connection.isSessionReady.mockReturnValue(true);
@@ -155,7 +157,7 @@ describe('sending', () => {
         throw new Error('no network');
       });
     im.api.uploadAttachment.mockResolvedValue({ content: { ...photo, url: 'u' } });
-    const sending = im.messages.sendMessage(photo, chat);
+    const sending = send(photo);
     await vi.advanceTimersByTimeAsync(connectedAfter);
     im.connection.isSessionReady.mockReturnValue(true);
     await vi.advanceTimersByTimeAsync(3000);
@@ -167,7 +169,7 @@ describe('sending', () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
     im.api.uploadAttachment.mockReturnValueOnce(new Promise(() => {}));
     im.api.uploadAttachment.mockResolvedValue({ content: { ...photo, url: 'u' } });
-    const sending = im.messages.sendMessage(photo, chat);
+    const sending = send(photo);
     await vi.advanceTimersByTimeAsync(1000);
     vi.setSystemTime(Date.now() + 8 * 60 * 60_000);
     await vi.advanceTimersByTimeAsync(300_000);
@@ -183,7 +185,7 @@ describe('sending', () => {
     ['Attachment upload timed out', () => new Promise(() => {}), MessageStatus.failed],
   ])('marks the message as failed when its upload ends with "%s"', async (text, upload, status) => {
     im.api.uploadAttachment.mockImplementation(upload);
-    const sending = im.messages.sendMessage(photo, chat);
+    const sending = send(photo);
     const outcome = expect(sending).rejects.toThrow(text);
     await vi.advanceTimersByTimeAsync(300_000);
     await outcome;
@@ -195,7 +197,7 @@ describe('sending', () => {
   it('never sends what one account wrote as another', async () => {
     let finish = (_: UploadResult) => {};
     im.api.uploadAttachment.mockReturnValue(new Promise((resolve) => (finish = resolve)));
-    const sending = im.messages.sendMessage(photo, chat);
+    const sending = send(photo);
     const outcome = expect(sending).rejects.toThrow('IM account changed during message preparation');
     await vi.waitFor(() => expect(im.api.uploadAttachment).toHaveBeenCalled());
     im.account.options = new ImOptions('quon-7', 'token');
@@ -278,7 +280,7 @@ describe('resending', () => {
     const upload = (url: string) =>
       im.api.uploadAttachment.mockResolvedValueOnce({ content: { ...photo, url } });
     upload('https://x/first');
-    await im.messages.sendMessage(photo, chat);
+    await send(photo);
     const resend = async () => {
       const message = queued().at(-1)!;
       await im.messages.onSendFailed(message);

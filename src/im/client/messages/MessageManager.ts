@@ -13,7 +13,7 @@ import {
 } from '../store/records';
 import { ACCEPTED, type RecvPacket, type SendackPacket } from '../wire/packets';
 import type { ManagerContext } from './ManagerContext';
-import { Outbox } from './Outbox';
+import { Outbox, type Sending } from './Outbox';
 import { SendResults } from './SendResults';
 
 const noChanges: MessageChanges = { messages: [], conversations: [] };
@@ -45,9 +45,9 @@ export class MessageManager {
   /**
    * Stores the message, shows it (`messageStored`) and hands it to the connection, which sends it as soon as it
    * can, in a later run if this one ends. How that ends comes as `messageRefreshed`. Fails when the message couldn't
-   * be stored or uploaded. `wasDraft`: the chat's draft has become this message.
+   * be stored. `wasDraft`: the chat's draft has become this message.
    */
-  sendMessage(content: MessageContent, channel: ChannelKey, wasDraft?: boolean): Promise<void> {
+  sendMessage(content: MessageContent, channel: ChannelKey, wasDraft?: boolean): Promise<Sending> {
     return this.outbox.send(content, channel, wasDraft);
   }
 

@@ -24,6 +24,12 @@ const STALE_AFTER = 24 * 60 * 60;
 /** In seconds. The servers let go of files after a week, and whoever gets one has to have some days to open it. */
 const UPLOAD_AGAIN_AFTER = 24 * 60 * 60;
 
+/** A message that is stored. */
+export interface Sending {
+  /** It has gone to the connection, its files to their server. When that fails, the message is marked as failed. */
+  readonly left: Promise<void>;
+}
+
 /** A message on its way to the connection. */
 interface Delivery {
   readonly message: MessageRecord;
@@ -53,8 +59,8 @@ export class Outbox {
     this.unstored = new WriteAheadLog(context.ports.preferences, () => context.options().uid);
   }
 
-  /** Done when the message is stored; one with a file, when that is uploaded. */
-  async send(content: MessageContent, channel: ChannelKey, wasDraft?: boolean): Promise<void> {
+  /** Done when the message is stored: from then on it is the outbox's to deliver. */
+  async send(content: MessageContent, channel: ChannelKey, wasDraft?: boolean): Promise<Sending> {
     const { database, events, options } = this.context;
     const { uid } = options();
     if (uid === '') throw new Error('IM account is not ready');
@@ -68,9 +74,9 @@ export class Outbox {
     const stored = { ...message, ...place };
     events.messageStored.notify(stored);
     if (conversation) events.refreshConversations([conversation]);
-    const delivery = this.deliver(stored, store);
-    if (isMediaContent(content)) await delivery;
-    else delivery.catch(this.logFailure);
+    const left = this.deliver(stored, store);
+    left.catch(this.logFailure);
+    return { left };
   }
 
   /** Goes on with what an earlier run of the app was still sending. */
