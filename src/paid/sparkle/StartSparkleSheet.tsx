@@ -4,6 +4,7 @@ import { useClose } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { type TextKey, t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { WorkButton } from '@/ui_kit/buttons/WorkButton';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import styles from './StartSparkleSheet.module.css';
 import { startSparkle } from './startSparkle';
@@ -69,9 +70,9 @@ const SparkleOptionCard = observer(function SparkleOptionCard(props: SparkleOpti
         {t(unit)}
       </p>
       <small>{t('sparkleCost', { x: price })}</small>
-      <Pressable className={styles.start} onClick={start}>
+      <WorkButton className={styles.start} onClick={start}>
         {t('sparkle')}
-      </Pressable>
+      </WorkButton>
     </div>
   );
 });
