@@ -48,7 +48,7 @@ export const PostCard = observer(function PostCard(props: PostCardProps) {
         <div className={styles.post} data-by-day={byDay}>
           {byDay ? (
             <time className={styles.day} data-ago={releaseTime.endsWith('前')}>
-              {keepTogether(releaseTime)}
+              {inShortLines(releaseTime)}
             </time>
           ) : (
             <AuthorAvatar userId={post.authorId} size={35} sealed />
@@ -75,8 +75,9 @@ export const PostCard = observer(function PostCard(props: PostCardProps) {
   );
 });
 
-/** "12-24" doesn't break; with a year before it, it does there. */
-const keepTogether = (date: string) => date.replace(/-(\d+)$/, '\u2011$1');
+/** What would be too wide stands below: "05-20" above its year, "3 days" above "ago". */
+const inShortLines = (time: string) =>
+  time.replace(/^(\d{4})-(\d+-\d+).*/, '$2 $1').replace(/ (\S+)$/, '\n$1');
 
 interface ForwardLineProps {
   entry: PostEntry;
