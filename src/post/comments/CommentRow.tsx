@@ -35,6 +35,9 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
   const { comment, comments, panel, isReply = false } = props;
   const { author, answered } = comment;
   const people = usePeople();
+  const posts = usePostStore();
+  const isOwnPost = people.of(posts.post(comments.postId)?.authorId ?? 0).isSelf;
+  const isLikedByAuthor = isOwnPost && !isReply ? comment.like : comment.likedByAuthor;
   const row = useRef<HTMLElement>(null);
   const isHighlighted = comments.highlightedId === comment.id;
   useEffect(() => {
@@ -90,7 +93,7 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
               {t('reply')}
             </span>
           </footer>
-          {comment.likedByAuthor && <span className={styles.tag}>{t('likedByAuthor')}</span>}
+          {isLikedByAuthor && <span className={styles.tag}>{t('likedByAuthor')}</span>}
         </div>
       </div>
     </article>
