@@ -142,19 +142,26 @@ it.each(
   expect(submissionsOf(next.services).hasOpen).toBe(false);
 });
 
-it('whoever closed the app on a post that was still to leave hears days later that it is a draft', async () => {
-  const kept = new KeptOnPhone();
-  const killed = new Promise<void>((kill) => {
-    const interceptors = [faultOnce('killed before it left', kill)];
-    void world.openApp(ben, { kept, interceptors }).then(({ services }) => submissions.post!(services));
-  });
-  await killed;
-  vi.setSystemTime(Date.now() + 2 * 24 * 60 * 60_000);
-  const { services } = await world.openApp(ben, { kept });
-  await resumeSubmissions(services);
-  expect([made(), postDraftsOf(services).latest?.text]).toEqual([0, draft.text]);
-  expect(overlay.toast?.text).toBe('发布失败：内容已存为草稿');
-});
+it.each([
+  ['post', '发布失败：内容已存为草稿'],
+  ['comment', '评论没有发出，还在输入框里'],
+  ['place', '地点可能没有提交成功，填写的内容还在'],
+])(
+  'whoever closed the app on a %s that was still to leave hears days later where it is',
+  async (kind, told) => {
+    const kept = new KeptOnPhone();
+    const killed = new Promise<void>((kill) => {
+      const interceptors = [faultOnce('killed before it left', kill)];
+      void world.openApp(ben, { kept, interceptors }).then(({ services }) => submissions[kind]!(services));
+    });
+    await killed;
+    vi.setSystemTime(Date.now() + 2 * 24 * 60 * 60_000);
+    const { services } = await world.openApp(ben, { kept });
+    await resumeSubmissions(services);
+    const post = postDraftsOf(services).latest?.text;
+    expect([made(), post, overlay.toast?.text]).toEqual([0, kind === 'post' ? draft.text : undefined, told]);
+  },
+);
 
 it.each(Object.keys(pictures))('a picture without words isn’t taken for the %s before it', async (kind) => {
   const { postId } = talk();
@@ -285,7 +292,10 @@ it.each(
 async function publishWithoutAnswer(trouble: Trouble, files: string[]) {
   const { services, line } = await world.openApp(ben);
   const open = async () => {
-    const page = new PublishController(services, undefined, { close() {}, askToKeep: async () => 'discard' });
+    const page = new PublishController(services, new AbortController().signal, undefined, {
+      close() {},
+      askToKeep: async () => 'discard',
+    });
     page.ready();
     await vi.waitFor(() => expect(page.draft.input.text).toBe('晚按'));
     return page;

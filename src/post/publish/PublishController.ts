@@ -1,4 +1,7 @@
-import { compareStructural, makeAutoObservable, reaction } from 'mobx';
+import { compareStructural, makeAutoObservable, reaction, runInAction } from 'mobx';
+import { keptReply } from '@/api/client/callApi';
+import { ClubClub } from '@/api/client/club';
+import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
@@ -34,16 +37,18 @@ export class PublishController implements PageController {
   readonly media: MediaChoice;
   private readonly drafts: PostDrafts;
   private readonly prepared: PreparedMedia;
+  /** Where the user checks in. */
+  checkInPlace?: GetClubDetailReply = undefined;
   /** What the phone held when the page opened. */
   private before?: KeptPost;
   /** Clips and covers: until the page ends the user may go back to any of them. */
   private readonly made = new Set<LocalPath>();
   /** Sent, kept or thrown away: what is still on the page no longer counts. */
   private settled = false;
-  private isLeft = false;
 
   constructor(
     private readonly services: Services,
+    private readonly signal: AbortSignal,
     clubId: number | undefined,
     private readonly page: PageLinks,
   ) {
@@ -61,6 +66,7 @@ export class PublishController implements PageController {
     const { draft } = this;
     return [
       followAtSigns(draft.input),
+      reaction(() => draft.clubId, this.findPlace, { fireImmediately: true }),
       // The keyboard needs the room.
       reaction(() => draft.input.focused, this.media.closeAlbumStrip),
       reaction(() => draft.kept, this.keep, { delay: KEEP_DELAY }),
@@ -81,7 +87,6 @@ export class PublishController implements PageController {
   }
 
   close(): void {
-    this.isLeft = true;
     if (!this.settled) this.prepared.stop();
     void this.drafts.removeUnneeded([...this.made]);
   }
@@ -142,7 +147,7 @@ export class PublishController implements PageController {
   private async stopBanned(): Promise<boolean> {
     const ban = await this.services.bans.getPostBan();
     // On a slow line he may have gone by himself.
-    if (ban.isBan && !this.isLeft) {
+    if (ban.isBan && !this.signal.aborted) {
       await showBanNotice(ban);
       this.page.close();
     }
@@ -153,6 +158,14 @@ export class PublishController implements PageController {
   private async locate(): Promise<void> {
     const { location } = this.services;
     if (await location.check({ mayAsk: false })) await location.locate();
+  }
+
+  /** Its page was open a moment ago. */
+  private async findPlace(clubId?: number): Promise<void> {
+    const place = clubId && (await keptReply(() => ClubClub.getClubDetail(clubId)));
+    runInAction(() => {
+      this.checkInPlace = place || undefined;
+    });
   }
 
   private async restoreDraft(): Promise<void> {

@@ -5,6 +5,7 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
+import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { Page } from '@/ui_kit/layout/Page';
 import { RichInput } from '@/ui_kit/richtext/RichInput';
 import { AlbumStrip } from './AlbumStrip';
@@ -18,13 +19,16 @@ const LINES = 8;
 
 export default observer(function PublishPage({ clubId }: PageProps<'/community_publish'>) {
   const close = useClose();
-  const page = usePageController((services) => new PublishController(services, clubId, { close, askToKeep }));
+  const page = usePageController(
+    (services, signal) => new PublishController(services, signal, clubId, { close, askToKeep }),
+  );
   const { draft, media } = page;
   useBackHandler(page.leave);
   useLeaveHandler(page.draft.isEmpty ? undefined : page.leave);
   return (
     <Page
       testId="publish"
+      title={draft.clubId && t('checkIn')}
       onBack={page.leave}
       end={
         <Pressable className={styles.post} onClick={page.submit}>
@@ -50,6 +54,12 @@ export default observer(function PublishPage({ clubId }: PageProps<'/community_p
         />
         {draft.video && <ChosenVideo video={draft.video} media={media} draft={draft} />}
         {draft.media.length > 0 && !draft.isVideo && <ChosenPhotos media={media} draft={draft} />}
+        {page.checkInPlace && (
+          <p className={styles.place}>
+            <PlaceLogo url={page.checkInPlace.logoUrl} size={17} />
+            <span>{page.checkInPlace.name}</span>
+          </p>
+        )}
         {draft.place?.address && (
           <p className={styles.place}>
             <Icon name="assets/images/new_post_location_17.svg" width={17} color="var(--primary)" />

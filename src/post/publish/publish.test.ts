@@ -1,6 +1,8 @@
 import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { ClubClub } from '@/api/client/club';
+import { Club } from '@/api/schema/gen/club/v1/club_pb';
 import { Post, PostVideoSchema, type PublishPostReq } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Oss, Sts } from '@/api/schema/gen/third/v1/third_pb';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
@@ -37,6 +39,7 @@ async function startPhone({ bans = [] as object[] } = {}) {
     backEnd: (router) => {
       router.service(User, { getBanInfoList: () => ({ list: bans }) });
       router.service(Oss, {});
+      router.service(Club, { getClubDetail: ({ clubId }) => ({ clubId, name: '月下酒窖' }) });
       router.service(Sts, {
         getAliCredential: () => ({
           accessKeyId: 'id',
@@ -60,7 +63,8 @@ async function startPhone({ bans = [] as object[] } = {}) {
   const photo = (name: string) => services.device.gallery.add(new Blob([name], { type: 'image/jpeg' }));
   const open = async (choice?: LeaveChoice, clubId?: number) => {
     const close = vi.fn(() => page.close());
-    const page = new PublishController(services, clubId, { close, askToKeep: async () => choice });
+    const { signal } = new AbortController();
+    const page = new PublishController(services, signal, clubId, { close, askToKeep: async () => choice });
     const endings = page.ready();
     await new Promise((resolve) => setTimeout(resolve, 20));
     const leave = async () => {
@@ -388,10 +392,13 @@ it('a photo that can’t be made smaller is tried again with the post, not with 
   expect(find).toHaveBeenCalledOnce();
 });
 
-it('a post that is open already goes to the place whose visitor comes back to it', async () => {
+it('a post that is open already goes to the place whose visitor comes back to it, and names it', async () => {
   const { published, open } = await startPhone();
   const { page, draft } = await open();
+  // As its page has done.
+  await ClubClub.getClubDetail(201);
   page.reopened({ clubId: 201 });
+  await vi.waitFor(() => expect(page.checkInPlace?.name).toBe('月下酒窖'));
   draft.input.reset('到了');
   await page.submit();
   await vi.waitFor(() => expect(published).toMatchObject([{ content: '到了', clubId: 201 }]));
@@ -446,12 +453,13 @@ it('nothing is sent that is empty or holds a blocked word, and nobody who is ban
   navigator.close(navigator.top!);
 
   const banned = await startPhone({ bans: [{ banType: UserBanType.BAN_POST, isBan: true, reason: '广告' }] });
-  const left = new PublishController(banned.services, undefined, {
+  const closing = new AbortController();
+  const left = new PublishController(banned.services, closing.signal, undefined, {
     close() {},
     askToKeep: async () => undefined,
   });
   left.ready();
-  left.close();
+  closing.abort();
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect(navigator.open).toHaveLength(1);
   const visit = await banned.open();
