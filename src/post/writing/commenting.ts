@@ -3,7 +3,9 @@ import { FeedComment } from '@/api/client/feed';
 import { nameOfPhoto } from '@/app/choices/mutations';
 import { answered, type SubmissionKind } from '@/app/choices/Submissions';
 import type { KeyOf } from '@/app/stores/storedKeys';
+import { t } from '@/app/texts/texts';
 import { isSince } from '@/app/timeLabels';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import { type Comment, commentRecordsOf } from '../comments/Comment';
 import type { KeptDraft } from './CommentDraft';
 
@@ -69,6 +71,8 @@ export const commenting: SubmissionKind<WrittenComment, number> = {
     const mentions = { ...next.mentions, ...sent.mentions };
     return store.setString(draft.key, JSON.stringify({ ...next, ...sent, text, mentions }));
   },
+
+  tellUnmade: () => showToast(t('commentUnsent')),
 };
 
 /** Page by page, as far as somebody reads. */

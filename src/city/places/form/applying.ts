@@ -4,6 +4,8 @@ import { mergeProto3Json } from '@/api/client/protoJson';
 import { ApplyClubReqSchema } from '@/api/schema/gen/club/v1/club_pb';
 import type { SubmissionKind } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { showToast } from '@/ui_kit/feedback/overlay';
 
 export const placeDraftKey = ({ currentUser }: Pick<Services, 'currentUser'>) =>
   currentUser.begunKey('place_draft');
@@ -17,4 +19,5 @@ export const applying: SubmissionKind<JsonObject, true> = {
   // Nobody can ask for places that wait for their approval: who looks after them gets the same one once.
   find: async () => undefined,
   finish: (services) => services.cache.remove(placeDraftKey(services)),
+  tellUnmade: () => showToast(t('placeUnsent')),
 };
