@@ -1,7 +1,8 @@
 import { deviceFields, storedPosition } from './deviceFields';
 import { apiEnvironment } from './environment';
 
-const DEADLINE = 10_000;
+/** In ms, for one attempt. */
+export const DEADLINE = 10_000;
 
 /** The headers and the deadline of one attempt, read anew for each: a retry must carry the latest token. */
 export function buildCallOptions(): { headers: Record<string, string>; timeoutMs: number } {

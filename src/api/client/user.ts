@@ -1,10 +1,12 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
-import type { Code } from '@connectrpc/connect';
+import { type Code, ConnectError } from '@connectrpc/connect';
 import * as schema from '@/api/schema/gen/user/v1/user_pb';
+import { DEADLINE } from './buildCallOptions';
 import { isFirstPage, userKey } from './caching';
 import { callApi } from './callApi';
 import { deviceFields, storedPosition } from './deviceFields';
 import { apiEnvironment } from './environment';
+import { isRefusal } from './reportRpcError';
 
 const user = schema.User.method;
 const login = schema.Login.method;
@@ -16,7 +18,19 @@ const setting = schema.UserSetting.method;
 const areaCode = '86';
 
 export const User = {
-  logout: () => callApi(user.logout, {}),
+  /**
+   * Ends a session, perhaps long after this phone has left it: nothing else that the phone knows goes with the call. Fails
+   * with a ConnectError without an answer.
+   */
+  async logout(token: string): Promise<void> {
+    const headers = { Authorization: `Bearer ${token}` };
+    try {
+      await apiEnvironment().transport.unary(user.logout, undefined, DEADLINE, headers, {});
+    } catch (error) {
+      // The server may have ended it itself.
+      if (!isRefusal(ConnectError.from(error))) throw error;
+    }
+  },
   firstSyncUserInfo: (latitude: number, longitude: number) =>
     callApi(user.firstSyncUserInfo, { Lng: longitude, Lat: latitude }),
   checkPhone: (phone: string) => callApi(user.checkPhone, { phone }),

@@ -11,6 +11,7 @@ import { navigator } from '../navigation/Navigator';
 import type { Begun, BegunKey } from '../stores/begunKeys';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
+import { EndedSessions } from './EndedSessions';
 import { othersBegan, phoneKeys, waitsFor } from './phoneKeys';
 import { SessionParts } from './SessionParts';
 
@@ -46,6 +47,7 @@ export class CurrentUserController implements ApiSession {
   membership = create(GetMemberInfoReplySchema);
 
   private readonly endings: (() => unknown)[] = [];
+  private readonly ended: EndedSessions;
 
   constructor(
     private readonly store: KeyValueStore,
@@ -54,6 +56,7 @@ export class CurrentUserController implements ApiSession {
     /** Removes what else the phone keeps for the account: messages, notifications, pictures that no draft needs. */
     private readonly removeFiles: () => Promise<unknown>,
   ) {
+    this.ended = new EndedSessions(store);
     this.token = store.getString('token');
     this.firstRegister = store.getBool('first_register');
     makeAutoObservable(this, { profile: observable, membership: observable }, { deep: false });
@@ -84,6 +87,7 @@ export class CurrentUserController implements ApiSession {
   /** Brings the account back as it was when the app was last open, unless that was closed during a logout. */
   async restore(): Promise<void> {
     if (this.store.has('leaving_user')) await this.clearPhone(this.store.getInt('leaving_user'));
+    void this.ended.tell();
     if (!this.token) return;
     await this.restorePart('profile', User.getProfile);
     runInAction(() => {
@@ -149,14 +153,16 @@ export class CurrentUserController implements ApiSession {
   async logout({ skipServer = false, message }: LogoutOptions = {}): Promise<void> {
     if (this.loggingOut || !this.token) return;
     this.loggingOut = true;
-    const { userId } = this;
+    const { token, userId } = this;
     const { avatar, nickname } = this.profile;
     await this.runAll([
       // Closing the app meanwhile takes back no logout. Whom the server has ended hears why at the next start.
       () => !message && this.store.setInt('leaving_user', userId),
+      () => !skipServer && this.ended.note(token),
       () => this.session.end(this.reportError),
       ...this.endings,
-      () => !skipServer && User.logout(),
+      // Nobody waits for a server that may not be there.
+      () => void this.ended.tell(),
       // Who has no account any more doesn't return.
       () => this.store.setString('user_avatar', skipServer ? '' : avatar),
       () => this.store.setString('user_nickname', skipServer ? '' : nickname),

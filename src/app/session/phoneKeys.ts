@@ -12,6 +12,7 @@ export const phoneKeys = new Set<string>([
   'user_avatar',
   'user_nickname',
   'leaving_user',
+  'ended_tokens',
   'theme_code',
   'language_code',
   'chat_font_size',

@@ -275,6 +275,30 @@ describe('a logout', () => {
     expect((await startTestApp({ preferences: Object.fromEntries(kept) })).told).toContain('files removed');
   });
 
+  it('without a network reaches the server later, also in the next run of the app, and whoever uses it by then', async () => {
+    let isThere = false;
+    const ended: (string | null)[] = [];
+    const backEnd = (router: ConnectRouter) =>
+      router.service(User, {
+        logout(_, { requestHeader }) {
+          if (!isThere) throw new ConnectError('no network', Code.Unavailable);
+          ended.push(requestHeader.get('authorization'));
+          // It had ended by itself.
+          throw new ConnectError('', Code.Unauthenticated);
+        },
+      });
+    const { services, tables } = await startTestApp({ ...signedIn, backEnd });
+    await services.currentUser.logout();
+    expect(services.currentUser.token).toBe('');
+    expect(await tables.preferences.keys()).not.toContain('ended_tokens');
+    const ended_tokens = JSON.parse((await tables.protected.read('ended_tokens'))!);
+
+    isThere = true;
+    const next = await startTestApp({ preferences: { ended_tokens, token: 'token-8' }, backEnd });
+    await vi.waitFor(() => expect(next.services.store.getStringList('ended_tokens')).toEqual([]));
+    expect([ended, next.services.currentUser.token]).toEqual([['Bearer token-7'], 'token-8']);
+  });
+
   it('asks nothing of the server when the server has ended the account', async () => {
     const { services, told } = await startTestApp({ ...signedIn, backEnd });
     await services.currentUser.logout({ skipServer: true });

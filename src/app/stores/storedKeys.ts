@@ -22,6 +22,8 @@ interface StoredKeys {
   /** The last account that logged out. */
   user_avatar: 'string';
   user_nickname: 'string';
+  /** Tokens of sessions that were left without the server's knowledge. */
+  ended_tokens: 'stringList';
   /** Who is logging out: the app may be closed meanwhile. */
   leaving_user: 'int';
 
@@ -134,6 +136,7 @@ export type KeyOf<Type extends keyof StoredTypes> = {
 
 const protectedKeys: readonly StoredKey[] = [
   'token',
+  'ended_tokens',
   'password',
   'go_teenage_pwd',
   'oss_key_secret',
