@@ -71,3 +71,25 @@ export const checkIns = Object.fromEntries(
     },
   ]),
 ) as Record<PlaceCategory, Lines>;
+
+/** What others ask and say when somebody has been somewhere. */
+export const aboutCheckIns: Lines = {
+  zh: [
+    '周末人多吗？',
+    '要预约吗？',
+    '一个人去合适吗',
+    '我就住楼上，居然没进去过。',
+    '上次去排了四十分钟',
+    '下次叫上我',
+    '老板还养着那只猫吗？',
+    '几点关门？',
+  ],
+  en: [
+    'Is it packed at weekends?',
+    'Do you have to book?',
+    'I live upstairs and have never been in.',
+    'Queued for forty minutes last time. Worth it.',
+    'Take me along next time',
+    'How late are they open?',
+  ],
+};

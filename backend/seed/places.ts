@@ -7,32 +7,37 @@ import type { Backend } from '../backend';
 import { day, hour } from '../clock';
 import type { Club } from '../places/clubs';
 import { cityAt } from '../places/regions';
-import { checkIns } from './checkIns';
+import { aboutCheckIns, checkIns } from './checkIns';
 import type { Random } from './random';
-import { mediaOf } from './seedPosts';
+import { discuss, languageOf, mediaOf } from './seedPosts';
 
-/** Rows of places.tsv. `slug` names the logo in logos/, `cover` a photograph; without an owner anybody gets it. */
+/**
+ * Rows of places.tsv. `slug` names the logo in logos/; the first of the photographs is the cover, the others are what
+ * guests take there. Without an owner anybody gets the place.
+ */
 export const places = readFileSync(new URL('./places.tsv', import.meta.url), 'utf8')
   .trimEnd()
   .split('\n')
   .slice(1)
   .map((line) => {
     const [slug = '', name = '', category = '', description = '', address = '', ...rest] = line.split('\t');
-    const [lat, lng, cover = '', icon = '', owner = ''] = rest;
+    const [lat, lng, photos = '', icon = '', owner = ''] = rest;
+    const [cover = '', ...guestPhotos] = photos.split(' ');
     return {
-      ...{ slug, name, description, address, cover, icon, owner },
+      ...{ slug, name, description, address, cover, guestPhotos, icon, owner },
       category: PlaceCategory[category.toUpperCase() as keyof typeof PlaceCategory],
       ...{ lat: Number(lat), lng: Number(lng) },
     };
   });
 
 /** Puts the places on the map and lets the people of their cities check in at them. */
-export async function seedPlaces({ clubs, posts, users, now }: Backend, people: User[], random: Random) {
+export async function seedPlaces(backend: Backend, people: User[], random: Random) {
+  const { clubs, posts, users, now } = backend;
   const cityOf = ({ id }: User) => {
     const { lat, lng } = users.presence(id)!;
     return cityAt(lat, lng)?.adminCode;
   };
-  for (const { slug, cover, owner, icon: _, ...place } of places) {
+  for (const { slug, cover, guestPhotos, owner, icon: _, ...place } of places) {
     const adminCode = cityAt(place.lat, place.lng)?.adminCode ?? '';
     const locals = people.filter((person) => cityOf(person) === adminCode);
     const host = people.find(({ profile }) => profile.nickname === owner) ?? random.pick(locals);
@@ -46,12 +51,19 @@ export async function seedPlaces({ clubs, posts, users, now }: Backend, people: 
       contacts: random.next() < 0.5 ? [{ type: 'Instagram', id: `quon.${slug}` }] : [],
       status: ClubStatus.NORMAL,
     });
+    const { zh, en } = checkIns[place.category];
+    // Nobody says or shows what another one has.
+    const words = { zh: random.some(zh, zh.length), en: random.some(en, en.length) };
+    const photos = random.some(guestPhotos, guestPhotos.length);
     for (const guest of random.some(locals, 3 + random.below(5))) {
       const at = now() - random.next() ** 1.3 * 30 * day - hour / 3;
-      const post = await checkIn(club, guest, random);
-      const { id } = posts.publish(post, at);
+      const language = languageOf(guest);
+      const taken = photos.splice(0, 1 + random.below(2));
+      const post = posts.publish(await checkIn(club, guest, words[language].pop() ?? '', taken), at);
+      const others = people.filter((person) => languageOf(person) === language);
+      discuss(backend, post, others, { language, comments: aboutCheckIns[language] }, random);
       for (const fan of random.some(people, random.below(20))) {
-        posts.likes.add(fan.id, id, at + random.next() * (now() - at));
+        posts.likes.add(fan.id, post.id, at + random.next() * (now() - at));
       }
     }
   }
@@ -59,16 +71,15 @@ export async function seedPlaces({ clubs, posts, users, now }: Backend, people: 
 
 /** What somebody says who has been there. */
 async function checkIn(
-  { id, category, lat, lng, address, adminCode, cover }: Club,
+  { id, lat, lng, address, adminCode }: Club,
   guest: User,
-  random: Random,
+  content: string,
+  photos: string[],
 ) {
-  const language = guest.profile.language[0] === 43 ? 'en' : 'zh';
-  const pictures = [cover.slice('seed/photos/'.length, -'.jpg'.length)];
   return {
-    ...{ author: guest.id, content: random.pick(checkIns[category][language]), mentions: {} },
-    ...(await mediaOf(random.next() < 0.9 ? pictures : [])),
-    ...{ address, lat, lng, adminCode, clubId: id, hiddenInMap: random.next() < 0.5, sourceId: 0 },
+    ...{ author: guest.id, content, mentions: {} },
+    ...(await mediaOf(photos)),
+    ...{ address, lat, lng, adminCode, clubId: id, hiddenInMap: guest.id % 2 === 0, sourceId: 0 },
     ...{ visible: PostVisible.PUBLIC, replyPerm: PostReplyPerm.UNLIMITED, freeDownload: true },
     status: PostStatus.NORMAL,
   };

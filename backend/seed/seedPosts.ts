@@ -55,8 +55,9 @@ function fromSnapshots(random: Random): Draft[] {
   );
 }
 
-const speaks = (language: Language) => (user: User) =>
-  (user.profile.language[0] === 43) === (language === 'en');
+export const languageOf = ({ profile }: User): Language => (profile.language[0] === 43 ? 'en' : 'zh');
+
+const speaks = (language: Language) => (user: User) => languageOf(user) === language;
 
 /** Puts a draft online, in the place where its writer was last seen. */
 export async function publish(
@@ -107,7 +108,13 @@ export async function mediaOf(names: string[]): Promise<Pick<Post, 'images' | 'v
 }
 
 /** A few comments, and now and then an answer from the author. */
-function discuss({ posts, now }: Backend, post: Post, people: User[], draft: Draft, random: Random): void {
+export function discuss(
+  { posts, now }: Backend,
+  post: Post,
+  people: User[],
+  draft: Pick<Draft, 'comments' | 'language'>,
+  random: Random,
+): void {
   const words = random.some(draft.comments, Math.floor(random.next() ** 1.5 * (draft.comments.length + 1)));
   const guests = random.some(
     people.filter(({ id }) => id !== post.author),

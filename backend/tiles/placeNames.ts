@@ -11,6 +11,11 @@ const pair = (text: string): Name[] =>
       return { zh, en: en.join(' ') };
     });
 
+const groves = pair(`
+  梅 Plum, 竹 Bamboo, 松 Pine, 枫 Maple, 桂 Laurel, 柳 Willow, 杏 Apricot, 桃 Peach, 兰 Orchid, 荷 Lotus, 茶 Tea,
+  月 Moon, 云 Cloud, 鹤 Crane, 鹿 Deer, 溪 Creek, 泉 Spring, 石 Stone, 雨 Rain, 灯 Lantern, 猫 Cat, 鹭 Egret, 湖 Lake,
+  鹰 Eagle, 银杏 Ginkgo`);
+
 /** What streets, parks and quarters are called that lie nowhere. They come again every few kilometres. */
 export const placeNames = {
   roads: pair(`
@@ -26,8 +31,10 @@ export const placeNames = {
   quarters: pair(`
     东湖 East Lake, 南门 South Gate, 老码头 Old Pier, 西桥 West Bridge, 北苑 North Court, 钟楼 Bell Tower,
     新街口 New Cross, 柳岸 Willow Bank, 三里亭 Three Mile, 茶山 Tea Hill, 渔村 Fishing Village, 大树下 Great Tree`),
-  parks: pair(`
-    北岸公园 North Bank Park, 码头花园 Pier Garden, 白鹭洲 Egret Isle, 梅园 Plum Garden, 湿地公园 Wetland Park,
-    儿童公园 Children’s Park, 竹林园 Bamboo Grove`),
+  // Enough for a phone's screen to show none twice.
+  parks: [
+    ...groves.map(({ zh, en }) => ({ zh: `${zh}林公园`, en: `${en} Park` })),
+    ...groves.map(({ zh, en }) => ({ zh: `${zh}园`, en: `${en} Green` })).reverse(),
+  ],
   rivers: pair('清河 Clear River, 柳溪 Willow Creek, 白水江 White River, 月亮河 Moon River'),
 };

@@ -1,4 +1,4 @@
-import { photo, place, sticker, video } from './contents';
+import { photo, video } from './contents';
 import type { Said } from './SeedChat';
 
 export interface SeedGroup {
@@ -29,12 +29,12 @@ export const groups: SeedGroup[] = [
       [4, '上周刚去过，溪水特别清'],
       [1, 'Can I get a ride from the station?'],
       [0, 'Sure, 8:15 at the north exit.'],
-      [3, place('地铁北出口', '人民路12号', 121.4501, 31.2511)],
+      [3, '北出口就是人民路12号那个，旁边有家包子铺'],
       [6, 'Wrong exit again', { isRecalled: true }],
       [6, 'I bring snacks. Any allergies?', { quotes: 3 }],
       [3, '记得带垃圾袋'],
       [5, video('brook', 9)],
-      [2, sticker(2014, '同意')],
+      [2, '同意👍'],
       [2, '天气预报说晴，18度，完美'],
     ],
   },

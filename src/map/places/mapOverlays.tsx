@@ -1,10 +1,13 @@
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import styles from './mapOverlays.module.css';
 
 /** Says whose map it is. */
-export const MapData = ({ className }: { className?: string }) => (
-  <AppImage className={className} source="asset" path="assets/source/icon_amap.svg" width={30} height={10} />
+export const MapData = ({ className = '' }: { className?: string }) => (
+  <div className={`${styles.data} ${className}`}>
+    <AppImage source="asset" path="assets/source/icon_amap.svg" width={30} height={10} />
+  </div>
 );
 
 /** Brings back the place with which the map began. */
