@@ -1,5 +1,6 @@
 import { autorun } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { learnTime } from '@/device/serverClock';
 import { texts } from './texts/texts';
 import { conversationTimeLabel, formatChatTime, relativeTimeText, renewDayLabels } from './timeLabels';
 
@@ -50,6 +51,20 @@ it('changes it also after a night in which the phone’s timers slept, once its 
   renewDayLabels();
   for (const end of endings) end();
   expect(shown).toEqual(['09:05', '11 hr ago', 'Yesterday', '22 hr ago']);
+});
+
+it('changes it once the phone has learnt that its clock was wrong, also for the next midnight', async () => {
+  await texts.use('en');
+  const time = new Date(2026, 6, 15, 20, 0).getTime();
+  const shown: string[] = [];
+  // The phone thinks that it is Tuesday.
+  vi.setSystemTime(new Date(2026, 6, 14, 20, 26));
+  const stop = autorun(() => shown.push(conversationTimeLabel(time / 1000)));
+  learnTime(new Date(2026, 6, 15, 20, 26).toUTCString());
+  vi.advanceTimersByTime(4 * 60 * 60 * 1000);
+  stop();
+  learnTime(new Date().toUTCString());
+  expect(shown).toEqual(['Wednesday', '20:00', 'Yesterday']);
 });
 
 it('says how long ago something was, and after a week its date', async () => {

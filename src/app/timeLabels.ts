@@ -1,5 +1,5 @@
 import { createAtom } from 'mobx';
-import { serverNow } from '@/device/serverClock';
+import { clockListeners, serverNow } from '@/device/serverClock';
 import { formatDate, isWithinPastWeek } from './dates';
 import { t, texts } from './texts/texts';
 
@@ -77,16 +77,24 @@ function startOfDay(day: number): number {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + day).getTime();
 }
 
-/** Whatever shows a label is drawn again when today has become yesterday, and when its user comes back. */
-const midnight = createAtom('midnight', awaitMidnight, () => clearTimeout(timer));
-let timer: ReturnType<typeof setTimeout>;
+/** Whatever shows a label is drawn again when today has become yesterday. */
+const midnight = createAtom('midnight', awaitMidnight, () => {
+  clearTimeout(timer);
+  timer = undefined;
+});
+/** Runs while labels show. */
+let timer: ReturnType<typeof setTimeout> | undefined;
 
 function awaitMidnight(): void {
-  timer = setTimeout(() => {
-    midnight.reportChanged();
-    awaitMidnight();
-  }, startOfDay(1) - serverNow());
+  clearTimeout(timer);
+  timer = setTimeout(renewDayLabels, startOfDay(1) - serverNow());
 }
 
 /** Timers rest while the phone sleeps: whoever comes back to the app may do so on another day. */
-export const renewDayLabels = (): void => midnight.reportChanged();
+export function renewDayLabels(): void {
+  if (timer === undefined) return;
+  awaitMidnight();
+  midnight.reportChanged();
+}
+
+clockListeners.add(renewDayLabels);

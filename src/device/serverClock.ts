@@ -10,11 +10,15 @@ let ahead = 0;
  */
 export const serverNow = () => Date.now() + ahead;
 
+/** What shows times is told when they turn out to be others. */
+export const clockListeners = new Set<() => void>();
+
 /** Whether the phone's clock was wrong. */
 export function learnTime(date: string): boolean {
   const difference = Date.parse(date) - Date.now();
   if (!(Math.abs(difference - ahead) > CLOCKS_DIFFER)) return false;
   ahead = difference;
+  for (const listener of clockListeners) listener();
   return true;
 }
 
