@@ -45,7 +45,7 @@ export class ImServer implements Messenger {
     this.files = new ChatFiles(this.chats, backend);
     this.actions = new Actions(this.chats, this.files, backend);
     this.history = new History(this.chats);
-    this.swaps = new Swaps(this.chats, backend);
+    this.swaps = new Swaps(this.chats, this.actions, backend);
     this.tokens = new Sessions(backend.store, backend.now, 'im_sessions', backend.sessions);
     this.bots = new Bots(this, backend);
     this.tcp = new TcpServer(this.chats, this.tokens, backend);

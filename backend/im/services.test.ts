@@ -368,8 +368,11 @@ describe('after sending', () => {
     const [offer] = await write(anna, ben, photo);
     await anna.message.revoke({ channelId: ben.uid, messageId: offer! });
     expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: false });
-    await write(ben, anna, photo);
-    expect(await commandsAt(anna)).toMatchObject([{ cmd: 'MessageRevoke' }]);
+    // One that was on its way by then is withdrawn, or both would wait for good.
+    const [answer] = await write(ben, anna, photo);
+    expect(await commandsAt(anna)).toMatchObject([{ cmd: 'MessageRevoke' }, { cmd: 'SyncMessageExtra' }]);
+    const { extras } = await ben.message.syncExtra({ channelId: anna.uid, channelType: 1 });
+    expect(extras.find(({ messageId }) => messageId === answer)).toMatchObject({ revoke: true });
   });
 });
 

@@ -7,6 +7,7 @@ import { userIdOf } from '../accounts/users';
 import { day, second } from '../clock';
 import type { Collection } from '../storage/store';
 import type { Stores } from '../stores';
+import type { Actions } from './actions';
 import { type Chats, channelFor } from './chats';
 import type { Message } from './messageLog';
 
@@ -27,6 +28,7 @@ export class Swaps {
 
   constructor(
     private readonly chats: Chats,
+    private readonly actions: Actions,
     private readonly backend: Stores,
   ) {
     this.swaps = backend.store.collection('im_swaps');
@@ -64,9 +66,14 @@ export class Swaps {
     if (!swap || !media.isOwn(media.pathOf(url), userIdOf(message.from))) return;
     if (message.from === swap.from && message.to === swap.to && swap.offer === undefined) {
       this.swaps.patch(id, { offer: message.id });
-    } else if (message.from === swap.to && message.to === swap.from && this.canAnswer(id, swap.to).canSend) {
-      this.swaps.patch(id, { answer: message.id });
-      this.complete(this.chats.log.get(swap.offer!)!, message);
+    } else if (message.from === swap.to && message.to === swap.from) {
+      if (this.canAnswer(id, swap.to).canSend) {
+        this.swaps.patch(id, { answer: message.id });
+        this.complete(this.chats.log.get(swap.offer!)!, message);
+      } else {
+        // The offer was recalled while this photo was on its way, and both would wait for good.
+        this.actions.withdrawQuietly([message]);
+      }
     }
   }
 

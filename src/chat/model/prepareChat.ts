@@ -22,18 +22,14 @@ export function prepareChat(services: Services, channelId: string, kind = person
   prepared = { chat, options, timer: setTimeout(forget, FINGER_LEAVES) };
 }
 
-/** The chat of a page that opens: the prepared one, if it is that. */
+/** The chat of a page that opens. One that no finger has announced is read while its page is drawn. */
 export function openChat(services: Services, kind: ChatKind, options: ChatOptions): ChatModel {
-  if (prepared?.chat.kind !== kind || prepared.options.channelId !== options.channelId) {
-    const chat = new ChatModel(services, kind, options);
-    // The database answers while the page is drawn.
-    chat.prepare();
-    return chat;
-  }
-  const { chat, timer } = prepared;
+  const isThere = prepared?.chat.kind === kind && prepared.options.channelId === options.channelId;
+  if (!isThere) prepareChat(services, options.channelId, kind);
+  const { chat, options: unknown, timer } = prepared!;
   clearTimeout(timer);
-  Object.assign(prepared.options, options);
   prepared = undefined;
+  Object.assign(unknown, options);
   return chat;
 }
 
