@@ -97,10 +97,14 @@ it('in the background a notification takes its place, whose tap opens the right 
   expect(navigator.currentRouteName).toBe('/convo_message_admin');
 });
 
-it('a recalled message takes its notification back, and a teenager hears of none', async () => {
-  enter('hidden');
+it('a recalled message takes its banner and its notification back, and a teenager hears of none', async () => {
   const recall = ({ message }: ReturnType<typeof world.say>) =>
     world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+  const slip = world.say(ben, ann, 'a slip');
+  await eventually(() => expect(banner()).toBeDefined());
+  recall(slip);
+  await vi.waitFor(() => expect(banner()).toBeUndefined(), 2500);
+  enter('hidden');
   const oops = world.say(ben, ann, 'oops');
   await eventually(() => expect(app.notifications).toHaveLength(1));
   recall(oops);

@@ -1,22 +1,15 @@
-import { hasAllCovers, isMediaContent, type MessageContent, searchText } from '@/im/contents';
+import { isMediaContent, type MessageContent, searchText } from '@/im/contents';
 import { encodeForSending, encodeMessagePayload } from '@/im/contents/payload';
 import { errorType } from '../connection/logFailure';
-import { withTimeout } from '../connection/withTimeout';
 import { randomUuid } from '../randomUuid';
 import { emptyMessage } from '../store/incoming';
 import { type ChannelKey, type MessageRecord, MessageStatus } from '../store/records';
 import type { StorePort } from '../store/StorePort';
-import type { UploadResult } from './ImApi';
+import { FileUploads, UploadFailure } from './FileUploads';
 import type { ManagerContext } from './ManagerContext';
 import type { SendResults } from './SendResults';
 import { WriteAheadLog } from './WriteAheadLog';
 
-const UPLOAD_TIMEOUT = 300_000;
-/** A phone that changes from one network to another breaks off what goes up, and can go on at once. */
-const UPLOAD_TRIES = 3;
-const RETRY_DELAY = 2000;
-/** Between two looks whether the phone is connected again. */
-const POLL_DELAY = 500;
 /** In ms: photos and voices go up in less. A video that takes longer holds up no texts. */
 const PATIENCE = 5000;
 /** In seconds. Nobody wants an older "on my way" to leave unasked. */
@@ -48,6 +41,7 @@ interface Turn {
 export class Outbox {
   private readonly resending = new Map<string, Promise<void>>();
   private readonly unstored: WriteAheadLog;
+  private readonly files: FileUploads;
   private readonly deliveries = new Set<Delivery>();
   /** By channel. */
   private readonly last = new Map<string, Turn>();
@@ -56,6 +50,7 @@ export class Outbox {
     private readonly context: ManagerContext,
     private readonly results: SendResults,
   ) {
+    this.files = new FileUploads(context);
     this.unstored = new WriteAheadLog(context.ports.preferences, () => context.options().uid);
   }
 
@@ -149,8 +144,8 @@ export class Outbox {
   }
 
   private async patience(store: StorePort): Promise<void> {
-    await this.untilConnected(store).catch(() => {});
-    await this.pause(PATIENCE);
+    await this.files.untilConnected(store).catch(() => {});
+    await new Promise<void>((resolve) => this.context.ports.clock.setTimeout(resolve, PATIENCE));
   }
 
   /** Whatever goes wrong from here on, the user finds the message marked as failed. */
@@ -160,7 +155,7 @@ export class Outbox {
     const { signal } = withdrawal;
     this.deliveries.add(delivery);
     try {
-      const uploaded = await this.upload(message, store, signal);
+      const uploaded = await this.files.upload(message, store, signal);
       await turn;
       signal.throwIfAborted();
       this.context.database.assertCurrent(store, 'message preparation');
@@ -174,86 +169,6 @@ export class Outbox {
     } finally {
       this.deliveries.delete(delivery);
     }
-  }
-
-  private async upload(
-    message: MessageRecord,
-    store: StorePort,
-    signal: AbortSignal,
-  ): Promise<MessageRecord> {
-    const { body } = message;
-    if (!isMediaContent(body) || hasAllCovers(body)) return message;
-    const result = await this.uploadOnceConnected(message, store, signal);
-    if ('failedWith' in result) throw new UploadFailure(result.failedWith);
-    this.context.database.assertCurrent(store, 'message preparation');
-    const { reply, entities, mention } = body;
-    const uploaded = { reply, entities, mention, ...result.content };
-    const saved = await store.call('updateContent', message.clientMsgNo, uploaded);
-    if (!saved) throw new Error('Uploaded payload was not persisted');
-    return saved;
-  }
-
-  /**
-   * Files wait for the connection as texts do. An upload that breaks together with it begins anew, and so does one that
-   * the phone has slept through: its time is over, though none was used.
-   */
-  private async uploadOnceConnected(
-    message: MessageRecord,
-    store: StorePort,
-    signal: AbortSignal,
-  ): Promise<UploadResult> {
-    for (;;) {
-      await this.untilConnected(store, signal);
-      const begun = this.context.ports.clock.now();
-      try {
-        return await this.askForUpload(message, signal);
-      } catch (error) {
-        const hasSlept = this.context.ports.clock.now() - begun > UPLOAD_TIMEOUT + RETRY_DELAY;
-        if (signal.aborted || (!hasSlept && (await this.isConnected()))) throw error;
-      }
-    }
-  }
-
-  private async untilConnected(store: StorePort, signal?: AbortSignal): Promise<void> {
-    while (!(await this.isConnected())) {
-      await this.pause(POLL_DELAY);
-      this.context.database.assertCurrent(store, 'message preparation');
-      signal?.throwIfAborted();
-    }
-  }
-
-  /** The connection notices late that the network has gone. */
-  private async isConnected(): Promise<boolean> {
-    if (!this.context.connection().isSessionReady()) return false;
-    const kinds = await this.context.ports.networkKinds();
-    return kinds.length > 0 && !kinds.includes('none');
-  }
-
-  private async askForUpload(message: MessageRecord, signal: AbortSignal): Promise<UploadResult> {
-    const { clock } = this.context.ports;
-    const end = new AbortController();
-    const uploading = this.tryToUpload(message, AbortSignal.any([signal, end.signal]));
-    try {
-      return await withTimeout(clock, UPLOAD_TIMEOUT, uploading, 'Attachment upload timed out');
-    } finally {
-      // The next one would send the same file beside it.
-      end.abort();
-    }
-  }
-
-  private async tryToUpload(message: MessageRecord, signal: AbortSignal): Promise<UploadResult> {
-    for (let tries = 1; ; tries++) {
-      try {
-        return await this.context.api.uploadAttachment(message, signal);
-      } catch (error) {
-        if (signal.aborted || tries === UPLOAD_TRIES) throw error;
-        await this.pause(RETRY_DELAY);
-      }
-    }
-  }
-
-  private pause(ms: number): Promise<void> {
-    return new Promise((resolve) => this.context.ports.clock.setTimeout(resolve, ms));
   }
 
   /** In seconds. */
@@ -283,11 +198,5 @@ export class Outbox {
       body: content,
       searchableWord: searchText(content),
     };
-  }
-}
-
-class UploadFailure extends Error {
-  constructor(readonly status: number) {
-    super(`Attachment upload failed (${status})`);
   }
 }
