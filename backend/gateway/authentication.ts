@@ -1,6 +1,6 @@
 import { createContextKey, type HandlerContext } from '@connectrpc/connect';
 import { type Language, languageOf } from '../formatting';
-import { positionIn } from '../places/regions';
+import { isPosition } from '../places/regions';
 import { sessionOver } from './errors';
 
 /** Who makes a call, and from where. */
@@ -8,8 +8,10 @@ export interface Caller {
   userId: number;
   token: string;
   language: Language;
-  /** Where the device says that it is: nowhere without its user's leave. One that he has left for another says nothing. */
+  /** Where he is, as far as his device may say it. */
   here?: { lat: number; lng: number };
+  /** His device says where he is, or that it may not. One that he has left for another says nothing. */
+  isLocated?: boolean;
 }
 
 export const callerKey = createContextKey<Caller | undefined>(undefined);
@@ -32,6 +34,7 @@ export function readCaller(header: Headers, userOf: (token: string) => number | 
     userId: (token && userOf(token)) || 0,
     token,
     language: languageOf(header.get('x-language')),
-    here: header.has('x-lat') ? positionIn({ lat, lng }) : undefined,
+    here: isPosition({ lat, lng }) ? { lat, lng } : undefined,
+    isLocated: header.has('x-lat'),
   };
 }

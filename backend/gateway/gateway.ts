@@ -10,6 +10,7 @@ import {
 import { connectNodeAdapter } from '@connectrpc/connect-node';
 import type { Backend } from '../backend';
 import { type Listener, listen } from '../listen';
+import { nowhere } from '../places/regions';
 import type { Address } from '../settings';
 import { addressKey, type Caller, callerKey, readCaller } from './authentication';
 import { ApiError, sessionOver, shutOut } from './errors';
@@ -90,8 +91,9 @@ const noteEvery = 60_000;
 
 /** Every call is a sign of life, but not every one is worth writing down. */
 function noteVisit({ users, now }: Backend, caller: Caller): void {
-  const { userId, language, here } = caller;
+  const { userId, language, isLocated } = caller;
   const last = users.presence(userId);
+  const here = isLocated ? (caller.here ?? nowhere) : undefined;
   const moved = here && (here.lat !== last?.lat || here.lng !== last.lng);
   if (moved || language !== last?.language || now() - (last?.at ?? 0) > noteEvery) {
     users.seen(userId, now(), here, language);

@@ -5,7 +5,7 @@ import type { Backend } from '../backend';
 import { hour, minute } from '../clock';
 import type { Language } from '../formatting';
 import type { Caller } from '../gateway/authentication';
-import { type City, cityAt, distanceKm, isPosition } from '../places/regions';
+import { type City, cityAt, distanceKm } from '../places/regions';
 import { createPerson } from './createPerson';
 import { travellers } from './people';
 import { Random } from './random';
@@ -60,7 +60,7 @@ const shops: { zh: string; en: string; category: PlaceCategory; logo: string; co
 export function welcomeEverywhere(backend: Backend): (visitor: Caller) => Promise<void> {
   const welcomes = new Map<string, Promise<void>>();
   return async ({ userId, here }) => {
-    if (!here || !isPosition(here)) return;
+    if (!here) return;
     const visit = [userId, Math.round(here.lat * 2), Math.round(here.lng * 2)].join();
     if (!welcomes.has(visit)) {
       const isReady = !isLonely(backend, here);
