@@ -7,9 +7,8 @@ import type { Position } from '@/device/positioning';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { newPlaceSearch } from './PlaceSearch';
 
-/** Where the user is, under the name that he chooses for it. */
+/** Where the user is, under the name that he chooses for it; nowhere and without a name once he hides it. */
 export interface PickedLocation extends Position {
-  /** Empty: nobody is told. */
   address: string;
 }
 
@@ -51,6 +50,11 @@ export class LocationPickerController implements PageController {
 
   pick(address: string): void {
     if (this.position) this.answer({ address, ...this.position });
+  }
+
+  /** A point would tell others how far away he is. */
+  hide(): void {
+    this.answer({ address: '', latitude: 0, longitude: 0 });
   }
 
   private async start(): Promise<void> {

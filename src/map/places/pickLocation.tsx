@@ -36,7 +36,7 @@ const LocationPicker = observer(function LocationPicker() {
       >
         {position && (
           <>
-            <PlaceRow name={t('hideLocation')} onClick={() => picker.pick('')} />
+            <PlaceRow name={t('hideLocation')} onClick={picker.hide} />
             {city && <PlaceRow name={city} address={city} onClick={() => picker.pick(city)} />}
           </>
         )}

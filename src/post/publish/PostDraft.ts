@@ -5,7 +5,7 @@ import type { GalleryAsset } from '@/device/gallery';
 import type { PickedLocation } from '@/map/places/LocationPickerController';
 import type { VideoPart } from '@/media/video/Clip';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
-import type { KeptPost, KeptVideo } from './PostDrafts';
+import { chosenPlace, type KeptPost, type KeptVideo } from './PostDrafts';
 import { type MediaPiece, piecesOf } from './PreparedMedia';
 
 const MAX_POST_LENGTH = 500;
@@ -66,13 +66,8 @@ export class PostDraft {
     this.media = media;
   }
 
-  /** An empty name hides the place; the coordinates stay. */
-  setPlace({ address, latitude, longitude }: PickedLocation): void {
-    this.place = { address, latitude, longitude };
-  }
-
-  clearAddress(): void {
-    if (this.place) this.place = { ...this.place, address: '' };
+  setPlace(place?: PickedLocation): void {
+    this.place = place;
   }
 
   change(settings: Partial<Pick<PostDraft, 'visible' | 'replyPerm' | 'freeDownload' | 'hiddenInMap'>>): void {
@@ -104,7 +99,6 @@ export class PostDraft {
     this.media = found;
     Object.assign(this, settings);
     if (!this.isVideo) this.video = undefined;
-    // What has no name is where he was: by now he may be elsewhere.
-    if (!this.place?.address) this.place = undefined;
+    this.place = chosenPlace(settings);
   }
 }

@@ -16,7 +16,6 @@ export interface KeptPost {
   /** Photos in their order, or one video, as the phone's library has them. */
   media: LocalPath[];
   video?: KeptVideo;
-  /** Without an address nobody is told: its author was there. */
   place?: PickedLocation;
   visible: PostVisible;
   replyPerm: PostReplyPerm;
@@ -28,6 +27,13 @@ export interface KeptPost {
   /** As it was sent last: as long as no answer has come, it may be there. */
   sent?: KeptPost;
 }
+
+/**
+ * The place that its author has chosen, or that he tells nobody. Otherwise it is where he was as he sent it, without a
+ * name: by the next time he may be elsewhere.
+ */
+export const chosenPlace = ({ place }: Pick<KeptPost, 'place'>) =>
+  place?.address || !place?.latitude ? place : undefined;
 
 /** What is sent of a video: the part that was cut out, and its cover. */
 export interface KeptVideo {

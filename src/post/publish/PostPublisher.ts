@@ -17,7 +17,7 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { uploadCompressed, uploadVideo } from '@/media/upload/uploadImage';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { type KeptPost, type PostDrafts, postDraftsOf } from './PostDrafts';
+import { chosenPlace, type KeptPost, type PostDrafts, postDraftsOf } from './PostDrafts';
 import { type MediaPiece, missingOf, PreparedMedia, piecesOf } from './PreparedMedia';
 import { type JobProgress, publishProgress } from './publishProgress';
 
@@ -241,9 +241,9 @@ async function tellOfEarlier({ postId, type, content }: PostPublicInfo): Promise
   if (await showConfirmDialog({ ...texts, content })) await openPostPage(postId, type);
 }
 
-/** What can't be set any more once it is there. Where its author has named no place, he may have gone a few steps. */
+/** What can't be set any more once it is there. */
 const lastingOf = ({ text, mentions, media, video, place, hiddenInMap, clubId }: KeptPost) =>
-  JSON.stringify([text.trim(), mentions, media, video, place?.address ? place : null, hiddenInMap, clubId]);
+  JSON.stringify([text.trim(), mentions, media, video, chosenPlace({ place }), hiddenInMap, clubId]);
 
 const tellUnpublished = (reason: TextKey) => showToast(t('publishFailedBecause', { x: t(reason) }));
 

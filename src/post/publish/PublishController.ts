@@ -125,8 +125,8 @@ export class PublishController implements PageController {
     const word = findBlockedWord(draft.input.text);
     if (word) return showTipDialog(t('sensitiveWord', { x: word }));
     if (this.settled) return;
-    const { latitude = 0, longitude = 0 } = services.location.position ?? {};
-    const post = { ...draft.kept, place: draft.place ?? { address: '', latitude, longitude } };
+    const here = services.location.position;
+    const post = { ...draft.kept, place: draft.place ?? (here && { address: '', ...here }) };
     this.settled = true;
     void postPublisherOf(services).publish({ post, media: draft.media, prepared: this.prepared });
     this.page.close();

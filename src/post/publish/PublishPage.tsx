@@ -60,11 +60,11 @@ export default observer(function PublishPage({ clubId }: PageProps<'/community_p
             <span>{page.checkInPlace.name}</span>
           </p>
         )}
-        {draft.place?.address && (
+        {draft.place && (
           <p className={styles.place}>
             <Icon name="assets/images/new_post_location_17.svg" width={17} color="var(--primary)" />
-            <span>{draft.place.address}</span>
-            <Pressable label={t('deleteIt')} onClick={draft.clearAddress}>
+            <span>{draft.place.address || t('hideLocation')}</span>
+            <Pressable label={t('deleteIt')} onClick={() => draft.setPlace()}>
               <AppImage source="asset" path="assets/images/convo_reply_clear_14.svg" width={13} />
             </Pressable>
           </p>
@@ -81,7 +81,7 @@ const Toolbar = observer(function Toolbar({ page }: { page: PublishController })
       <Tool icon="at" label="@" onClick={page.openMentionPicker} />
       <Tool icon="camera" label={t('takePhoto')} onClick={media.capture} />
       <Tool icon="album" label={t('album')} onClick={media.pickFromAlbum} />
-      <Tool icon="location" label={t('location')} isSet={!!draft.place?.address} onClick={page.pickPlace} />
+      <Tool icon="location" label={t('location')} isSet={!!draft.place} onClick={page.pickPlace} />
       <Tool icon="setting" label={t('advancedSettings')} onClick={() => openPublishSettings(draft)} />
       <Pressable className={styles.visibility} onClick={() => chooseVisibility(draft)}>
         {t(visibilityLabels[draft.visible])}

@@ -9,6 +9,7 @@ import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { submissionsOf } from '@/app/choices/Submissions';
 import { navigator } from '@/app/navigation/Navigator';
 import { postStoreOf } from '@/feed/store/postStoreOf';
+import { LocationPickerController, type PickedLocation } from '@/map/places/LocationPickerController';
 import { nextUpload, stubUploads, uploads } from '@/media/upload/fakeUploads';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -128,13 +129,13 @@ it('a post whose upload was cut off is a draft again, and sends only what is mis
   expect(uploads).toEqual([]);
 });
 
-it('a post that failed on a journey is published where its author sends it at last, unless he chose a place', async () => {
+it('a post that failed on a journey is published where its author sends it at last, unless he chose a place or hid his', async () => {
   const { services, published, open, refuse } = await startPhone();
-  const post = async (place?: string) => {
+  const post = async (place?: PickedLocation) => {
     refuse(true);
     const { page, draft } = await open();
     draft.input.reset('hello');
-    if (place !== undefined) draft.setPlace({ address: place, latitude: 22.3, longitude: 114.2 });
+    draft.setPlace(place);
     await page.submit();
     await idle();
     refuse(false);
@@ -144,9 +145,12 @@ it('a post that failed on a journey is published where its author sends it at la
     return published.at(-1)!.lat;
   };
   expect(await post()).toBe(39.9);
-  // Chosen, and then kept from everybody: he doesn't see it any more, either.
-  expect(await post('')).toBe(39.9);
-  expect(await post('Pier')).toBe(22.3);
+  expect(await post({ address: 'Pier', latitude: 22.3, longitude: 114.2 })).toBe(22.3);
+  // Others would read how far away he is.
+  const hidden = await new Promise<PickedLocation | undefined>((resolve) => {
+    new LocationPickerController(services, new AbortController().signal, resolve).hide();
+  });
+  expect(await post(hidden)).toBe(0);
 });
 
 it('a post stands where its author has gone with the app open', async () => {
