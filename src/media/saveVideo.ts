@@ -1,4 +1,5 @@
 import type { Services } from '@/app/services';
+import { mediaType } from '@/device/mediaFile';
 import { saveToAlbum } from './saveToAlbum';
 
 /** As it is, without a mark. What has left the phone comes from `origin`. */
@@ -9,5 +10,6 @@ export const saveVideo = (
 ): Promise<void> =>
   saveToAlbum(services, async () => {
     const video = await services.openMedia(reference).catch(() => services.openMedia(origin));
-    return new File([video], `quon_${Date.now()}.mp4`, { type: video.type || 'video/mp4' });
+    const type = (await mediaType(video)) ?? 'video/mp4';
+    return new File([video], `quon_${Date.now()}.${type.replace('video/', '')}`, { type });
   });
