@@ -122,14 +122,19 @@ async function send<Input extends DescMessage, Output extends DescMessage>(
   if (unanswered === 'give up' || unanswered === 'throw at once') return attempt();
   if (typeof unanswered === 'function')
     return attempt().catch(async (error) => {
-      if (isUnanswered(error) && (await unanswered())) return create(method.output);
-      throw error;
+      if (isUnanswered(error)) lost.add(method);
+      if (!lost.has(method) || !(await unanswered())) throw error;
+      lost.delete(method);
+      return create(method.output);
     });
   return runWithRetry(() => attempt()).catch((error) => {
     if (unanswered === 'repeat' && isTimeout(error)) return runWithRetry(() => attempt(LAST_TIMEOUT));
     throw error;
   });
 }
+
+/** What may have gone through without an answer: the server may refuse it now because it is done. */
+const lost = new Set<DescMethodUnary>();
 
 /** To the one who can do something about it: the caller or the user. */
 function tellFailure<Reply>(
