@@ -1,12 +1,9 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
 import { t } from '@/app/texts/texts';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { OperationContent, SysTextContent, TextContent } from '@/im/contents';
 import { inReadersLanguage } from '@/im/service/inReadersLanguage';
-import { isFolded } from '@/im/service/isFolded';
 import { refusalText } from '@/im/service/refusals';
-import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { OperationCard } from '@/ui_kit/cards/OperationCard';
 import { ListAvatar } from '@/ui_kit/images/ListAvatar';
@@ -29,8 +26,6 @@ interface MessageRowProps {
 
 /** One message with all that belongs to it. It is drawn anew when that message changes, and for nothing else. */
 export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTurn }: MessageRowProps) {
-  const people = usePeople();
-  const [isUnfolded, setUnfolded] = useState(false);
   const message = chat.messages.get(clientMsgNo);
   if (!message) return null;
   const { extra } = message;
@@ -44,9 +39,9 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
       </p>
     );
   }
-  if (isFolded(people, message) && !isUnfolded) {
+  if (chat.speakers.isFolded(message)) {
     return (
-      <Pressable className={styles.folded} data-testid={testId} onClick={() => setUnfolded(true)}>
+      <Pressable className={styles.folded} data-testid={testId} onClick={() => chat.speakers.unfold(message)}>
         {t('messageYouBlockedHim')}
       </Pressable>
     );

@@ -41,6 +41,8 @@ export const QuoteLine = observer(function QuoteLine({ chat, message }: QuoteLin
         t('messageRecalled')
       ) : quoted.isDeleted ? (
         t('messageDeleted')
+      ) : chat.speakers.isFolded(quoted) ? (
+        t('messageYouBlockedHim')
       ) : (
         <Preview chat={chat} quoted={quoted} />
       )}

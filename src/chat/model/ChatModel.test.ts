@@ -22,6 +22,7 @@ import {
 } from '@/im/contents';
 import { refusalText } from '@/im/service/refusals';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
+import { conversationsOf } from '@/messages/conversations/ConversationList';
 import { peopleOf } from '@/people/People';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { banners } from '@/ui_kit/feedback/banners';
@@ -642,6 +643,14 @@ it('a group shows its history and what is said now', async () => {
   await eventually(() => expect(texts(chat)).toEqual(['first', 'second']));
   await say(chat, 'third');
   await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+
+  const areFolded = () => shown(chat).map(chat.speakers.isFolded);
+  expect(areFolded()).toEqual([false, false, false]);
+  world.backend.relations.blocks.add(ann.id, ben.id);
+  await conversationsOf(app.services).load();
+  await eventually(() => expect(areFolded()).toEqual([true, true, false]));
+  chat.speakers.unfold(shown(chat)[0]!);
+  expect(areFolded()).toEqual([false, true, false]);
 });
 
 it('the support answers a question once it is there, however long that waited for a network', async () => {

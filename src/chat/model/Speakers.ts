@@ -1,6 +1,7 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, observable } from 'mobx';
 import { t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
+import { isFromBlocked } from '@/im/service/isFromBlocked';
 import { peopleOf } from '@/people/People';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 import type { ChatContext } from './ChatContext';
@@ -21,6 +22,9 @@ const nobody = { userId: 0, isVerified: false };
 
 /** Who speaks in a chat. */
 export class Speakers {
+  /** By name: what people whom the user blocks have said, and he has opened all the same. */
+  private readonly unfolded = observable.set<string>();
+
   constructor(
     private readonly context: ChatContext,
     private readonly messages: ChatMessages,
@@ -48,6 +52,15 @@ export class Speakers {
     const { nickname, avatar } = peopleOf(services).ofUid(message.fromUid);
     const { memberName, memberAvatar = '' } = message.member ?? {};
     return { ...nobody, avatar: avatar || memberAvatar, name: nickname || memberName || t('quonUser') };
+  }
+
+  isFolded(message: MessageRecord): boolean {
+    const people = peopleOf(this.context.services);
+    return isFromBlocked(people, message) && !this.unfolded.has(message.clientMsgNo);
+  }
+
+  unfold({ clientMsgNo }: MessageRecord): void {
+    this.unfolded.add(clientMsgNo);
   }
 
   /** Under which the user knows him. */

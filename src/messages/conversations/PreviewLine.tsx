@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { type ConversationItem, type MessageRecord, MessageStatus } from '@/im/client/store/records';
-import { isFolded } from '@/im/service/isFolded';
+import { isFromBlocked } from '@/im/service/isFromBlocked';
 import { listPreview, type Preview } from '@/im/service/previews';
 import { usePeople } from '@/people/People';
 import type { Person } from '@/people/Person';
@@ -30,7 +30,7 @@ export const PreviewLine = observer(function PreviewLine({ conversation, user }:
   const isSeen = !draft && isOwn && lastMessage.extra.readed && user?.isMember === false;
   const distance = user?.hiddenLocation ? '' : user?.distance;
   const said = (message: MessageRecord): Preview =>
-    isFolded(people, message)
+    isFromBlocked(people, message)
       ? { label: '', text: t('messageYouBlockedHim') }
       : listPreview(message, message.fromUid === imUid);
   const preview: Preview | undefined =
