@@ -24,9 +24,10 @@ it('a mouse moves what goes on to the side, without a click on it, and lets go o
   await openLink(page, '/me_vip_pop');
   const chip = page.getByRole('button', { name: 'Privacy Protection' });
   const place = async () => (await chip.boundingBox())!.x;
-  await chip.click();
+  // Waits until the page has come to rest, and may move the row meanwhile.
+  await chip.hover();
+  await chip.evaluate(({ parentElement }) => parentElement!.scrollTo(0, 0));
   const { x, y, width, height } = (await chip.boundingBox())!;
-  const first = page.getByRole('button', { name: 'Dating Privilege' });
   const [middle, line] = [x + width / 2, y + height / 2];
   await pull(page, middle, line, -60);
   // A pressed button is a little smaller.
@@ -34,15 +35,13 @@ it('a mouse moves what goes on to the side, without a click on it, and lets go o
   // A menu has kept the button's way up to itself.
   await chip.dispatchEvent('pointermove', { pointerType: 'mouse', buttons: 0, bubbles: true });
   await page.waitForTimeout(300);
-  const rest = await place();
   await page.mouse.move(middle, line);
-  expect(await place()).toBeCloseTo(rest, -1);
+  expect(await place()).toBeCloseTo(x - 60, -1);
   await page.mouse.up();
 
-  const start = (await first.boundingBox())!;
-  await pull(page, start.x + start.width - 10, line, 40);
+  await pull(page, middle - 60, line, 40);
   await page.mouse.up();
-  expect(await first.getAttribute('aria-pressed')).toBe('false');
+  expect(await chip.getAttribute('aria-pressed')).toBe('false');
 });
 
 it('a mouse marks the words of a post, and the page stays', async () => {
