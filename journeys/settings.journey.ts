@@ -33,7 +33,7 @@ it('changes theme and language on all pages at once, and for the next start', as
   await back(page);
   await expectSeen(page.getByTestId('tab_post').getByText('Posts'));
   // The server words it.
-  await ownPosts.getByText(/Just Now|min ago/).waitFor();
+  await ownPosts.getByText(/Just\sNow|min\sago/).waitFor();
 
   await restart();
   await page.getByTestId('tab_post').getByText('Posts').waitFor();
