@@ -1,7 +1,9 @@
 import type { Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { choicesOf } from '@/app/choices/Choices';
+import { openController } from '@/app/navigation/testPage';
 import { AppWorld, eventually, KeptOnPhone } from '@/im/service/testWorld';
+import { ProfileEditController } from '@/profile/edit/ProfileEditController';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { runStartTasks } from './startTasks';
 
@@ -11,14 +13,18 @@ beforeEach(async () => {
 });
 afterEach(() => world.end());
 
-it('a name that the server refuses after its page has closed doesn’t stay on the phone', async () => {
+it('a name that the server refuses after its page has closed doesn’t stay, and what was typed beside it waits there', async () => {
   const ann = world.person('安');
   const { services } = await world.startApp(ann);
   const { currentUser } = services;
   await runStartTasks(services);
   currentUser.profile.nickname = '官方客服';
-  await choicesOf(services).choose('profile', ann.id, { nickname: '官方客服' }, { nickname: '安' });
+  const typed = { nickname: '官方客服', intro: '周末徒步' };
+  await choicesOf(services).choose('profile', ann.id, typed, { nickname: '安', intro: '' });
   await eventually(() => expect(currentUser.profile.nickname).toBe('安'));
+  const { controller: editor } = openController(() => new ProfileEditController(services, () => {}));
+  await eventually(() => expect(editor.profile).toMatchObject(typed));
+  expect(editor.hasChanges).toBe(true);
 });
 
 it('a name that was saved without a network is still there at the next start', async () => {

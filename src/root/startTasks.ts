@@ -7,6 +7,7 @@ import { submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { neededFiles } from '@/app/stores/neededFiles';
 import { purchasesOf } from '@/paid/Purchases';
+import { keepRefusedProfile } from '@/profile/edit/keepRefusedProfile';
 import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { locateUser } from './locateUser';
@@ -52,6 +53,7 @@ async function tellChoices(services: Services): Promise<void> {
   choices.follow('profile', (_, { nickname }) => {
     if (nickname) runInAction(() => Object.assign(currentUser.profile, { nickname }));
   });
+  keepRefusedProfile(services);
   choices.afterAnswer('profile', () => setTimeout(refresh, PROFILE_DELAY));
   await choices.flush();
 }
