@@ -14,7 +14,7 @@ const SAME_TROUBLE = 30_000;
 
 /** Done once the gateway answers, whatever it says. Polls with exponential backoff, and the user hears nothing of it. */
 export async function untilReachable(pause: number): Promise<void> {
-  for (let next = pause; ; next = Math.min(next * 2, MAX_DELAY)) {
+  for (let next = pause; ; next = Math.min(next * 2 || FIRST_PAUSE, MAX_DELAY)) {
     await new Promise((resolve) => setTimeout(resolve, next));
     if (await isReachable()) return;
   }

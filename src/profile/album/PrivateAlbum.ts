@@ -1,4 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx';
+import { untilReachable } from '@/api/client/untilReachable';
 import { type Choices, choicesOf } from '@/app/choices/Choices';
 import { nameOfPhoto } from '@/app/choices/mutations';
 import { type SubmissionKind, submissionsOf } from '@/app/choices/Submissions';
@@ -145,10 +146,13 @@ export class PrivateAlbum {
   }
 }
 
-/** Brings a photo of the phone's to the back end, by its path here. */
+/** Brings a photo of the phone's to the back end, by its path here: without a line it waits, also for the app's next run. */
 export const albumUpload: SubmissionKind<string, string> = {
   name: 'album_photo',
-  send: async ({ openMedia }, picture) => uploadImage(await openMedia(picture), 'profile'),
+  async send({ openMedia }, picture) {
+    await untilReachable(0);
+    return uploadImage(await openMedia(picture), 'profile');
+  },
   // As long as the album doesn't name it, a second file does no harm.
   find: async () => undefined,
   finish: (services, picture, stored) => privateAlbumOf(services).onUploaded(picture, stored),

@@ -7,6 +7,7 @@ import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import {
   FriendshipPurpose,
   GetInfoReplySchema,
+  Login,
   Mbti,
   type UpdateAlbumReq,
   type UpdateInfoReq,
@@ -41,7 +42,7 @@ const stored = {
 async function startEditor(kept: { preferences?: object; replies?: object } = {}) {
   const saves: UpdateInfoReq[] = [];
   const albums: UpdateAlbumReq[] = [];
-  const server = { refuses: false, info: Promise.resolve(stored) as Promise<object> };
+  const server = { isAway: false, refuses: false, info: Promise.resolve(stored) as Promise<object> };
   const refuse = () => {
     if (server.refuses) throw new ConnectError('不行', Code.FailedPrecondition);
     return {};
@@ -49,7 +50,13 @@ async function startEditor(kept: { preferences?: object; replies?: object } = {}
   const { services } = await startTestApp({
     preferences: { token: 'token-7', ...kept.preferences },
     replies: { profile: { userId: 7, imUid: 'quon-7' }, ...kept.replies },
-    backEnd: (router) =>
+    backEnd: (router) => {
+      router.service(Login, {
+        getPublicKey() {
+          if (server.isAway) throw new ConnectError('', Code.Unavailable);
+          return {};
+        },
+      });
       router.service(User, {
         getInfo: () => server.info,
         getBanInfoList: () => ({}),
@@ -61,7 +68,8 @@ async function startEditor(kept: { preferences?: object; replies?: object } = {}
           server.info = Promise.resolve({ ...stored, privateAlbum: request.privateAlbum });
           return {};
         },
-      }),
+      });
+    },
   });
   const leave = vi.fn();
   const editor = new ProfileEditController(services, leave);
@@ -271,6 +279,22 @@ it('a photo that is removed while it is uploaded does not come back', async () =
   await album.remove(path);
   await adding;
   expect([album.photos, albums]).toEqual([[], []]);
+});
+
+it('a photo that is added without a line waits for it, also when the app is ended', async () => {
+  const { services, albums, server } = await startEditor();
+  const { path } = await services.device.files.add(new Blob(['one']));
+  overlay.closeToast();
+  server.isAway = true;
+  void privateAlbumOf(services).add(path);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(uploadImage).not.toHaveBeenCalled();
+  expect(overlay.toast).toBeUndefined();
+  expect(privateAlbumOf(services).photos).toEqual([{ picture: path }]);
+  services.currentUser.session = new SessionParts();
+  server.isAway = false;
+  await submissionsOf(services).resume([albumUpload]);
+  await vi.waitFor(() => expect(albums.at(-1)?.privateAlbum).toHaveLength(3));
 });
 
 it('a photo whose upload was cut off by the end of the app is in the album after the next start', async () => {
