@@ -48,11 +48,11 @@ export class ImClient {
   }
 
   /**
-   * Opens the account's database, after which `connection.connect` may follow. False when the account changed. What was
-   * `unfinished` in an earlier one goes on.
+   * Opens the account's database, after which `connection.connect` may follow, once the options say with what and where.
+   * False when the account changed. What was `unfinished` in an earlier one goes on.
    */
   async setup(options: ImOptions, unfinished?: Unfinished): Promise<boolean> {
-    this.options = options;
+    if (options.uid !== this.options.uid) this.options = options;
     if (this.database.isOpenForCurrentUser) return true;
     if (!(await this.database.openImDatabase())) return false;
     if (unfinished) await this.database.ask('addUnfinished', unfinished);

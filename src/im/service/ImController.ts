@@ -7,6 +7,7 @@ import type { ImSession } from '@/app/session/ImSession';
 import { ofSession } from '@/app/session/Session';
 import { ConnectionStatus } from '@/im/client/connection/status';
 import { ImClient } from '@/im/client/ImClient';
+import { ImOptions } from '@/im/client/ImOptions';
 import type { ImPorts } from '@/im/client/ports';
 import type { ChannelKey, ConversationItem } from '@/im/client/store/records';
 import type { OpenStore } from '@/im/client/store/StorePort';
@@ -238,11 +239,9 @@ export class ImController implements ImSession {
     const { options, hasUser } = this.login;
     if (!hasUser || !options.token) return false;
     this.visits.restore();
-    // Without an address nothing connects, whatever waits to be sent: only the login does, with the newest token. An
-    // older one may be from before another phone had the account.
-    if (this.login.state !== 'connected') options.address = '';
     try {
-      const isOpen = await this.unfinished.restore(options);
+      // Whatever waits there to be sent: where to connect, and with which token, only the login says.
+      const isOpen = await this.unfinished.restore(new ImOptions(options.uid));
       // What an earlier run chose at its end may not stand in the database yet.
       if (isOpen) this.chatChoicesOf(this.services);
       void this.unread.refresh();
