@@ -12,7 +12,6 @@ import type { OpenChats } from './OpenChats';
 export class UnfinishedChats {
   /** The logout may wait for the server, and its user may close the app meanwhile: then the next start clears the phone. */
   private readonly precautionOf = ofSession(() => ({ end: () => this.keep(() => this.read()) }));
-  private hasPrecaution = false;
 
   constructor(
     private readonly services: Services,
@@ -39,17 +38,14 @@ export class UnfinishedChats {
   async end(options: ImOptions): Promise<void> {
     const read = async () => (options.uid ? this.client.getUnfinished(options) : undefined);
     await this.keep(read).catch(this.services.reportError);
-    this.hasPrecaution = false;
   }
 
   private async keep(read: () => Promise<Unfinished | undefined>): Promise<void> {
     await this.openChats.saveDrafts().catch(this.services.reportError);
     const unfinished = await read();
-    // What has left since the precaution isn't sent again.
-    if (!unfinished || !(this.hasPrecaution || unfinished.messages.length || unfinished.drafts.length))
-      return;
-    this.hasPrecaution = true;
-    await this.services.store.setString(this.key, JSON.stringify(unfinished));
+    // What has left since the precaution reaches nobody twice.
+    if (unfinished?.messages.length || unfinished?.drafts.length)
+      await this.services.store.setString(this.key, JSON.stringify(unfinished));
   }
 
   private get key() {
