@@ -38,7 +38,7 @@ export class ImClient {
     this.conversations = new ConversationManager(context);
     this.channels = new ChannelManager(context);
     this.connection = new ConnectionManager(ports, options, {
-      onRecv: (attempt, packets) => this.messages.onRecv(attempt, packets),
+      onRecv: (packets) => this.messages.onRecv(packets),
       onSendack: (packet, message) => this.messages.onSendack(packet, message),
       onSendFailed: (message) => this.messages.onSendFailed(message),
       afterConnect: () => this.messages.flushResultUpdates(),

@@ -25,7 +25,6 @@ import {
 } from '../wire/SessionCipher';
 import { splitAddress } from './address';
 import { Heartbeat } from './Heartbeat';
-import type { AttemptGuard } from './hooks';
 import { errorType } from './logFailure';
 import { withTimeout } from './withTimeout';
 
@@ -44,7 +43,7 @@ export interface AttemptListener {
 }
 
 /** One socket to the server and its cipher, from the first try to connect until it is given up. */
-export class ConnectionAttempt implements AttemptGuard {
+export class ConnectionAttempt {
   readonly uid: string;
   /** Of the server that answered; '0' until then. */
   nodeId = '0';

@@ -24,7 +24,7 @@ beforeEach(() => {
   statuses = [];
   stored = [];
   hooks = {
-    onRecv: async (_attempt, packets) => void stored.push(packets.map(({ clientMsgNo }) => clientMsgNo)),
+    onRecv: async (packets) => void stored.push(packets.map(({ clientMsgNo }) => clientMsgNo)),
     onSendack: async () => {},
     onSendFailed: async () => {},
     afterConnect: async () => {},
@@ -406,9 +406,9 @@ describe('receiving', () => {
 
   it('hands over one batch after another, in order, whatever arrives meanwhile', async () => {
     const store = hooks.onRecv;
-    hooks.onRecv = async (attempt, packets) => {
+    hooks.onRecv = async (packets) => {
       await new Promise((resolve) => setTimeout(resolve, 100));
-      await store(attempt, packets);
+      await store(packets);
     };
     await connect();
     phone.server.send(message(1), message(2));
@@ -424,9 +424,9 @@ describe('receiving', () => {
 
   it('keeps one bad message from spoiling the others, and leaves it to the server', async () => {
     const store = hooks.onRecv;
-    hooks.onRecv = async (attempt, packets) => {
+    hooks.onRecv = async (packets) => {
       if (packets.some(({ clientMsgNo }) => clientMsgNo === 'm2')) throw new TypeError('Disk full');
-      await store(attempt, packets);
+      await store(packets);
     };
     await connect();
     phone.server.send(message(1), message(2), message(3));

@@ -39,7 +39,7 @@ export class ReceiveQueue {
   private async store({ attempt, packets }: Batch): Promise<void> {
     if (!attempt.isCurrent()) return;
     try {
-      await this.hooks.onRecv(attempt, packets);
+      await this.hooks.onRecv(packets);
       attempt.acknowledge(packets);
     } catch (error) {
       // One message may have spoiled the batch for the others.

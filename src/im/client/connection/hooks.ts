@@ -1,13 +1,6 @@
 import type { MessageRecord } from '../store/records';
 import type { RecvPacket, SendackPacket } from '../wire/packets';
 
-/** Tells work that a connection started whether that connection is still the current one. */
-export interface AttemptGuard {
-  readonly uid: string;
-  readonly generation: number;
-  isCurrent(): boolean;
-}
-
 /** How the connection hands over to the managers. Rejections are logged by the connection. */
 export interface ConnectionHooks {
   /**
@@ -16,7 +9,7 @@ export interface ConnectionHooks {
    * then acknowledges them. Rejecting means that none was stored: the connection hands them over again one by
    * one, and leaves those that still fail to the server, which delivers them again.
    */
-  onRecv(attempt: AttemptGuard, packets: readonly RecvPacket[]): Promise<void>;
+  onRecv(packets: readonly RecvPacket[]): Promise<void>;
   /** The server answered a SEND. The packet names a message without a row by the queue's number for it. */
   onSendack(packet: SendackPacket, message: MessageRecord): Promise<void>;
   /** A message was given up. */

@@ -114,7 +114,7 @@ it('tells of changes that the user makes, and only of changes', async () => {
   const cleared = vi.fn();
   im.events.allConversationsCleared.add('list', cleared);
   im.events.conversationDeleted.add('list', cleared);
-  await im.messages.onRecv({ uid: '', generation: 1, isCurrent: () => true }, [packet(1)]);
+  await im.messages.onRecv([packet(1)]);
   heard = [];
   for (const _ of [1, 2]) {
     await im.conversations.updateRedDot(chat);

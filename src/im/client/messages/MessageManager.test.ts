@@ -14,7 +14,6 @@ import { startManagers } from './testManagers';
 const chat = { channelId: ANN, channelType: 1 };
 const hello = TextContent.create({ text: 'hello' });
 const photo = ImageContent.create({ localPath: 'photo.jpg' });
-const attempt = { uid: '', generation: 1, isCurrent: () => true };
 
 let im: Awaited<ReturnType<typeof startManagers>>;
 let refreshed: MessageRecord[];
@@ -316,7 +315,7 @@ describe('receiving', () => {
     const command = JSON.stringify({ type: 99, cmd: 'NewVisitor', param: { id: 1 } });
     const fromServer = { flags: 1, payload: command, fromUID: 'QUON_ADMIN', channelId: 'quon-5' };
     const forged = { flags: 1, payload: command };
-    await im.messages.onRecv(attempt, [packet(1), packet(0, forged), packet(2), packet(0, fromServer)]);
+    await im.messages.onRecv([packet(1), packet(0, forged), packet(2), packet(0, fromServer)]);
     const param = { id: 1, channel_id: 'quon-5', channel_type: 1 };
     expect(heard.mock.calls).toEqual([[[1, 2]], [2], [{ cmd: 'NewVisitor', param, newestRow: 2 }]]);
   });
@@ -326,7 +325,7 @@ describe('receiving', () => {
     im.events.command.add('sys_im', heard);
     const command = JSON.stringify({ type: 99, cmd: 'UnreadClear' });
     const read = packet(0, { flags: 1, payload: command, fromUID: 'QUON_ADMIN' });
-    await im.messages.onRecv(attempt, [packet(1), packet(3), read, packet(4)]);
+    await im.messages.onRecv([packet(1), packet(3), read, packet(4)]);
     // What was said before came later.
     await im.database.ask('saveHistory', [info(2)]);
     await im.conversations.updateRedDot(chat, heard.mock.calls[0]![0].newestRow);
@@ -335,14 +334,14 @@ describe('receiving', () => {
 
   it('leaves messages with the server while no database is open', async () => {
     await im.database.closeImDatabase();
-    await expect(im.messages.onRecv(attempt, [packet(1)])).rejects.toThrow('IM database is not open');
+    await expect(im.messages.onRecv([packet(1)])).rejects.toThrow('IM database is not open');
   });
 });
 
 it('what a live message has overtaken comes with the next sync that is answered, and is announced', async () => {
   im.api.syncConversations.mockResolvedValueOnce([conversation([1])]);
   await im.conversations.syncConversations(() => {});
-  await im.messages.onRecv(attempt, [packet(4)]);
+  await im.messages.onRecv([packet(4)]);
   im.api.syncConversations.mockResolvedValueOnce(undefined);
   await expect(im.conversations.syncConversations(() => {})).rejects.toThrow('No answer');
   const announced = vi.fn();
@@ -381,10 +380,7 @@ describe('history', () => {
 
   it('fills the gap that a long absence left', async () => {
     serve(300);
-    await im.messages.onRecv(
-      attempt,
-      [...range(1, 30), 300].map((seq) => packet(seq)),
-    );
+    await im.messages.onRecv([...range(1, 30), 300].map((seq) => packet(seq)));
     expect(numbers(await im.messages.syncChannelMessages(chat))).toEqual(range(281, 300));
   });
 
@@ -405,10 +401,7 @@ describe('history', () => {
       for (let first = 1; first <= 100; first += 10) {
         const isHere = first === 91 || random.below(2) === 0;
         const piece = kept.filter((seq) => isHere && seq >= first && seq < first + 10);
-        await im.messages.onRecv(
-          attempt,
-          piece.map((seq) => packet(seq)),
-        );
+        await im.messages.onRecv(piece.map((seq) => packet(seq)));
         if (random.below(3) === 0) await im.messages.sendMessage(hello, chat);
       }
       const seen: number[] = [];
@@ -423,7 +416,7 @@ describe('history', () => {
   });
 
   it('that was asked for before the user cleared it doesn’t come back', async () => {
-    await im.messages.onRecv(attempt, [packet(30)]);
+    await im.messages.onRecv([packet(30)]);
     let answer = () => {};
     im.api.syncChannelMessages.mockImplementationOnce(
       () => new Promise((resolve) => (answer = () => resolve(range(10, 29).map((seq) => info(seq))))),
@@ -438,14 +431,14 @@ describe('history', () => {
   });
 
   it('is what the phone has when the server can’t be reached', async () => {
-    await im.messages.onRecv(attempt, [packet(8), packet(9)]);
+    await im.messages.onRecv([packet(8), packet(9)]);
     im.api.syncChannelMessages.mockResolvedValue(undefined);
     const page = await im.messages.syncChannelMessages(chat);
     expect([numbers(page), page.hasMore]).toEqual([[8, 9], true]);
   });
 
   it('is what the phone has when it can’t store the server’s answer', async () => {
-    await im.messages.onRecv(attempt, [packet(8), packet(9)]);
+    await im.messages.onRecv([packet(8), packet(9)]);
     im.api.syncChannelMessages.mockResolvedValue([null as never]);
     const page = await im.messages.syncChannelMessages(chat);
     expect([numbers(page), page.hasMore]).toEqual([[8, 9], true]);
@@ -453,7 +446,7 @@ describe('history', () => {
 
   it('asks at most five times when the server keeps something back', async () => {
     im.api.syncChannelMessages.mockImplementation(async () => range(71, 90).map((seq) => info(seq)));
-    await im.messages.onRecv(attempt, [packet(60), packet(100)]);
+    await im.messages.onRecv([packet(60), packet(100)]);
     expect((await im.messages.syncChannelMessages(chat)).hasMore).toBe(true);
     expect(im.api.syncChannelMessages).toHaveBeenCalledTimes(5);
   });

@@ -1,5 +1,4 @@
 import type { MessageContent } from '@/im/contents';
-import type { AttemptGuard } from '../connection/hooks';
 import { errorType } from '../connection/logFailure';
 import { type HistoryPage, type HistoryRequest, type MessageRange, PAGE_SIZE } from '../store/History';
 import type { MessageChanges } from '../store/ImStore';
@@ -168,7 +167,7 @@ export class MessageManager {
 
   // For the connection
 
-  async onRecv(_attempt: AttemptGuard, packets: readonly RecvPacket[]): Promise<void> {
+  async onRecv(packets: readonly RecvPacket[]): Promise<void> {
     const { database, events } = this.context;
     const store = database.currentDb;
     if (!store) throw new Error('IM database is not open');
