@@ -19,14 +19,12 @@ import { apiEnvironment } from './environment';
 import { messageToJsonMap } from './protoJson';
 import { isRefusal, isTimeout, isUnanswered, noteAnswer, noteCall, reportRpcError } from './reportRpcError';
 import { runWithRetry } from './runWithRetry';
+import { throttle } from './throttle';
 
 export interface ApiCallOptions<Reply> {
   /** False makes no call and answers like a failed one. */
   guard?: boolean;
-  /**
-   * Lets one call of this method start per 3 s. The others share one that starts then, so that nobody misses what has
-   * changed meanwhile.
-   */
+  /** For what many ask for at once: see `throttle`. */
   throttle?: true;
   /**
    * Caches the reply under this key, for the page that opens next, until the server says that there is no such thing, or
@@ -75,41 +73,50 @@ const LAST_TIMEOUT = 5000;
 type Answer<Output extends DescMessage> =
   MessageShape<Output> extends Empty ? boolean : MessageShape<Output> | undefined;
 
-/** A request that is a function is built anew for each attempt. */
+/** One that is a function is built anew for each attempt. */
+type RequestOf<Input extends DescMessage> = MessageInitShape<Input> | (() => MessageInitShape<Input>);
+
+const answersNothing = ({ output }: DescMethodUnary) => output.typeName === EmptySchema.typeName;
+
 export async function callApi<Input extends DescMessage, Output extends DescMessage>(
   method: DescMethodUnary<Input, Output>,
-  request: MessageInitShape<Input> | (() => MessageInitShape<Input>),
+  request: RequestOf<Input>,
   options: ApiCallOptions<MessageShape<Output>> = {},
 ): Promise<Answer<Output>> {
-  const answersNothing = method.output.typeName === EmptySchema.typeName;
-  const failed = (answersNothing ? false : undefined) as Answer<Output>;
-  const { session } = apiEnvironment();
   if (asksCache) return readKept(method.output, options.cache) as Promise<Answer<Output>>;
-  const { token } = session;
-  if (options.guard === false) return failed;
-  if (options.throttle && !mayStart(method, token)) {
-    const askLater = () => callApi(method, request, options);
-    return callOnTrailingEdge(method, askLater) as Promise<typeof failed>;
-  }
+  const call = async () => {
+    const reply = options.guard === false ? undefined : await ask(method, request, options);
+    return (answersNothing(method) ? reply !== undefined : reply) as Answer<Output>;
+  };
+  return options.throttle ? throttle(method, call) : call();
+}
 
+/** The reply, or nothing: then whoever can do something about it has been told. */
+async function ask<Input extends DescMessage, Output extends DescMessage>(
+  method: DescMethodUnary<Input, Output>,
+  request: RequestOf<Input>,
+  options: ApiCallOptions<MessageShape<Output>>,
+): Promise<MessageShape<Output> | undefined> {
+  const { session } = apiEnvironment();
+  const { token } = session;
   noteCall();
   let reply: MessageShape<Output>;
   try {
     reply = await send(method, request, options);
   } catch (error) {
     if (!(error instanceof RpcStatusError)) throw error;
-    tellFailure(error, options, answersNothing);
-    return failed;
+    tellFailure(error, options, answersNothing(method));
+    return undefined;
   }
   noteAnswer();
   // A reply that outlived its session must leave nothing of the old account to the next one.
   if (session.token === token) keep(method.output, reply, options);
-  return (answersNothing ? true : reply) as Answer<Output>;
+  return reply;
 }
 
 async function send<Input extends DescMessage, Output extends DescMessage>(
   method: DescMethodUnary<Input, Output>,
-  request: MessageInitShape<Input> | (() => MessageInitShape<Input>),
+  request: RequestOf<Input>,
   { bare, unanswered }: ApiCallOptions<MessageShape<Output>>,
 ): Promise<MessageShape<Output>> {
   const { transport } = apiEnvironment();
@@ -140,7 +147,7 @@ const lost = new Set<DescMethodUnary>();
 function tellFailure<Reply>(
   error: RpcStatusError,
   { unanswered, cache, expected = {}, onMissing, onRefused, silent }: ApiCallOptions<Reply>,
-  answersNothing: boolean,
+  isChange: boolean,
 ): void {
   const isCallers = unanswered === 'throw' || unanswered === 'throw at once';
   if (isCallers && isUnanswered(error)) {
@@ -151,13 +158,13 @@ function tellFailure<Reply>(
   if (cache && withdrawals.has(error.code)) apiEnvironment().cache.remove(cache);
   if (isMissing && onMissing) onMissing();
   else if (Object.hasOwn(expected, error.rawMessage)) expected[error.rawMessage]!();
-  else if (!silent) reportRpcError(error, isAwaited(unanswered, answersNothing));
+  else if (!silent) reportRpcError(error, isAwaited(unanswered, isChange));
   if (isRefusal(error)) onRefused?.(error.code);
 }
 
 /** The user has done something, perhaps a while ago, and counts on it. All else pages ask for, and ask again by themselves. */
-const isAwaited = (unanswered: Unanswered | undefined, answersNothing: boolean): boolean =>
-  unanswered === 'throw' ? answersNothing : unanswered !== undefined && unanswered !== 'give up';
+const isAwaited = (unanswered: Unanswered | undefined, isChange: boolean): boolean =>
+  unanswered === 'throw' ? isChange : unanswered !== undefined && unanswered !== 'give up';
 
 let asksCache = false;
 
@@ -196,33 +203,4 @@ function keep<Output extends DescMessage>(
     apiEnvironment().cache.cacheReplyJson(cache, kept);
   }
   onReply?.(reply);
-}
-
-const THROTTLE = 3000;
-const lastStarts = new Map<DescMethodUnary, { token: string; time: number }>();
-
-const trailingCalls = new Map<DescMethodUnary, Promise<unknown>>();
-
-function callOnTrailingEdge(method: DescMethodUnary, ask: () => Promise<unknown>): Promise<unknown> {
-  const left = lastStarts.get(method)!.time + THROTTLE - performance.now();
-  const call =
-    trailingCalls.get(method) ??
-    new Promise((resolve) => setTimeout(resolve, left)).then(() => {
-      trailingCalls.delete(method);
-      return ask();
-    });
-  trailingCalls.set(method, call);
-  return call;
-}
-
-/**
- * The start counts, not the end: a call that fails holds back the next one too. A new session begins anew, since
- * what the last one fetched is gone.
- */
-function mayStart(method: DescMethodUnary, token: string): boolean {
-  const time = performance.now();
-  const last = lastStarts.get(method);
-  if (last?.token === token && time - last.time < THROTTLE) return false;
-  lastStarts.set(method, { token, time });
-  return true;
 }
