@@ -108,7 +108,10 @@ export class CurrentUserController implements ApiSession {
     await this.store.setString('token', token);
     if (token) this.cache.open();
     runInAction(() => {
-      if (token && token !== this.token) this.session = new SessionParts();
+      if (token && token !== this.token) {
+        this.session.leave();
+        this.session = new SessionParts();
+      }
       this.token = token;
       if (token) this.loggingOut = false;
     });

@@ -21,11 +21,16 @@ export class SessionParts {
     return part;
   }
 
+  /** Without a logout: somebody else has logged in. */
+  leave(): void {
+    this.leaving.abort();
+  }
+
   /** One that fails holds up no other. */
   async end(reportError: (error: unknown) => void): Promise<void> {
     const endings = [...this.parts.values()].map(async (part) => part.end?.());
     // What they have just begun to say still goes out.
-    this.leaving.abort();
+    this.leave();
     for (const ending of await Promise.allSettled(endings)) {
       if (ending.status === 'rejected') reportError(ending.reason);
     }

@@ -335,5 +335,6 @@ describe('what belongs to a session', () => {
     await currentUser.setToken('token-8');
     expect(currentUser).toMatchObject({ userId: 8, profile: { imUid: '' }, membership: { vipLevel: 0 } });
     expect(currentUser.session).not.toBe(session);
+    expect(session.signal.aborted).toBe(true);
   });
 });
