@@ -5,19 +5,19 @@ import { systemChannelOf } from '@/im/service/systemChannels';
 import { nameLabel } from '../formatting';
 import { invalidArgument } from '../gateway/errors';
 
-/** Letters of other alphabets that look like ours. */
-const lookalikes: Record<string, string> = {
-  ...{ ο: 'o', о: 'o', օ: 'o', '0': 'o', υ: 'u', ս: 'u' },
-  ...{ ո: 'n', п: 'n', ԛ: 'q' },
-};
+/** Each letter with what looks like it: others' letters, small capitals, digits. */
+const lookalikes =
+  'aᴀаα bʙ cᴄс dᴅ eᴇеε fꜰ gɢ hʜһн iɪіιıl1ʟӏ kᴋкκ mᴍм nɴոпη oᴏοоօ0 pᴘрρ qǫԛ rʀг sꜱѕ tᴛтτ uᴜυս vᴠν xх yʏу';
+const letters = new Map(
+  lookalikes.split(' ').flatMap(([letter = '', ...others]) => others.map((other) => [other, letter])),
+);
 
 /** What somebody reads who doesn't look closely. */
 function atAGlance(name: string): string {
-  const letters = name
-    .normalize('NFKD')
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]/gu, '');
-  return [...letters].map((letter) => lookalikes[letter] ?? letter).join('');
+  const read = (text: string) =>
+    [...text.toLowerCase()].map((letter) => letters.get(letter) ?? letter).join('');
+  // Some are taken apart by this, others only come out of it.
+  return read(read(name).normalize('NFKD')).replace(/[^\p{L}\p{N}]/gu, '');
 }
 
 /** What the app calls the product's own accounts. */
@@ -26,7 +26,8 @@ const titles = Object.values(systemAccounts).map((account) => systemChannelOf(ac
 /** Whoever has one of these in his name speaks for the product. */
 const reserved = [
   ...titles.flatMap((title) => [chinese[title], english[title]]),
-  ...['Quon', '客服', '官方', '管理员', 'Customer Service', 'Official', 'Administrator'],
+  ...['Quon', '客服', '官方', '管理员', '管理員', '系统', '系統'],
+  ...['Customer Service', 'Customer Support', 'Official', 'Administrator', 'System Notice', 'System Message'],
 ].map(atAGlance);
 
 /** A name as others will read it; refuses an empty one, and those under which only the product writes. */
