@@ -88,7 +88,7 @@ test('only requests that were signed as they stand are taken', async () => {
   expect(await put(anna, 'quon-audit-test/../../journal.jsonl', body)).not.toBe(200);
 });
 
-test('a new avatar is its owner’s alone until it is approved, and then everybody’s', async () => {
+test('a new avatar is its owner’s alone until it is approved, and everybody’s until it is replaced', async () => {
   const path = 'quon-audit-test/ui/2026-05/avatar_of_anna.jpg';
   await put(anna, path, await picture());
   await world.call(User, anna.token).initProfile({ avatar: path, nickname: 'Anna', birthday: '1990-01-01' });
@@ -104,7 +104,12 @@ test('a new avatar is its owner’s alone until it is approved, and then everybo
 
   await world.control('review', { kind: 'picture', id: path, approved: true });
   expect(await avatarFor(ben)).toBe(`https://cdn.quon.test/${objectKey}`);
-  expect((await get(await avatarFor(ben))).status).toBe(200);
+  const shown = await avatarFor(ben);
+  expect((await get(shown)).status).toBe(200);
+  const next = 'quon-audit-test/ui/2026-05/next_avatar_of_anna.jpg';
+  await put(anna, next, await picture());
+  await world.call(User, anna.token).updateInfo({ avatar: next, nickname: 'Anna', birthday: '1990-01-01' });
+  expect((await get(shown)).status).toBe(403);
 });
 
 test('the file that was looked at is the one that others get, for as long as it is shown', async () => {

@@ -6,10 +6,12 @@ import { statusOf } from '../accounts/loginService';
 import { isOn } from '../accounts/switches';
 import { type User as Account, imUidOf, userIdOf } from '../accounts/users';
 import type { Backend } from '../backend';
+import { hour } from '../clock';
 import { dateText } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { invalidArgument, notFound, permissionDenied, resourceExhausted } from '../gateway/errors';
 import { presentFields } from '../gateway/presentFields';
+import { RateLimiter } from '../gateway/rateLimiter';
 import { systemNames } from '../im/systemNames';
 import { likesReceived } from '../notices/noticeServices';
 import { cityAt } from '../places/regions';
@@ -28,6 +30,9 @@ const unknownUser = () => notFound('该用户不存在', 'This user does not exi
 export function userService(backend: Backend): Partial<ServiceImpl<typeof User>> {
   const { users, media, memberships, relations, now } = backend;
 
+  /** More than anybody reads: numbers are guessed one after the other. */
+  const visits = new RateLimiter(now, 500, hour);
+
   /** Refuses when the caller may not change the profile. */
   const editor = (caller: Caller) => {
     const ban = backend.bans.of(caller.userId, 'profile');
@@ -43,10 +48,10 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     return birthday;
   };
 
-  /** Notes what others go on seeing while a new avatar waits for its review, before the profile takes it. */
-  const keepApproved = ({ id, profile }: Account, avatar: string) => {
-    if (avatar !== profile.avatar && media.isApproved(profile.avatar))
-      users.patch(id, { approvedAvatar: profile.avatar });
+  /** It may come back when the new one is refused. Until then whoever has kept its address sees it no longer. */
+  const putAway = ({ id, profile }: Account) => {
+    if (media.isApproved(profile.avatar)) users.patch(id, { approvedAvatar: profile.avatar });
+    media.restrict([profile.avatar]);
   };
 
   return {
@@ -111,7 +116,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const user = editor(caller);
       const { profile } = user;
       const avatar = media.claim(request.avatar, caller.userId);
-      keepApproved(user, avatar);
+      if (avatar !== profile.avatar) putAway(user);
       // The album has a method of its own: it comes empty here and must not be emptied by that.
       const { $typeName, $unknown, ...changes } = request;
       users.patchProfile(caller.userId, {
@@ -149,6 +154,12 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const caller = callerOf(context);
       const user = users.get(sourceId);
       if (!user || hasEnded(user)) throw unknownUser();
+      if (sourceId !== caller.userId && !visits.allows(`${caller.userId}`))
+        throw resourceExhausted(
+          '浏览太频繁，请稍后再试',
+          'You have looked at many profiles, try again later',
+        );
+      visits.count(`${caller.userId}`);
       backend.visits.record(caller.userId, user.id, shadowNumber > 0);
       const { profile, settings } = user;
       const isAlbumOpen = mayOpenAlbum(backend, caller.userId, user);

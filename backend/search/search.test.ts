@@ -308,3 +308,12 @@ test('a city lists those who were there last, and who has a pin there; as online
   pins.change(away.id, number, { ...berlin, valid: true });
   expect(await listed()).toEqual([[away.id, late.id], [away.id]]);
 });
+
+test('nobody reads profiles number by number for long', async () => {
+  const [reader, host] = [world.person(), world.person()];
+  const user = world.call(User, reader.token);
+  const visit = () => user.getHomepage({ sourceId: host.id });
+  await Promise.all(Array.from({ length: 500 }, visit));
+  await expect(visit()).rejects.toThrow('浏览太频繁');
+  await expect(user.getHomepage({ sourceId: reader.id })).resolves.toBeDefined();
+});
