@@ -35,6 +35,16 @@ async function hearFrom(people: Person[]) {
   await eventually(() => expect(messages.list.keys).toHaveLength(people.length));
 }
 
+it('asks anew for the people of its conversations when the user pulls them down', async () => {
+  const ben = world.person('本');
+  await hearFrom([ben]);
+  const nickname = () => peopleOf(app.services).ofUid(ben.uid).nickname;
+  await eventually(() => expect(nickname()).toBe('本'));
+  world.backend.users.patchProfile(ben.id, { nickname: '阿本' });
+  await messages.refresh();
+  await eventually(() => expect(nickname()).toBe('阿本'));
+});
+
 it('goes from one unread conversation to the next, and from the last one to the top', async () => {
   const people = ['一', '二', '三', '四'].map((name) => world.person(name));
   await hearFrom(people);

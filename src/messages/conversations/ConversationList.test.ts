@@ -82,9 +82,8 @@ describe('the conversations', () => {
     goTo(39.9);
     await eventually(() => expect(distance()).not.toBe(near));
     const far = distance();
-    await app.im.connection.disconnect(false);
     world.backend.users.seen(ben.id, Date.now(), { lat: 39.9, lng: 121.4 }, 'zh');
-    await app.im.ensureStarted();
+    app.services.device.lifecycle.lookAgain();
     await eventually(() => expect(distance()).not.toBe(far));
   });
 

@@ -81,12 +81,9 @@ export class ConversationList {
         (syncs) => syncs && learnBlocked(peopleOf(services)).catch(services.reportError),
         { fireImmediately: true },
       ),
-      // Each row tells how far away somebody is: he may have moved while the phone was away, or the user has.
-      reaction(
-        () => im.syncs,
-        (syncs) => syncs > 1 && im.users.refresh(),
-      ),
+      // Each row tells how far away somebody is.
       whenElsewhere(services.location, () => im.users.refresh()),
+      services.device.lifecycle.afterLongAway(() => im.users.refresh()),
     ];
   }
 
