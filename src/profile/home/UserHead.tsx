@@ -139,7 +139,8 @@ const Buttons = observer(function Buttons({ home }: HeadProps) {
 
 const AlbumStrip = observer(function AlbumStrip({ home }: HeadProps) {
   const strip = useRef<HTMLDivElement>(null);
-  const { userId, homepage, album: pictures, isAlbumOpen, isAlbumPublic: isPublic } = home;
+  const { userId, homepage, album } = home;
+  const { photos: pictures, isOpen, isPublic } = album;
   if (pictures.length === 0) return null;
   const show = (start: number) =>
     openAlbum({
@@ -158,9 +159,9 @@ const AlbumStrip = observer(function AlbumStrip({ home }: HeadProps) {
           key={photo || index}
           disabled={!photo}
           className={styles.photo}
-          data-locked={!isAlbumOpen}
+          data-locked={!isOpen}
           label={t('privateAlbum')}
-          onClick={() => (isAlbumOpen ? show(index) : home.requestAlbum())}
+          onClick={() => (isOpen ? show(index) : album.request())}
         >
           {photo ? <AppImage source="network" path={photo} fit="cover" /> : <span />}
           <Icon className={styles.lock} name={lock} width={14} />

@@ -142,10 +142,10 @@ it('the own album opens and closes to somebody only when the server agrees', asy
   await home.load();
   const isOpen = () => home.homepage?.allowedAlbumPermission;
   server.refuses = true;
-  await home.allowAlbum(true);
+  await home.album.allow(true);
   expect(isOpen()).toBe(false);
   server.refuses = false;
-  await home.allowAlbum(true);
+  await home.album.allow(true);
   expect([isOpen(), overlay.toast?.text]).toEqual([true, '已对其开放隐私相册']);
 });
 
@@ -153,10 +153,10 @@ it('whoever is let into the album or shut out elsewhere comes and goes among tho
   const { home, services } = await openHome(3);
   const { controller: allowed, comeBack } = openController(() => new AllowedPeople(services));
   await expect.poll(() => allowed.list.items).toEqual([3]);
-  await home.allowAlbum(false);
+  await home.album.allow(false);
   comeBack();
   expect(allowed.list.items).toEqual([]);
-  await home.allowAlbum(true);
+  await home.album.allow(true);
   await expect.poll(() => allowed.list.items).toEqual([3]);
 });
 
@@ -166,7 +166,7 @@ it('somebody is asked for his album once a day, and again when the request did n
   overlay.closeToast();
   const send = vi.mocked(sendOrTell).mockResolvedValue(true).mockResolvedValueOnce(false);
   const ask = async () => {
-    const asking = home.requestAlbum();
+    const asking = home.album.request();
     navigator.close(navigator.top!, true);
     await asking;
     return [send.mock.calls.length, overlay.toast?.text];
@@ -178,8 +178,8 @@ it('somebody is asked for his album once a day, and again when the request did n
   // He agrees while the user still looks at his page.
   overlay.closeToast();
   server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
-  const asking = home.requestAlbum();
-  await expect.poll(() => home.isAlbumOpen).toBe(true);
+  const asking = home.album.request();
+  await expect.poll(() => home.album.isOpen).toBe(true);
   navigator.close(navigator.top!, true);
   await asking;
   expect(overlay.toast).toBeUndefined();
@@ -203,7 +203,7 @@ it('whoever waits for an album visits its owner only as he comes to his page, or
   server.album = { privateAlbum: ['one.jpg'] };
   await home.load();
   vi.mocked(sendOrTell).mockResolvedValue(true);
-  const asking = home.requestAlbum();
+  const asking = home.album.request();
   navigator.close(navigator.top!, true);
   await asking;
 
@@ -227,13 +227,13 @@ it('whoever waits for an album visits its owner only as he comes to his page, or
   await home.load();
   server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
   hearOfAlbum();
-  await expect.poll(() => home.isAlbumOpen).toBe(true);
+  await expect.poll(() => home.album.isOpen).toBe(true);
 
   // He may close it again while his visitor is on another page.
   cover();
   server.album = { privateAlbum: ['one.jpg'] };
   comeBack();
-  await expect.poll(() => home.isAlbumOpen).toBe(false);
+  await expect.poll(() => home.album.isOpen).toBe(false);
 });
 
 it('whoever comes back to somebody’s open pages after hours finds what he has posted since, and pays him no visit for it', async () => {
@@ -285,7 +285,7 @@ it('what is kept of a page shows none of his private photos, and is forgotten wi
   const { home, services, server, people } = await openHome(3);
   server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
   await home.load();
-  expect([home.isAlbumOpen, home.homepage?.privateAlbum]).toEqual([true, ['one.jpg']]);
+  expect([home.album.isOpen, home.homepage?.privateAlbum]).toEqual([true, ['one.jpg']]);
   server.album = { ...server.album, status: UserStatus.FrozenUser };
   await home.load();
   // The list that led here has nobody to show, until he is let in again.
@@ -301,7 +301,7 @@ it('what is kept of a page shows none of his private photos, and is forgotten wi
   expect(later.homepage).toMatchObject({ privateAlbum: [''], ...rights });
   server.album = { ...server.album, status: UserStatus.NormalUser };
   speak();
-  await expect.poll(() => later.isAlbumOpen).toBe(true);
+  await expect.poll(() => later.album.isOpen).toBe(true);
   expect(people.isHidden(3)).toBe(false);
 
   server.isGone = true;
@@ -376,10 +376,10 @@ it('an album that he opens while his page is covered is open on the way back', a
   const { home, comeBack, server } = await openHome(3);
   server.album = { privateAlbum: ['one.jpg'] };
   await home.load();
-  expect(home.isAlbumOpen).toBe(false);
+  expect(home.album.isOpen).toBe(false);
   server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
   comeBack();
-  await expect.poll(() => home.isAlbumOpen).toBe(true);
+  await expect.poll(() => home.album.isOpen).toBe(true);
 });
 
 it('one’s own page shows what he saves and which photos he adds before the server tells it, unless it refuses', async () => {
@@ -393,7 +393,7 @@ it('one’s own page shows what he saves and which photos he adds before the ser
 
   privateAlbumOf(services).show(['one.jpg'], nextTimestamp());
   void choicesOf(services).choose('albumPhoto', 'two.jpg', 'ui/two.jpg', '');
-  expect(home.album).toEqual(['one.jpg', 'ui/two.jpg']);
+  expect(home.album.photos).toEqual(['one.jpg', 'ui/two.jpg']);
 });
 
 it('his face opens in its full size, unless lists know of a newer one', async () => {

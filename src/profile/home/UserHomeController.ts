@@ -9,32 +9,23 @@ import { type Choices, choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import { nameOfPhoto } from '@/app/choices/mutations';
 import { Records } from '@/app/choices/Records';
-import { formatDate } from '@/app/dates';
 import type { Ending } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { addFootprint, removeFootprint } from '@/app/stores/footprints';
-import { t, texts } from '@/app/texts/texts';
+import { texts } from '@/app/texts/texts';
 import { darkTint } from '@/device/pictures/darkTint';
 import { serverNow } from '@/device/serverClock';
 import { makePostList, updateForFans } from '@/feed/store/makePostList';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { mediaOf, type PostMediaItem } from '@/feed/viewer/postMedia';
-import type { MessageRecord } from '@/im/client/store/records';
-import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
-import { AlbumAnswer } from '@/im/contents/albumAnswer';
-import { imOf } from '@/im/service/imOf';
-import { sendOrTell } from '@/im/service/sendOrTell';
 import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
-import { switchesOf } from '@/settings/switches/AccountSwitches';
-import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
-import { showToast } from '@/ui_kit/feedback/overlay';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { privateAlbumOf } from '../album/PrivateAlbum';
+import { HomeAlbum } from './HomeAlbum';
 import { toggleFollow } from './toggleFollow';
 
 const DEFAULT_TINT = '#003670';
@@ -55,11 +46,12 @@ export class UserHomeController {
   private hidesDistance = false;
   readonly postList: PagedList<number>;
   readonly posts: PostStore;
+  readonly album: HomeAlbum;
   private readonly people: People;
   private readonly homepages: Records<number, GetHomepageReply>;
   private readonly choices: Choices;
   private readonly loading = new SingleFlight(() => this.loadAll());
-  private readonly visiting = new SingleFlight(() => this.askHomepage());
+  private readonly visiting = new SingleFlight(() => this.visit());
 
   constructor(
     private readonly services: Services,
@@ -74,6 +66,7 @@ export class UserHomeController {
       albumAccess: (allowedAlbumPermission) => ({ allowedAlbumPermission }),
     });
     this.posts = postStoreOf(services);
+    this.album = new HomeAlbum(services, this);
     this.postList = makePostList(this.posts, {
       load: (last) =>
         this.isOwn ? FeedPost.getListBySelf(20, last) : FeedPost.getListByUser(this.userId, last),
@@ -150,25 +143,15 @@ export class UserHomeController {
       // The user comes back from changing what his own page tells.
       reaction(
         () => this.isOwn && this.services.currentUser.profile,
-        () => void (this.hasFailed ? this.load() : this.askHomepage()),
+        () => void (this.hasFailed ? this.load() : this.visit()),
       ),
     ];
   }
 
-  /**
-   * He may have opened his album meanwhile, as when he was asked for it in the chat, or closed it, or open it now and say
-   * so. Each question is a visit of which he hears: nobody pays one by a look at his phone, or as somebody else writes.
-   */
   seen(): Ending {
     // Whoever was led back here visits him already.
-    if (!this.visiting.isRunning) this.lookForAlbum();
-    const { newMessages } = imOf(this.services).events;
-    return newMessages.add(`album of ${this.userId}`, (messages) => {
-      const { imUid } = this.person;
-      const isOpening = ({ body, fromUid }: MessageRecord) =>
-        body.type === AlbumUnlockedContent.type && fromUid === imUid;
-      if (messages.some(isOpening)) this.lookForAlbum();
-    });
+    if (!this.visiting.isRunning) this.album.look();
+    return this.album.follow();
   }
 
   /** Whoever taps his name in a chat that was opened here visits him again: he may have just told of a new photo. */
@@ -186,11 +169,6 @@ export class UserHomeController {
     void this.postList.update();
   }
 
-  private lookForAlbum(): void {
-    const { homepage, isOwn, isAlbumPublic } = this;
-    if (homepage?.privateAlbum.length && !isOwn && !isAlbumPublic) void this.askHomepage();
-  }
-
   /** What was asked for before may be in another language, or from before a block ended. */
   load(): Promise<void> {
     this.loading.forget();
@@ -199,7 +177,7 @@ export class UserHomeController {
 
   private async loadAll(): Promise<void> {
     this.hasFailed = false;
-    const homepage = await this.askHomepage();
+    const homepage = await this.visit();
     runInAction(() => {
       this.hasFailed = !homepage && !this.isGone;
     });
@@ -237,52 +215,8 @@ export class UserHomeController {
     return this.people.unblock(this.userId);
   }
 
-  /** The private photos that the server has; of the user's own also those that he has just added. */
-  get album(): readonly string[] {
-    if (!this.isOwn) return this.homepage?.privateAlbum ?? [];
-    const stored = privateAlbumOf(this.services).photos.filter((photo) => photo.stored);
-    return stored.map(({ picture }) => picture);
-  }
-
-  get isAlbumPublic(): boolean {
-    const { isOwn, services, homepage } = this;
-    const isPublic = isOwn ? switchesOf(services).isOn('openPrivateAlbum') : homepage?.openPrivateAlbum;
-    return isPublic ?? false;
-  }
-
-  /** Whether the album shows its photos to this user. */
-  get isAlbumOpen(): boolean {
-    const { openPrivateAlbum = false, albumPermission = false } = this.homepage ?? {};
-    return this.isOwn || openPrivateAlbum || albumPermission;
-  }
-
-  /** He hears of it once a day, however often he is asked. */
-  async requestAlbum(): Promise<void> {
-    // He may have opened it since his page came, as after an earlier request.
-    void this.askHomepage();
-    const confirmText = t('sendAlbumRequest').trim();
-    const isWanted = await showConfirmDialog({ title: t('requestAlbumAccess'), confirmText });
-    if (!isWanted || this.isAlbumOpen) return;
-    const { services, userId, person } = this;
-    const key = services.currentUser.userKey(`_album_request_date_${userId}`);
-    const today = formatDate(new Date(), 'yyyy-M-d');
-    if (services.store.getString(key) !== today) {
-      const request = AlbumApplyContent.create({ status: AlbumAnswer.none });
-      const work = new ButtonWork(services.reportError);
-      if (!(await work.run(() => sendOrTell(services, person, request)))) return;
-      await services.store.setString(key, today);
-    }
-    showToast(t('albumAccessRequested'));
-  }
-
-  /** Lets him see the user's own album, or no longer. */
-  async allowAlbum(isAllowed: boolean): Promise<void> {
-    const { userId, choices } = this;
-    if (await choices.choose('albumAccess', userId, isAllowed, !isAllowed))
-      showToast(t(isAllowed ? 'albumAccessGiven' : 'albumAccessEnded'));
-  }
-
-  private async askHomepage(): Promise<GetHomepageReply | undefined> {
+  /** He hears of it, unless this user is incognito. */
+  async visit(): Promise<GetHomepageReply | undefined> {
     const { userId, opened, choices } = this;
     // Whoever has just turned incognito leaves no trace here, nor while the server hasn't heard of it.
     await choices.flush('privacy');

@@ -33,7 +33,7 @@ export default observer(function UserHomePage(props: PageProps<'/user_user_home'
       cover={<Cover picture={person.backgroundImage} />}
       tint={tint}
       head={<UserHead home={home} />}
-      headHeight={home.album.length ? HEAD.withAlbum : HEAD.plain}
+      headHeight={home.album.photos.length ? HEAD.withAlbum : HEAD.plain}
       title={<UserAvatar avatar={person.avatar} size={28} />}
       onMore={homepage && (() => openUserMore(home))}
       isOpen={isCoverOpen}

@@ -1,0 +1,101 @@
+import { makeAutoObservable } from 'mobx';
+import type { GetHomepageReply } from '@/api/schema/gen/user/v1/user_pb';
+import { choicesOf } from '@/app/choices/Choices';
+import { formatDate } from '@/app/dates';
+import type { Ending } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import type { MessageRecord } from '@/im/client/store/records';
+import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
+import { AlbumAnswer } from '@/im/contents/albumAnswer';
+import { imOf } from '@/im/service/imOf';
+import { sendOrTell } from '@/im/service/sendOrTell';
+import type { Person } from '@/people/Person';
+import { switchesOf } from '@/settings/switches/AccountSwitches';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { privateAlbumOf } from '../album/PrivateAlbum';
+
+/** The page on which it stands. */
+interface Home {
+  readonly isOwn: boolean;
+  readonly person: Person;
+  readonly homepage?: GetHomepageReply;
+  visit(): Promise<unknown>;
+}
+
+/** The private album on somebody's page: whether it shows its photos to this user, and how he asks for that. */
+export class HomeAlbum {
+  constructor(
+    private readonly services: Services,
+    private readonly home: Home,
+  ) {
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  /** Those that the server has; of the user's own also those that he has just added. */
+  get photos(): readonly string[] {
+    const { isOwn, homepage } = this.home;
+    if (!isOwn) return homepage?.privateAlbum ?? [];
+    const stored = privateAlbumOf(this.services).photos.filter((photo) => photo.stored);
+    return stored.map(({ picture }) => picture);
+  }
+
+  get isPublic(): boolean {
+    const { isOwn, homepage } = this.home;
+    const isPublic = isOwn ? switchesOf(this.services).isOn('openPrivateAlbum') : homepage?.openPrivateAlbum;
+    return isPublic ?? false;
+  }
+
+  /** To this user, whoever else may see it. */
+  get isOpen(): boolean {
+    return this.home.isOwn || this.isPublic || (this.home.homepage?.albumPermission ?? false);
+  }
+
+  /**
+   * He may have opened it meanwhile, as when he was asked for it in the chat, or closed it. Each question is a visit of
+   * which he hears: nobody pays one by a look at his phone, or as somebody else writes.
+   */
+  look(): void {
+    const { isOwn, homepage } = this.home;
+    if (homepage?.privateAlbum.length && !isOwn && !this.isPublic) void this.home.visit();
+  }
+
+  /** He may open it while his page is seen, and say so. */
+  follow(): Ending {
+    const isOpening = ({ body, fromUid }: MessageRecord) =>
+      body.type === AlbumUnlockedContent.type && fromUid === this.home.person.imUid;
+    const { newMessages } = imOf(this.services).events;
+    return newMessages.add(`album of ${this.home.person.userId}`, (messages) => {
+      if (messages.some(isOpening)) this.look();
+    });
+  }
+
+  /** He hears of it once a day, however often he is asked. */
+  async request(): Promise<void> {
+    // He may have opened it since his page came, as after an earlier request.
+    void this.home.visit();
+    const confirmText = t('sendAlbumRequest').trim();
+    const isWanted = await showConfirmDialog({ title: t('requestAlbumAccess'), confirmText });
+    if (!isWanted || this.isOpen) return;
+    const { services } = this;
+    const { person } = this.home;
+    const key = services.currentUser.userKey(`_album_request_date_${person.userId}`);
+    const today = formatDate(new Date(), 'yyyy-M-d');
+    if (services.store.getString(key) !== today) {
+      const request = AlbumApplyContent.create({ status: AlbumAnswer.none });
+      const work = new ButtonWork(services.reportError);
+      if (!(await work.run(() => sendOrTell(services, person, request)))) return;
+      await services.store.setString(key, today);
+    }
+    showToast(t('albumAccessRequested'));
+  }
+
+  /** Lets him see the user's own album, or no longer. */
+  async allow(isAllowed: boolean): Promise<void> {
+    const choices = choicesOf(this.services);
+    if (await choices.choose('albumAccess', this.home.person.userId, isAllowed, !isAllowed))
+      showToast(t(isAllowed ? 'albumAccessGiven' : 'albumAccessEnded'));
+  }
+}
