@@ -1,5 +1,6 @@
 import { makeAutoObservable, untracked } from 'mobx';
 import type { ComponentType } from 'react';
+import { ControllerLife } from './ControllerLife';
 
 /** Ends something that goes on by itself: a listener, a reaction, a timer. */
 export type Ending = () => unknown;
@@ -20,15 +21,6 @@ export interface PageController {
   reopened?(props: Record<string, unknown>): unknown;
   /** The page has left the stack. */
   close?(): unknown;
-}
-
-interface Held {
-  controller: PageController;
-  /** A view is drawn that reads it. */
-  isShown?: boolean;
-  endSight?: Ending;
-  /** There once its work has begun. */
-  endings?: readonly Ending[];
 }
 
 /** A viewer covers the screen like a page, but what lies beneath shows while its picture comes and goes. */
@@ -74,7 +66,7 @@ export class Layer {
   askToLeave?: () => unknown;
   private pulls = 0;
   private readonly backHandlers: (() => unknown)[] = [];
-  private readonly controllers = new Map<string, Held>();
+  private readonly controllers = new Map<string, ControllerLife>();
   private readonly leaving = new AbortController();
 
   constructor(
@@ -133,29 +125,14 @@ export class Layer {
    * finds it as it was. Most layers are of one part; the root screen has one for each tab.
    */
   controller<C extends object>(part: string, create: () => C): C {
-    let held = this.controllers.get(part);
-    if (!held) {
-      held = { controller: untracked(create) };
-      this.controllers.set(part, held);
-    }
-    return held.controller as C;
+    const life = this.controllers.get(part) ?? new ControllerLife(untracked(create));
+    this.controllers.set(part, life);
+    return life.controller as C;
   }
 
   /** A view has been drawn that reads the part's controller. Answers with what to call when it is gone. */
   show(part: string): () => void {
-    const held = this.controllers.get(part)!;
-    if (held.isShown) throw new Error('A page has one controller: hand it on to the views within');
-    held.isShown = true;
-    if (!held.endings && !this.closed) {
-      held.endings = [];
-      const endings = held.controller.ready?.();
-      if (Array.isArray(endings)) held.endings = endings;
-    }
-    if (!this.closed) held.endSight = held.controller.seen?.();
-    return () => {
-      held.isShown = false;
-      endSight(held);
-    };
+    return this.controllers.get(part)!.show(this.closed);
   }
 
   reopen(props: Record<string, unknown>) {
@@ -164,16 +141,7 @@ export class Layer {
 
   finish(result: unknown) {
     this.leaving.abort();
-    for (const held of this.controllers.values()) {
-      endSight(held);
-      for (const end of held.endings ?? []) end();
-      held.controller.close?.();
-    }
+    for (const life of this.controllers.values()) life.end();
     this.answer(result);
   }
-}
-
-function endSight(held: Held) {
-  held.endSight?.();
-  held.endSight = undefined;
 }

@@ -1,0 +1,43 @@
+import type { Ending, PageController } from './Layer';
+
+/** A controller as long as its page is there, however often the view that reads it comes and goes. */
+export class ControllerLife {
+  private isShown = false;
+  /** There once its work has begun. */
+  private endings?: readonly Ending[];
+  private endSight?: Ending;
+
+  constructor(readonly controller: PageController) {}
+
+  /** Its view has been drawn, perhaps only to be seen on its way out. Answers with what to call when it is gone. */
+  show(isLeaving: boolean): () => void {
+    if (this.isShown) throw new Error('A page has one controller: hand it on to the views within');
+    this.isShown = true;
+    if (!isLeaving) {
+      if (!this.endings) this.begin();
+      this.endSight = this.controller.seen?.();
+    }
+    return () => {
+      this.isShown = false;
+      this.leaveSight();
+    };
+  }
+
+  end(): void {
+    this.leaveSight();
+    for (const end of this.endings ?? []) end();
+    this.controller.close?.();
+  }
+
+  /** Once, also where that fails and the view is tried again. */
+  private begin(): void {
+    this.endings = [];
+    const endings = this.controller.ready?.();
+    if (Array.isArray(endings)) this.endings = endings;
+  }
+
+  private leaveSight(): void {
+    this.endSight?.();
+    this.endSight = undefined;
+  }
+}
