@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { readdirSync, renameSync, rmSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import { delimiter, join, resolve } from 'node:path';
 
 /** Runs one of the project's tools and shows what it says. The tools find each other on the PATH. */
@@ -25,8 +25,9 @@ export function generateApi(): void {
  * and loads its pages from there.
  */
 export function buildApp(logLevel: 'warn' | 'error' = 'warn'): void {
-  const built = 'node_modules/.dist';
-  run('vite', 'build', '--logLevel', logLevel, '--outDir', built, '--emptyOutDir');
-  rmSync('dist', { recursive: true, force: true });
-  renameSync(built, 'dist');
+  const [next, last] = ['node_modules/.dist-next', 'node_modules/.dist-last'];
+  run('vite', 'build', '--logLevel', logLevel, '--outDir', next, '--emptyOutDir');
+  rmSync(last, { recursive: true, force: true });
+  if (existsSync('dist')) renameSync('dist', last);
+  renameSync(next, 'dist');
 }
