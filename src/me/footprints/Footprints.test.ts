@@ -49,7 +49,7 @@ it('tell beside the visitors at once with whom of them the user has just been', 
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
   });
-  const { controller: visitors, end } = openController(() => new MeVisitors(services));
+  const { controller: visitors, end } = openController((signal) => new MeVisitors(services, signal));
   await expect.poll(() => visitors.visited).toEqual([]);
   await addFootprint(services, 'user', { user_id: 5 });
   visitors.select(1);

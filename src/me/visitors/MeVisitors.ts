@@ -13,17 +13,20 @@ const HISTORY = 1;
 export class MeVisitors implements PageController {
   tab = 0;
   readonly recent: PagedList<SdVisit>;
-  readonly close: Ending;
   private history?: readonly Footprint<'user'>[] = undefined;
 
-  constructor(private readonly services: Services) {
-    ({ list: this.recent, leave: this.close } = visitorList(services));
+  constructor(
+    private readonly services: Services,
+    signal: AbortSignal,
+  ) {
+    this.recent = visitorList(services, signal);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): void {
+  ready(): Ending[] {
     void this.recent.start();
     void this.showHistory(readVisitedPeople(this.services));
+    return [this.services.device.lifecycle.afterLongAway(this.recent.renew)];
   }
 
   /** Missing until the phone has told. */

@@ -15,7 +15,7 @@ import { VisitedPeople } from '../footprints/VisitedPeople';
 import { MeVisitors } from './MeVisitors';
 
 export default observer(function VisitorsPage() {
-  const visitors = usePageController((services) => new MeVisitors(services));
+  const visitors = usePageController((services, signal) => new MeVisitors(services, signal));
   const { tab, select } = visitors;
   return (
     <Page

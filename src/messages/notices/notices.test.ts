@@ -71,7 +71,7 @@ it('new fans and visitors whom the phone could not show stay news', async () => 
   app.im.visits.set(2);
   app.line.trouble = 'offline';
   const fans = open(newFans(app.services));
-  const visitors = new Visitors(app.services);
+  const visitors = new Visitors(app.services, new AbortController().signal);
   visitors.ready();
   await eventually(() => expect([fans.list.failed, visitors.list.failed]).toEqual([true, true]));
   expect([await unreadIn(systemAccounts.followers), app.im.visits.count]).toEqual([1, 2]);
@@ -120,8 +120,8 @@ it('who goes back before the list has come has read nothing of it', async () => 
   app.im.visits.set(1);
   const pages = [newFans(app.services), new SystemNotices(app.services, systemAccounts.house)];
   for (const page of pages) page.seen()();
-  const visitors = openController(() => new Visitors(app.services));
-  const ownVisitors = openController(() => new MeVisitors(app.services));
+  const visitors = openController((signal) => new Visitors(app.services, signal));
+  const ownVisitors = openController((signal) => new MeVisitors(app.services, signal));
   for (const { end } of [visitors, ownVisitors]) end();
   await eventually(() => expect(pages.map(({ list }) => list.items.length)).toEqual([1, 1]));
   const visits = [visitors.controller.list, ownVisitors.controller.recent];
@@ -133,8 +133,8 @@ it('who goes back before the list has come has read nothing of it', async () => 
 it('whoever left his visitors open finds, hours later, who has come meanwhile and when the others did', async () => {
   const visit = (name: string) => world.backend.visits.record(world.person(name).id, ann.id);
   visit('本');
-  const visitors = openController(() => new Visitors(app.services));
-  const ownVisitors = openController(() => new MeVisitors(app.services));
+  const visitors = openController((signal) => new Visitors(app.services, signal));
+  const ownVisitors = openController((signal) => new MeVisitors(app.services, signal));
   endings.push(visitors.end, ownVisitors.end);
   const lists = [visitors.controller.list, ownVisitors.controller.recent];
   const shown = () =>

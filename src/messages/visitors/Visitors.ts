@@ -11,13 +11,15 @@ import type { PagedList } from '@/ui_kit/lists/PagedList';
 /** Who has looked at the user's page, and how many they are. */
 export class Visitors implements PageController {
   readonly list: PagedList<SdVisit>;
-  readonly close: Ending;
   /** Nothing until the phone or the server has told. */
   statistics?: GetVisitStatisticsReply = undefined;
   hasFailed = false;
 
-  constructor(private readonly services: Services) {
-    ({ list: this.list, leave: this.close } = visitorList(services));
+  constructor(
+    private readonly services: Services,
+    signal: AbortSignal,
+  ) {
+    this.list = visitorList(services, signal);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -25,7 +27,8 @@ export class Visitors implements PageController {
     void this.list.start();
     void this.loadStatistics();
     void this.restoreStatistics();
-    return [this.services.device.lifecycle.afterLongAway(this.loadStatistics)];
+    const { lifecycle } = this.services.device;
+    return [lifecycle.afterLongAway(this.list.renew), lifecycle.afterLongAway(this.loadStatistics)];
   }
 
   /** Whether the user himself looks at others unseen. */

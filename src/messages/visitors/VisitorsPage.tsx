@@ -15,7 +15,7 @@ import { Visitors } from './Visitors';
 import styles from './VisitorsPage.module.css';
 
 export default observer(function VisitorsPage() {
-  const visitors = usePageController((services) => new Visitors(services));
+  const visitors = usePageController((services, signal) => new Visitors(services, signal));
   const { list, hasFailed, loadStatistics } = visitors;
   useRetry(hasFailed, loadStatistics);
   const { currentUser } = useServices();

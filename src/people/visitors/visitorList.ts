@@ -1,7 +1,6 @@
 import { SnsVisit } from '@/api/client/sns';
 import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { KEPT } from '@/app/choices/logicalClock';
-import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { imOf } from '@/im/service/imOf';
 import { peoplePages } from '@/people/peoplePages';
@@ -12,8 +11,7 @@ import { peopleOf } from '../People';
  * Who has looked at the user's page, the newest first. Others than members get the first page only. Once it is there
  * the user has seen them, on whichever page he looks, unless he has left that.
  */
-export function visitorList(services: Services): { list: PagedList<SdVisit>; leave: Ending } {
-  let hasLeft = false;
+export function visitorList(services: Services, signal: AbortSignal): PagedList<SdVisit> {
   const pages = peoplePages(
     peopleOf(services),
     (last = 0) => SnsVisit.getVisitorList(last),
@@ -21,19 +19,11 @@ export function visitorList(services: Services): { list: PagedList<SdVisit>; lea
       const next = last || undefined;
       // Whom the last visit showed is no news.
       if (asked === KEPT) return { items: list.map((visit) => ({ ...visit, isUnread: false })), next };
-      if (!cursor && !hasLeft) imOf(services).visits.set(0);
+      if (!cursor && !signal.aborted) imOf(services).visits.set(0);
       return { items: list, next };
     },
   );
-  const list = new PagedList({ ...pages, key: visitKey });
-  const stopFollowing = services.device.lifecycle.afterLongAway(list.renew);
-  return {
-    list,
-    leave() {
-      hasLeft = true;
-      stopFollowing();
-    },
-  };
+  return new PagedList({ ...pages, key: visitKey });
 }
 
 /** Those who came incognito have neither name nor face: each visit has an address of its own for the neutral one. */
