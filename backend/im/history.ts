@@ -71,7 +71,7 @@ export class History {
     const isDeleted = this.isHidden(viewer, message);
     const withheld = isDeleted || marks?.revokedBy || marks?.flamed;
     return {
-      header: { redDot: Number(this.isNews(viewer, message)) },
+      header: { redDot: Number(this.counts(viewer, message)) },
       messageId: String(message.id),
       clientMsgNo: message.clientMsgNo,
       messageSeq: BigInt(message.seq),
@@ -117,13 +117,14 @@ export class History {
   private countUnread(viewer: string, messages: readonly Message[]): number {
     return messages.filter(
       (message) =>
-        this.isNews(viewer, message) &&
+        this.counts(viewer, message) &&
         !this.isHidden(viewer, message) &&
         !this.chats.log.marksOf(message.id)?.revokedBy,
     ).length;
   }
 
-  private isNews(viewer: string, message: Message): boolean {
+  /** As unread, as long as he hasn't read it. */
+  private counts(viewer: string, message: Message): boolean {
     return (this.chats.flagsFor(viewer, message) & MessageFlag.unread) !== 0;
   }
 

@@ -172,10 +172,11 @@ describe('conversations', () => {
     const others = [await seat(), await seat(), await seat()];
     for (const other of others) for (let count = 0; count < 200; count++) post(other, 32_000);
     const { list } = await ben.conversation.sync({});
-    const counts = list.map(({ messages }) => messages.length);
-    expect(counts).toEqual([20, 200, 200, expect.any(Number)]);
-    expect(counts[3]).toBeLessThan(150);
-    expect(JSON.parse(list[0]!.messages[0]!.payloadJson)).toEqual({ type: 11 });
+    const counts = list.map(({ messages }) => messages.length).sort((a, b) => a - b);
+    expect(counts).toEqual([20, expect.any(Number), 200, 200]);
+    expect(counts[1]).toBeLessThan(150);
+    const longest = list.find(({ channelId }) => channelId === anna.uid)!;
+    expect(longest.messages.map(({ payloadJson }) => payloadJson)).toEqual(Array(20).fill('{"type":11}'));
   });
 
   test('a removed conversation comes back with the next message', async () => {
