@@ -1,17 +1,18 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import type { Backend } from './backend';
-import { second } from './clock';
+import { minute, second } from './clock';
 import type { Language } from './formatting';
 import type { Sparkle } from './payments/sparkles';
 
 /** What happens without anybody's call: reviews get done, Sparkles end, and warnings stay. */
-export function startJobs(backend: Backend): NodeJS.Timeout {
-  return setInterval(() => {
+export function startJobs(backend: Backend): void {
+  setInterval(() => {
     backend.reviews.work();
     announceResults(backend);
-    backend.newKeys.tellAgain();
   }, second);
+  // Not while somebody is still about to delete them.
+  setInterval(() => backend.newKeys.tellAgain(), minute);
 }
 
 function announceResults(backend: Backend): void {

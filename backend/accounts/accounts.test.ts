@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Conversation, Message } from '@/api/schema/gen/im/v1/im_pb';
 import { Sms } from '@/api/schema/gen/third/v1/third_pb';
 import { ConnectChannel, Login, User, UserConnect, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
-import { minute } from '../clock';
+import { day, minute } from '../clock';
 import { TestBackend } from '../testBackend';
 import { imUidOf } from './users';
 
@@ -197,7 +197,7 @@ test('what opens once opens again for a minute, for whoever missed the answer', 
   ]);
 });
 
-test('the notice of a new key can’t be got rid of for three days, unless the key is', async () => {
+test('the notice of a new key comes again for three days, unless the key is undone', async () => {
   const { id, token } = world.person();
   const { messenger, newKeys } = world.backend;
   const { chats } = messenger;
@@ -217,10 +217,14 @@ test('the notice of a new key can’t be got rid of for three days, unless the k
     newKeys.tellAgain();
     expect(notices()).toHaveLength(index + 2);
   }
+  // One that was only hidden on the phone comes once more.
+  world.ahead += 2 * day;
+  for (let n = 0; n < 2; n++) newKeys.tellAgain();
+  expect(notices()).toHaveLength(5);
   await world.call(UserConnect, token).unbind({ channel: ConnectChannel.WECHAT });
   await deletions[0]!();
   newKeys.tellAgain();
-  expect(notices()).toHaveLength(4);
+  expect(notices()).toHaveLength(5);
 });
 
 test('sessions end by logout, by expiry and by a ban, and each says so in the way that clients understand', async () => {

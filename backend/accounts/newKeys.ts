@@ -13,11 +13,14 @@ interface NewKey {
   /** The number, or the id of the account elsewhere. */
   value: string;
   until: number;
-  /** The message that tells of it. */
+  /** The message that tells of it, and since when. */
   notice: number;
+  toldAt: number;
 }
 
 const keptFor = 3 * day;
+/** Once, that is. The first notice may have been read or hidden by somebody else. */
+const remindedAfter = 2 * day;
 
 const names: Record<Kind, (value: string) => Record<Language, string>> = {
   phone(number) {
@@ -50,19 +53,19 @@ export class NewKeys {
   tellAgain(): void {
     const { users, messenger, now } = this.backend;
     for (const [id, key] of [...this.keys.entries()]) {
-      const { userId, kind, value, until, notice } = key;
+      const { userId, kind, value, until, notice, toldAt } = key;
       if (until <= now() || users.get(userId)![kind] !== value) this.keys.delete(id);
-      else if (!messenger.isKept(userId, notice)) this.tell(key);
+      else if (!messenger.isKept(userId, notice) || toldAt + remindedAfter <= now()) this.tell(key);
     }
   }
 
-  private tell(key: Omit<NewKey, 'notice'>): void {
+  private tell(key: Omit<NewKey, 'notice' | 'toldAt'>): void {
     const { userId, kind, value } = key;
     const { zh, en } = names[kind](value);
     const notice = this.backend.messenger.write(systemAccounts.house, userId, {
       zh: `${zh}现在可以登录你的账号。如非本人操作，请立即改回并修改密码。此通知会保留三天。<uri=quonapp://setting/account>去查看</uri>`,
       en: `${en} now opens your account. If that wasn’t you, undo it and change your password at once. This notice stays for three days. <uri=quonapp://setting/account>Have a look</uri>`,
     });
-    this.keys.put(`${userId} ${kind}`, { ...key, notice });
+    this.keys.put(`${userId} ${kind}`, { ...key, notice, toldAt: this.backend.now() });
   }
 }
