@@ -21,8 +21,11 @@ it('keeps a tab as it was while another one is shown', async () => {
   // It is hidden while it still glides, and tells of that, too.
   await page.getByTestId('tab_me').click();
   const me = page.getByTestId('root_tab_me');
-  const posts = me.getByTestId('me_post').getByText(/刚刚|前/);
-  await posts.first().waitFor();
+  await me
+    .getByTestId('me_post')
+    .getByTestId(/list_post/)
+    .first()
+    .waitFor();
   await me.locator('[data-scroller]').evaluate(async (scroller) => {
     scroller.scrollTo({ top: 400, behavior: 'smooth' });
     // A tap comes between two frames.
