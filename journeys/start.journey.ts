@@ -70,12 +70,8 @@ it('says that it could not start, and tries again', async () => {
 });
 
 it('says what to do where the browser keeps a page on plain http from what the app needs', async () => {
-  const { page, restart, errors } = await phone();
-  await page.addInitScript(() => {
-    Object.defineProperty(window, 'isSecureContext', { value: false });
-    Object.defineProperty(crypto, 'subtle', { value: undefined });
-  });
+  const { page, restart } = await phone();
+  await page.addInitScript(() => Object.defineProperty(window, 'isSecureContext', { value: false }));
   await restart();
   await page.getByText('adb reverse').waitFor();
-  errors.length = 0;
 });

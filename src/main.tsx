@@ -11,9 +11,11 @@ applyKeptTheme();
 bearPageTranslation();
 const screen = createRoot(document.getElementById('phone')!, { onCaughtError: window.reportError });
 screen.render(<LaunchScreen />);
-app
-  .then(({ startApp }) => startApp(screen))
-  .catch((error) => {
-    screen.render(<LaunchScreen failed />);
-    throw error;
-  });
+// Elsewhere the app can't run, as its screen says by then.
+if (isSecureContext)
+  app
+    .then(({ startApp }) => startApp(screen))
+    .catch((error) => {
+      screen.render(<LaunchScreen failed />);
+      throw error;
+    });

@@ -6,9 +6,7 @@ import styles from './SplashPage.module.css';
 export function LaunchScreen({ failed = false }: { failed?: boolean }) {
   return (
     <PhoneFrame>
-      <div className={styles.splash}>
-        {failed && (isSecureContext ? <StartFailed /> : <NeedsLocalhost />)}
-      </div>
+      <div className={styles.splash}>{isSecureContext ? failed && <StartFailed /> : <NeedsLocalhost />}</div>
     </PhoneFrame>
   );
 }
