@@ -41,6 +41,9 @@ it('measures every screen in its own units', async () => {
   const measureWindow = await openMeasured({ hasTouch: false });
   expect(await measureWindow(375, 812)).toEqual({ w: 1, h: 1, r: 1 });
   expect(await measureWindow(375, 730)).toEqual({ w: 1, h: 0.899, r: 0.899 });
+  // A laptop's window, then the same with larger type.
+  expect(await measureWindow(1366, 650)).toEqual({ w: 1, h: 0.862, r: 0.862 });
+  expect(await measureWindow(683, 325)).toEqual({ w: 1, h: 0.862, r: 0.862 });
 });
 
 it('keeps its size above a keyboard, and stands upright where the screen is wide', async () => {
