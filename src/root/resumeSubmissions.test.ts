@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { messageToJsonMap } from '@/api/client/protoJson';
 import type { Trouble } from '@/api/client/TestLine';
 import { ApplyClubReqSchema, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
-import { Post, PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { submissionsOf } from '@/app/choices/Submissions';
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
@@ -288,73 +288,66 @@ it.each(
   expect([again.read(), said().length]).toEqual(end === 'arrives' ? ['吗', 1] : ['在吗', 0]);
 });
 
-/** Ben has published a post, and nobody can tell him whether it is there. He looks at its draft. */
-async function publishWithoutAnswer(trouble: Trouble, files: string[]) {
+/** Ben's post got no answer. He looks at its draft once there is a line. */
+async function publishWithoutAnswer(trouble: Trouble) {
   const { services, line } = await world.openApp(ben);
   const open = async () => {
-    const page = new PublishController(services, new AbortController().signal, undefined, {
+    const { signal } = new AbortController();
+    const page = new PublishController(services, signal, undefined, {
       close() {},
       askToKeep: async () => 'discard',
     });
     page.ready();
-    await vi.waitFor(() => expect(page.draft.input.text).toBe('晚按'));
+    await vi.waitFor(() => expect(page.draft.input.text).toBe(postDraftsOf(services).latest?.text ?? ''));
     return page;
   };
-  const media = files as LocalPath[];
-  vi.spyOn(services.device.gallery, 'find').mockImplementation(
-    async (path) => ({ path, width: 3, height: 4 }) as GalleryAsset,
-  );
-  const arrived = Object.fromEntries(files.map((file) => [file, file]));
-  await postDraftsOf(services).keep({ ...draft, id: Date.now(), text: '晚按', media, arrived });
   const publish = vi.spyOn(postPublisherOf(services), 'publish');
   const send = async (page: PublishController) => {
     await page.submit();
     await publish.mock.results.at(-1)!.value;
   };
+  const first = await open();
+  first.draft.input.reset('晚按');
   line.trouble = trouble;
-  await send(await open());
+  await send(first);
   line.mend();
   const page = await open();
   return {
-    correct() {
+    'sends it again': () => send(page),
+    'corrects it'() {
       page.draft.input.reset('晚安');
       return send(page);
     },
-    hide() {
+    'sends it for himself alone'() {
       page.draft.change({ visible: PostVisible.PRIVATE });
       return send(page);
     },
-    discard: page.leave,
+    'throws it away': page.leave,
   };
 }
 
+const there = { content: '晚按', visible: PostVisible.PUBLIC };
+
 it.each([
-  ['corrected', 'correct', [{ content: '晚安' }]],
-  ['sent again for its author alone', 'hide', [{ content: '晚按', visible: PostVisible.PRIVATE }]],
-  ['thrown away', 'discard', []],
+  ['sends it again', [there], false],
+  ['corrects it', [{ ...there, content: '晚安' }, there], true],
+  ['sends it for himself alone', [{ ...there, visible: PostVisible.PRIVATE }, there], true],
+  ['throws it away', [there], true],
 ] as const)(
-  'a post with a photo that had arrived without an answer and is %s is there as its author wants it',
-  async (_, change, wanted) => {
-    const draft = await publishWithoutAnswer('answers lost', ['seed/posts/one.jpg']);
-    expect(said()).toMatchObject([{ content: '晚按', visible: PostVisible.PUBLIC }]);
-    await draft[change]();
-    await vi.waitFor(() => expect(said()).toMatchObject(wanted));
+  'who has a post’s draft back though it is there, and %s, hears of it unless it is what he wants',
+  async (act, posts, isTold) => {
+    const draft = await publishWithoutAnswer('answers lost');
+    later();
+    await draft[act]();
+    const title = '之前的版本可能已经发布';
+    await vi.waitFor(() => expect(navigator.top?.props.title).toBe(isTold ? title : undefined));
+    expect(said()).toMatchObject(posts);
+    if (isTold) navigator.close(navigator.top!);
   },
 );
 
-it.each([
-  ['correct', 2],
-  ['hide', 2],
-  ['discard', 1],
-] as const)(
-  'without a photo another post with the same words is left alone, and its author hears of it: %s',
-  async (change, count) => {
-    const draft = await publishWithoutAnswer('offline', []);
-    const other = await world.call(Post, ben).publish({ content: '晚按', freeDownload: true });
-    await draft[change]();
-    await vi.waitFor(() => expect(navigator.top?.props).toMatchObject({ content: '晚按' }));
-    expect(said()).toHaveLength(count);
-    expect(said().at(-1)).toMatchObject({ id: other.postId, content: '晚按', visible: PostVisible.PUBLIC });
-    navigator.close(navigator.top!);
-  },
-);
+it('a post whose draft is changed because it never arrived is there once, and nobody asks anything', async () => {
+  const draft = await publishWithoutAnswer('offline');
+  await draft['corrects it']();
+  expect([said().map(({ content }) => content), navigator.top]).toEqual([['晚安'], undefined]);
+});

@@ -12,13 +12,11 @@ import type { Value } from '@/app/choices/mutations';
 import { type Effects, Records } from '@/app/choices/Records';
 import type { People } from '@/people/People';
 import { type Forward, type Post, postOfDetail, postOfInfo } from './Post';
-import type { PostStateBroadcaster } from './PostStateBroadcaster';
 import { checkPostVisibility, type HiddenReason } from './permissions';
 import { WithheldPosts } from './WithheldPosts';
 
 /** What an author can set about his post, also later. */
-export const settings = ['visible', 'replyPerm', 'freeDownload'] as const;
-export type PostSetting = (typeof settings)[number];
+export type PostSetting = 'visible' | 'replyPerm' | 'freeDownload';
 
 /** Of a post or a comment. */
 export const liked = (like: boolean, before: Pick<Post, 'like' | 'likeCount'>) => ({
@@ -53,7 +51,7 @@ export interface Published {
  * Every post that the app has heard of, each once; whoever wrote them lives in `people`. Lists hold ids; a card that
  * reads a post here is drawn anew when that post changes, and only then.
  */
-export class PostStore implements PostStateBroadcaster {
+export class PostStore {
   private readonly changedShapes = observable.box(0);
   private readonly posts: Records<number, Post>;
   private readonly forwards: Records<number, Forward>;
@@ -187,17 +185,6 @@ export class PostStore implements PostStateBroadcaster {
   /** The user has set up his own post. */
   set<Name extends PostSetting>(postId: number, name: Name, value: Post[Name]): void {
     void this.choices.choose(name, postId, value as Value<Name>, this.post(postId)?.[name] as Value<Name>);
-  }
-
-  syncPostLike(postId: number, like: boolean | undefined, likeCount?: number): void {
-    const post = this.post(postId);
-    if (!post) return;
-    const changes = liked(like ?? post.like, post);
-    this.change(postId, { ...changes, likeCount: likeCount ?? changes.likeCount });
-  }
-
-  syncAuthorFollow(isFollowing: boolean, userId: number): void {
-    this.people.note({ userId, isFollowing });
   }
 
   /** The user's new post: it stands at the top of the lists that take it, before the server has told more of it. */

@@ -19,14 +19,14 @@ it('follows what changes the height of a tile, and nothing else', async () => {
   const heights: number[] = [];
   const layout = layoutOf({ items: [10] }, posts);
   const stop = autorun(() => heights.push(layout.get().height));
-  posts.syncPostLike(10, true);
+  posts.change(10, { like: true });
   await arrives({ likeCount: 5 });
   // Its words stand for a picture that nobody has approved.
   expect(heights).toEqual([277]);
 
   const images = pictureAt('https://media.example');
   await arrives({ images });
-  posts.syncAuthorFollow(true, 3);
+  posts.people.note({ userId: 3, isFollowing: true });
   await arrives({ images, isFollowing: true, visible: PostVisible.PRIVATE });
   expect(heights).toEqual([277, 184, 201, 0]);
   stop();

@@ -625,6 +625,31 @@ describe('a new comment', () => {
     expect([ids(), count(), panel.draft.input.text, panel.isOpen]).toEqual([[300, 145], 59, '还有', true]);
   });
 
+  it('stands beside what its writer corrected because no answer had come', async () => {
+    const said = [{ commentId: 145, author: guest, content: '早' }];
+    let isAway = false;
+    const lose = () => {
+      throw new ConnectError('', Code.Unavailable);
+    };
+    const publish = ({ content }: { content: string }) => {
+      said.unshift({ commentId: 300 + said.length, author: { userId: 7, nickname: '小满' }, content });
+      return isAway ? lose() : { commentId: said[0]!.commentId };
+    };
+    const getCommentList = () => (isAway ? lose() : { list: said });
+    const { panel, list, comments } = await visit({ service: { publish, getCommentList } });
+    await panel.open();
+    panel.draft.input.append('早按');
+    isAway = true;
+    const sent = panel.send();
+    await vi.advanceTimersByTimeAsync(10_000);
+    await sent;
+    isAway = false;
+    panel.draft.input.reset('早安');
+    await panel.send();
+    const contents = () => list.items.map((one) => comments.comment(one).content);
+    await vi.waitFor(() => expect(contents()).toEqual(['早安', '早按', '早']));
+  });
+
   it('is there at once on the next visit, however slow the line is then', async () => {
     const there = [{ commentId: 145, author: guest, content: '早' }];
     const publish = () => {

@@ -11,7 +11,6 @@ import { type TextKey, t } from '@/app/texts/texts';
 import { isSince } from '@/app/timeLabels';
 import type { GalleryAsset } from '@/device/gallery';
 import { isUnreached, UploadRefusal } from '@/device/http';
-import { settings } from '@/feed/store/PostStore';
 import { openPostPage } from '@/feed/store/postHelpers';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { uploadCompressed, uploadVideo } from '@/media/upload/uploadImage';
@@ -62,7 +61,6 @@ export class PostPublisher {
       const addresses = await this.upload(job, files, progress);
       progress.show('publish', 0);
       const request = requestOf(job, addresses);
-      await this.takeBack(job.post);
       const { sent, ...post } = job.post;
       job.post = { ...post, sent: post };
       await this.drafts.keep(job.post);
@@ -81,57 +79,44 @@ export class PostPublisher {
     }
   }
 
-  /** What has been made of the draft, unless that says something else by now. */
+  /** What has been made of the draft. Where its author has changed that since, he hears of it, and has another post. */
   async find(id: number, since: number): Promise<PostPublicInfo | undefined> {
-    const post = this.jobs.get(id)?.post ?? this.drafts.find(id);
-    if (!post || (post.sent && lastingOf(post.sent) !== lastingOf(post))) return undefined;
-    return this.findMade(post, since);
+    const post = this.drafts.find(id);
+    if (!post) return undefined;
+    const { sent = post } = post;
+    const made = await this.findMade(sent, since);
+    if (!made || contentOf(sent) === contentOf(post)) return made;
+    void tellOfEarlier(made);
+    return undefined;
   }
 
-  /** Its author throws it away, and with it what may have been made of it. */
+  /** Its author throws it away, and thinks that nobody has seen it. */
   discard(post: KeptPost): Promise<void> {
-    if (post.sent) void submissionsOf(this.services).submit(discarding, post);
+    if (post.sent) void submissionsOf(this.services).submit(discarding, post.sent);
     return this.drafts.remove(post.id);
   }
 
-  /**
-   * What may have been made of the draft as it was sent before goes. Only its files tell it from any other post: without
-   * them nothing is deleted, and its author hears what is there.
-   */
-  async takeBack({ id, sent }: KeptPost): Promise<void> {
-    const made = sent && (await this.findMade(sent, id));
-    if (!made) return;
-    if (sent.media.length > 0) await postStoreOf(this.services).delete(made.postId);
-    else void tellOfEarlier(made);
-  }
-
-  private async findMade(post: KeptPost, since: number): Promise<PostPublicInfo | undefined> {
+  /** By its words and files: another one may look the same, so nothing that is there is changed or deleted on this word. */
+  async findMade(post: KeptPost, since: number): Promise<PostPublicInfo | undefined> {
     const { list } = answered(await FeedPost.getListBySelf(20, 0));
     // That may take so long that somebody else has logged in.
     this.signal.throwIfAborted();
     const sent = piecesOf(post).map(({ path }) => nameOfPhoto(post.arrived?.[path] ?? ''));
-    return list.find((one) => {
-      const { forwardUser, content, images, video, releaseTime } = one;
+    return list.find(({ forwardUser, content, images, video, releaseTime }) => {
       const files = video?.videoUrl ? [video.coverUrl, video.videoUrl] : images.map(({ url }) => url);
       return (
         !forwardUser &&
         content === post.text.trim() &&
         files.map(nameOfPhoto).join() === sent.join() &&
-        // One that may be another is left as it is: it must be set up as this one is to be.
-        (sent.length > 0 || settings.every((name) => one[name] === post[name])) &&
         isSince(releaseTime, since)
       );
     });
   }
 
   async finish(id: number, info: PostPublicInfo): Promise<void> {
-    const post = this.jobs.get(id)?.post ?? this.drafts.find(id);
+    const post = this.drafts.find(id);
     this.jobs.get(id)?.prepared.stop();
-    const posts = postStoreOf(this.services);
-    posts.addPublished(info, post?.clubId);
-    // Its author may have set it up otherwise since it was sent.
-    for (const name of settings)
-      if (post && post[name] !== info[name]) posts.set(info.postId, name, post[name]);
+    postStoreOf(this.services).addPublished(info, post?.clubId);
     showToast(t('published'));
     await this.drafts.remove(id);
   }
@@ -219,31 +204,32 @@ export const publishing: SubmissionKind<number, PostPublicInfo> = {
   },
 };
 
-async function takeBack(services: Services, post: KeptPost): Promise<true> {
+async function lookForDiscarded(services: Services, post: KeptPost): Promise<true> {
   const publisher = postPublisherOf(services);
   await untilReachable(0);
-  await publisher.takeBack(post);
+  const made = await publisher.findMade(post, post.id);
+  if (made) void tellOfEarlier(made);
   return true;
 }
 
 /** A draft was thrown away of which nobody knows whether it is there. */
 export const discarding: SubmissionKind<KeptPost, true> = {
   name: 'discarded_post',
-  send: takeBack,
-  find: takeBack,
+  send: lookForDiscarded,
+  find: lookForDiscarded,
   // Its author has forgotten it.
   tellLeft() {},
 };
 
-/** It may be another one with the same words, which only its author knows. */
+/** Only its author knows whether it is to stay. */
 async function tellOfEarlier({ postId, type, content }: PostPublicInfo): Promise<void> {
-  const texts = { title: t('postMayBeThere'), confirmText: t('viewDetails'), cancelText: t('later') };
+  const texts = { title: t('earlierPostFound'), confirmText: t('viewDetails'), cancelText: t('later') };
   if (await showConfirmDialog({ ...texts, content })) await openPostPage(postId, type);
 }
 
-/** What can't be set any more once it is there. */
-const lastingOf = ({ text, mentions, media, video, place, hiddenInMap, clubId }: KeptPost) =>
-  JSON.stringify([text.trim(), mentions, media, video, chosenPlace({ place }), hiddenInMap, clubId]);
+/** What its author has made of it. Where he has named no place, he may have gone a few steps. */
+const contentOf = ({ id, arrived, sent, text, place, ...rest }: KeptPost) =>
+  JSON.stringify([text.trim(), chosenPlace({ place }), rest]);
 
 const tellUnpublished = (reason: TextKey) => showToast(t('publishFailedBecause', { x: t(reason) }));
 

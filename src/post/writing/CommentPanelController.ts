@@ -1,6 +1,7 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { makeCommentInfo, makeCommentSubInfo } from '@/api/client/feedRecords';
 import type { BanInfoItem } from '@/api/schema/gen/user/v1/user_pb';
+import { submissionsOf } from '@/app/choices/Submissions';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -150,6 +151,8 @@ export class CommentPanelController {
       comments.add(makeCommentInfo({ ...written, commentId, author: this.self }));
     }
     if (draft.isEmpty) this.hide();
+    // What got no answer, and was corrected since, may be there, too: its writer sees both.
+    if (submissionsOf(this.services).hasOpen) void comments.list.renew();
   }
 
   private get self() {
