@@ -2,8 +2,9 @@ import { ConnectError } from '@connectrpc/connect';
 import { Backoff } from '@/api/client/untilReachable';
 import { ofSession } from '../session/Session';
 import { type Note, noteAt } from '../stores/Note';
+import { type Answered, AnsweredChoices, OUTDATED } from './AnsweredChoices';
 import { KEPT, nextTimestamp } from './logicalClock';
-import { type ChoiceName, laneOf, mutations, overrules, type Subject, type Value } from './mutations';
+import { type ChoiceName, laneOf, mutations, type Subject, type Value } from './mutations';
 import { chosenElsewhere } from './otherPhones';
 import { protects } from './protects';
 
@@ -26,17 +27,11 @@ type Show = (subject: unknown, value: unknown, isRefused?: boolean) => void;
 /** Debounces choices: so long the user must leave a control alone before his is told. */
 export const COMMIT_DELAY = 2000;
 
-/** After so many ms another phone's word counts for more. */
-const OUTDATED = 3 * 24 * 60 * 60 * 1000;
-
 /** In ms. */
 const WRITE_DELAY = 100;
 
 /** Newer than what an earlier run kept of the server's answers, older than any answer to this one. */
 const LAST_RUN = KEPT + 0.5;
-
-/** How many answered choices the next run hears of. */
-const MOST_ANSWERED = 200;
 
 type Open = [
   name: ChoiceName,
@@ -46,7 +41,6 @@ type Open = [
   chosen?: number,
   told?: unknown,
 ];
-type Answered = [name: ChoiceName, subject: unknown, value: unknown, chosen: number];
 
 const emptyNote = { kept: [], keep() {} };
 
@@ -60,8 +54,7 @@ export class Choices {
   private readonly telling = new Map<unknown, Promise<void>>();
   /** What held last, and since when. While the server hasn't answered, nothing it says is newer. */
   private readonly held = new Map<string, { value: unknown; since: number }>();
-  /** What the server has taken lately, the latest last: lists that the phone kept before don't know of it. */
-  private readonly answered = new Map<string, Answered>();
+  private readonly answered: AnsweredChoices;
   private readonly followers = new Map<ChoiceName, Set<Show>>();
   private untilBack?: Promise<void>;
   private writing?: ReturnType<typeof setTimeout>;
@@ -69,16 +62,13 @@ export class Choices {
 
   constructor(
     private readonly openNote: Note<Open[]> = emptyNote,
-    private readonly answeredNote: Note<Answered[]> = emptyNote,
+    answeredNote: Note<Answered[]> = emptyNote,
     private readonly reportError: (error: unknown) => void = () => {},
     private readonly signal = new AbortController().signal,
   ) {
-    for (const answered of answeredNote.kept) {
-      const [name, subject, value, chosen] = answered;
-      if (Date.now() - chosen > OUTDATED) continue;
-      this.answered.set(keyOf(name, subject), answered);
+    this.answered = new AnsweredChoices(answeredNote);
+    for (const [name, subject, value] of this.answered.all)
       this.held.set(keyOf(name, subject), { value, since: LAST_RUN });
-    }
     for (const [name, subject, value, before, chosen = Date.now(), told] of openNote.kept) {
       // An older app doesn't know what a newer one wrote. What was undefined is null by now.
       if (Object.hasOwn(mutations, name))
@@ -180,22 +170,10 @@ export class Choices {
       if (latest !== choice) continue;
       this.open.delete(key);
       this.save(choice);
-      if (isAccepted) this.remember(choice);
+      // Who has left leaves no trace.
+      if (isAccepted && !this.signal.aborted) this.answered.add(answeredOf(choice));
       this.show(choice, choice.before);
     }
-  }
-
-  /** Chats and switches are kept elsewhere as they are now, and who has left leaves no trace. */
-  private remember({ name, subject, value, chosen }: Choice): void {
-    if (this.signal.aborted || (typeof subject === 'string' && name !== 'albumPhoto')) return;
-    const key = keyOf(name, subject);
-    const [earlier = '', field = ''] = overrules[name] ?? [];
-    const overruled = this.answered.get(keyOf(earlier, subject));
-    // What is undefined isn't written down.
-    if (overruled) overruled[2] = { ...(overruled[2] as object), [field]: undefined };
-    this.answered.delete(key);
-    this.answered.set(key, [name, subject, value, chosen]);
-    this.answeredNote.keep([...this.answered.values()].slice(-MOST_ANSWERED));
   }
 
   /** Undefined when nobody knows whether the server has heard it. */
@@ -260,6 +238,8 @@ export class Choices {
 const entryOf = ({ name, subject, value, before, chosen, told }: Choice): Open => {
   return [name, subject, value, before, chosen, told];
 };
+
+const answeredOf = ({ name, subject, value, chosen }: Choice): Answered => [name, subject, value, chosen];
 
 const keyOf = (name: string, subject: unknown) => `${name} ${subject}`;
 
