@@ -107,6 +107,23 @@ describe('Navigator', () => {
     expect([navigator.top, ask.mock.calls.length]).toEqual([chat, 3]);
   });
 
+  it('closes with Escape what lies over a page or is open on it, and leaves no page', async () => {
+    await navigator.replaceAll('/');
+    void navigator.openPage('/user_user_home', { userId: 2 });
+    const page = navigator.top!;
+    void navigator.openLayer({ kind: 'sheet', view });
+    const [closePanel, askToLeave] = [vi.fn(), vi.fn()];
+    navigator.escape();
+    navigator.escape();
+    const closed = page.handleBack(closePanel);
+    navigator.escape();
+    closed();
+    page.handleBack(askToLeave);
+    page.askToLeave = askToLeave;
+    navigator.escape();
+    expect([navigator.top, closePanel.mock.calls.length, askToLeave.mock.calls.length]).toEqual([page, 1, 0]);
+  });
+
   it('asks anew for another chat, and shows it another place, while the page of the first is still open', async () => {
     await navigator.replaceAll('/');
     const place = (hisLatCode: number) => navigator.openPage('/other_common_map_show', { hisLatCode });

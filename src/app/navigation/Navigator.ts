@@ -210,6 +210,13 @@ export class Navigator {
     else if (this.open.length > 1) this.close(top);
   }
 
+  /** The keyboard's way back from what lies over a page or is open on it. It leaves no page: some would log out. */
+  escape() {
+    const { top } = this;
+    if (top?.kind !== 'page') this.back();
+    else if (top.onBack !== top.askToLeave) top.onBack?.();
+  }
+
   /** The layer has left the eye as well. */
   drop(layer: Layer) {
     this.layers = this.layers.filter((other) => other !== layer);

@@ -61,7 +61,6 @@ const OpenMenu = observer(function OpenMenu({ chat, message }: OpenMenuProps) {
       className={styles.menu}
       data-testid="bubble_menu"
       onMouseDown={(event) => event.preventDefault()}
-      onKeyDown={(event) => event.key === 'Escape' && close()}
     >
       {actions.map(({ title, icon, run }) => (
         <button

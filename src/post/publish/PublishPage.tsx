@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import type { PageProps } from '@/app/navigation/routeTable';
-import { useBackHandler, useClose, useLeaveHandler, usePageController } from '@/app/navigation/useLayer';
+import { useClose, useLeaveHandler, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -23,8 +23,7 @@ export default observer(function PublishPage({ clubId }: PageProps<'/community_p
     (services, signal) => new PublishController(services, signal, clubId, { close, askToKeep }),
   );
   const { draft, media } = page;
-  useBackHandler(page.leave);
-  useLeaveHandler(page.draft.isEmpty ? undefined : page.leave);
+  useLeaveHandler(page.leave);
   return (
     <Page
       testId="publish"

@@ -1,4 +1,4 @@
-import { type PointerEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import styles from './Wheel.module.css';
 
 interface WheelProps {
@@ -17,6 +17,7 @@ export function Wheel({ values, value, onChange, unit, labelOf }: WheelProps) {
   const chosen = values.indexOf(value);
   const [shown, setShown] = useState(chosen);
   const drag = useMouseDrag(column);
+  useNotches(column);
 
   // The finger turns the wheel, and the wheel tells its value; only a value from elsewhere turns the wheel.
   useLayoutEffect(() => {
@@ -67,8 +68,26 @@ const rowAt = (column: Element) => Math.round(column.scrollTop / rowHeight(colum
 /** Sheets have wheels of two sizes. */
 const rowHeight = (column: Element) => column.firstElementChild!.getBoundingClientRect().height;
 
+/** A mouse's wheel goes on by one row with each notch, however far it would scroll. */
+function useNotches(column: RefObject<HTMLElement | null>) {
+  useEffect(() => {
+    const wheel = column.current!;
+    let turned = 0;
+    const turn = (event: WheelEvent) => {
+      event.preventDefault();
+      // Two fingers on a trackpad move it bit by bit.
+      turned += Math.min(Math.max(event.deltaY / rowHeight(wheel), -1), 1);
+      const rows = Math.trunc(turned);
+      turned -= rows;
+      if (rows !== 0) wheel.scrollTop = topOf(wheel, rowAt(wheel) + rows);
+    };
+    wheel.addEventListener('wheel', turn, { passive: false });
+    return () => wheel.removeEventListener('wheel', turn);
+  }, [column]);
+}
+
 /** Fingers scroll by themselves; a mouse takes hold of the wheel. */
-function useMouseDrag(column: { current: HTMLElement | null }) {
+function useMouseDrag(column: RefObject<HTMLElement | null>) {
   const last = useRef<number>(undefined);
   const begin = ({ pointerType, clientY }: PointerEvent) => {
     if (pointerType === 'mouse') last.current = clientY;

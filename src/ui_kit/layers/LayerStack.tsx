@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { Activity, type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react';
+import { Activity, useEffect, useLayoutEffect, useRef } from 'react';
 import type { Layer } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import { LayerContext } from '@/app/navigation/useLayer';
@@ -16,6 +16,7 @@ export const LayerStack = observer(function LayerStack() {
   useEffect(guardDoubleTaps, []);
   useEffect(keepAim, []);
   useEffect(ignoreHiddenScrolls, []);
+  useEffect(followEscape, []);
   return layers.map((layer, index) => {
     const above = layers.slice(index + 1);
     const pageAbove = above.find((other) => other.kind === 'page' && other.view && !other.closed);
@@ -32,10 +33,13 @@ export const LayerStack = observer(function LayerStack() {
   });
 });
 
-/** On a keyboard, the way back from what lies over a page. */
-const leaveByEscape = ({ key, nativeEvent }: KeyboardEvent) => {
-  if (key === 'Escape' && !nativeEvent.isComposing) navigator.back();
-};
+function followEscape() {
+  const press = ({ key, isComposing }: KeyboardEvent) => {
+    if (key === 'Escape' && !isComposing) navigator.escape();
+  };
+  document.addEventListener('keydown', press);
+  return () => document.removeEventListener('keydown', press);
+}
 
 interface LayerViewProps {
   layer: Layer;
@@ -103,7 +107,7 @@ const LayerView = observer(function LayerView(props: LayerViewProps) {
         className={`${styles.layer} ${styles[layer.kind]}`}
         data-motion={layer.animated || motion !== 'enter' ? motion : undefined}
         data-route={layer.name}
-        {...(layer.kind !== 'page' && { role: 'dialog', 'aria-modal': true, onKeyDown: leaveByEscape })}
+        {...(layer.kind !== 'page' && { role: 'dialog', 'aria-modal': true })}
         tabIndex={-1}
         inert={blocked || layer.closed}
         onAnimationEnd={(event) => {
