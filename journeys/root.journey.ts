@@ -9,7 +9,8 @@ import { signedInPhone } from './support/signIn';
 import { translatePage } from './support/translatePage';
 
 it('keeps a tab as it was while another one is shown', async () => {
-  const { page } = await signedInPhone();
+  const { author } = await newPost('早', 18);
+  const { page } = await signedInPhone({}, author);
   const home = page.getByTestId('root_tab_map');
   await home.evaluate((tab) => tab.setAttribute('data-left-by', 'this test'));
   await page.getByTestId('tab_post').click();
@@ -21,11 +22,7 @@ it('keeps a tab as it was while another one is shown', async () => {
   // It is hidden while it still glides, and tells of that, too.
   await page.getByTestId('tab_me').click();
   const me = page.getByTestId('root_tab_me');
-  await me
-    .getByTestId('me_post')
-    .getByTestId(/list_post/)
-    .first()
-    .waitFor();
+  await me.getByText('早', { exact: true }).waitFor();
   await me.locator('[data-scroller]').evaluate(async (scroller) => {
     scroller.scrollTo({ top: 400, behavior: 'smooth' });
     // A tap comes between two frames.
