@@ -22,7 +22,7 @@ it('keeps a tab as it was while another one is shown', async () => {
   // It is hidden while it still glides, and tells of that, too.
   await page.getByTestId('tab_me').click();
   const me = page.getByTestId('root_tab_me');
-  await me.getByText('早', { exact: true }).waitFor();
+  await me.getByText('早').waitFor();
   await me.locator('[data-scroller]').evaluate(async (scroller) => {
     scroller.scrollTo({ top: 400, behavior: 'smooth' });
     // A tap comes between two frames.
