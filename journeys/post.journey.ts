@@ -31,6 +31,7 @@ it('a comment with a person and a picture in it is read by everybody', async () 
   const picker = page.getByTestId('mention_picker');
   await picker.getByRole('textbox').fill('南风');
   await picker.getByText('南风').first().tap();
+  await picker.waitFor({ state: 'detached' });
   await page.keyboard.type('明天见');
 
   await page.getByTestId('comment_panel').getByRole('button', { name: '图片' }).tap();
