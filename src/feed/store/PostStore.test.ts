@@ -26,6 +26,7 @@ async function filledStore(service: Partial<ServiceImpl<typeof PostService>> = {
     router.service(PostService, {
       getListByPublic: () => ({ list: [original, forward, other] }),
       likePost: () => ({}),
+      deletePost: () => ({}),
       ...service,
     });
   });
@@ -108,7 +109,7 @@ describe('a deleted post', () => {
   it('leaves every list with all its forwards, and a late reply does not bring it back', async () => {
     const { posts, list } = await filledStore();
     expect(list.items).toEqual([10, 20, 11]);
-    posts.removeDeletedPost(10);
+    void posts.delete(10);
     expect(list.items).toEqual([11]);
     await list.refresh();
     expect(list.items).toEqual([11]);
@@ -133,8 +134,8 @@ describe('a deleted post', () => {
 
   it('stays when only a forward of it was deleted, and counts that no more', async () => {
     const { posts, list } = await filledStore();
-    posts.removeDeletedPost(20);
-    posts.removeDeletedPost(20);
+    void posts.delete(20);
+    void posts.delete(20);
     expect(list.items).toEqual([10, 11]);
     expect(posts.post(10)!.forwardCount).toBe(2);
   });

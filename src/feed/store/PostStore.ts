@@ -29,6 +29,7 @@ const effects: Effects<Post> = {
   visible: (visible) => ({ visible }),
   replyPerm: (replyPerm) => ({ replyPerm }),
   freeDownload: (freeDownload) => ({ freeDownload }),
+  postDeletion: (isDeleted) => (isDeleted ? { status: PostStatus.RECYCLED_BY_AUTHOR } : {}),
 };
 
 /** What a list shows under one id. */
@@ -70,7 +71,7 @@ export class PostStore {
     });
     this.forwards = new Records(choices);
     choices.follow('postDeletion', (postId, isDeleted) =>
-      isDeleted ? this.removeDeletedPost(postId) : this.bringBack(postId),
+      isDeleted ? this.remove(postId) : this.bringBack(postId),
     );
     // What can't be liked may be gone.
     choices.follow('like', (postId, _, isRefused) => {
@@ -215,7 +216,7 @@ export class PostStore {
     return this.choices.choose('postDeletion', postId, true, false);
   }
 
-  removeDeletedPost(postId: number): void {
+  private remove(postId: number): void {
     const { sourceId = 0 } = this.forwards.get(postId) ?? {};
     const source = this.post(sourceId);
     if (source && !this.deleted.has(postId)) {
@@ -223,7 +224,6 @@ export class PostStore {
     }
     runInAction(() => this.deleted.add(postId));
     this.withheld.learn(postId, 'postGone', nextTimestamp());
-    this.change(postId, { status: PostStatus.RECYCLED_BY_AUTHOR });
   }
 
   private bringBack(postId: number): void {
@@ -260,11 +260,10 @@ export class PostStore {
   ): void {
     const { postId, visible, authorId } = fresh;
     const { releaseTime = '' } = this.post(postId) ?? {};
-    // The server may not have heard yet that the user has deleted it.
-    const status = this.deleted.has(postId) ? PostStatus.RECYCLED_BY_AUTHOR : fresh.status;
-    // Of a deleted post it may say no more than that: lists still show whose it was.
-    const isGone = this.post(postId) && status >= PostStatus.RECYCLED_BY_AUTHOR;
-    this.posts.learn(postId, isGone ? { status } : { releaseTime, ...fresh, status }, asked);
+    // Of a deleted post the server may say no more than that: lists still show whose it was.
+    const isGone = this.post(postId) && fresh.status >= PostStatus.RECYCLED_BY_AUTHOR;
+    this.posts.learn(postId, isGone ? { status: fresh.status } : { releaseTime, ...fresh }, asked);
+    const { status } = this.post(postId)!;
     if (author) this.people.learn({ ...author, isFollowing, isFollower }, asked);
     const { isSelf } = this.people.of(authorId);
     const verdict = checkPostVisibility({ status, visible }, { isSelf, isFollowing, isFollower });
