@@ -3,7 +3,8 @@ import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
 import { openLink } from './support/openLink';
 import { phone } from './support/phone';
-import { newPost } from './support/posts';
+import { newPost, postWithVideo } from './support/posts';
+import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
 /** A window in which the app is used with a mouse and real keys. */
@@ -56,6 +57,21 @@ it('a mouse marks the words of a post, and the page stays', async () => {
   expect((await text.boundingBox())!.x).toBe(x);
   await page.mouse.up();
   expect(await page.evaluate(() => String(getSelection()))).toContain('今晚的风');
+});
+
+it('Escape closes the comments over a video, and leaves the video', async () => {
+  const { postId } = await postWithVideo();
+  const { page } = await signedInPhone(desktop);
+  await openLink(page, `quonapp://post/video?id=${postId}`);
+  const open = page.getByTestId('post_video').getByRole('button', { name: /^评论/ }).first();
+  await open.click();
+  const sheet = page.getByTestId('comments_sheet');
+  await expectSeen(sheet.getByText('评论', { exact: true }));
+  await page.keyboard.press('Escape');
+  await expect.poll(() => sheet.getAttribute('inert')).not.toBeNull();
+  await page.keyboard.press('Escape');
+  await page.waitForTimeout(500);
+  await expectSeen(open);
 });
 
 it('whoever has scrolled back to the end of a chat sees the next message', async () => {
