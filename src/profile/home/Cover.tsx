@@ -11,6 +11,7 @@ export const Cover = ({ picture }: { picture: string }) => (
     className={styles.cover}
     source={picture ? 'network' : 'asset'}
     path={picture || DEFAULT}
+    meanwhile={DEFAULT}
     fallback={DEFAULT}
     fit="cover"
   />

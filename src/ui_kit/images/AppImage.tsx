@@ -21,7 +21,9 @@ export interface AppImageProps {
   /** Draws an asset's shape in one colour. */
   tint?: string;
   alt?: string;
-  /** What shows while a picture is on its way, and in its place when it cannot be had. */
+  /** What shows while a picture is on its way, by default a skeleton. */
+  meanwhile?: string;
+  /** What shows in its place when it cannot be had. */
   fallback?: string;
   /** Nothing is fetched from the web any more; this stands in the place of what the phone hasn't kept. */
   expired?: ReactNode;
@@ -68,7 +70,8 @@ function PlainPicture(props: ShownProps & { address: string; onError?: () => voi
 const PICTURE = /^(https?|local|quon-)/;
 
 function FetchedPicture(props: ShownProps) {
-  const { path, origin, className, style, fit, alt = '', fallback, expired } = props;
+  const { path, origin, className, style, fit, alt = '', expired } = props;
+  const { meanwhile, fallback = 'assets/source/image_broken.svg' } = props;
   const { address, ready, failed } = usePicture(PICTURE.test(path) ? path : undefined, origin, !!expired);
   const [drawn, setDrawn] = useState<string>();
   const [broken, setBroken] = useState<string>();
@@ -85,10 +88,10 @@ function FetchedPicture(props: ShownProps) {
     );
 
   // A place without a logo: nothing is on its way.
-  if (path === '' && !fallback) return <span className={`${styles.box} ${className}`} style={style} />;
+  if (path === '') return <span className={`${styles.box} ${className}`} style={style} />;
 
   const isDrawn = address !== undefined && address === drawn;
-  const inItsPlace = fallback ?? (isBroken ? 'assets/source/image_broken.svg' : undefined);
+  const inItsPlace = isBroken ? fallback : meanwhile;
   return (
     <span className={`${styles.box} ${className}`} style={style}>
       {!isDrawn &&

@@ -23,10 +23,11 @@ interface ListAvatarProps {
 export function ListAvatar({ avatar, size, userId, isVerified = false, distance }: ListAvatarProps) {
   const source = avatarSource(avatar) ?? DEFAULT_AVATAR;
   const isAsset = source.startsWith('assets');
-  const { address = assetUrl(isAsset ? source : DEFAULT_AVATAR) } = usePicture(isAsset ? undefined : source);
+  const { address, failed } = usePicture(isAsset ? undefined : source);
+  const shown = isAsset ? assetUrl(source) : failed ? assetUrl(DEFAULT_AVATAR) : address;
   const look = {
     className: styles.avatar,
-    style: { width: w(size), height: w(size), backgroundImage: `url("${address}")` },
+    style: { width: w(size), height: w(size), backgroundImage: shown && `url("${shown}")` },
     'data-verified': isVerified,
   };
   if (userId === 0) return <span {...look} />;
