@@ -46,9 +46,11 @@ export const PinOfferDialog = observer(function PinOfferDialog({ home }: { home:
           {t('pinOfferLater')}
         </Pressable>
       </section>
-      <AppCheckbox checked={hidesThisWeek} onChange={setHidesThisWeek} size={14}>
-        <span className={styles.hide}>{t('hideThisWeek')}</span>
-      </AppCheckbox>
+      <div className={styles.hide}>
+        <AppCheckbox checked={hidesThisWeek} onChange={setHidesThisWeek} size={14}>
+          {t('hideThisWeek')}
+        </AppCheckbox>
+      </div>
     </div>
   );
 });
