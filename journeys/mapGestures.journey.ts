@@ -75,9 +75,14 @@ it('keeps what two fingers hold between them, and takes the end of a drag for no
   await drag(page, [x, y], [x, y + 40], { rest: 150 });
   expect(await markers.count()).toBe(200);
   await page.waitForTimeout(100);
-  // A finger that only stops the map, which is still gliding a little.
-  await drag(page, [100, 300], [100, 420], { steps: 5 });
-  await page.waitForTimeout(800);
+  // A finger that only stops the map, which is still gliding. A busy machine may let go of it too late to throw it.
+  const glides = async () => {
+    const before = await middleOf(held);
+    await page.waitForTimeout(50);
+    return String(await middleOf(held)) !== String(before);
+  };
+  for (let way = 60; !(await glides()); way = -way)
+    await drag(page, [100, 400], [100, 400 + way], { steps: 5 });
   await page.touchscreen.tap(...(await middleOf(held)));
   expect(await markers.count()).toBe(200);
   await page.waitForTimeout(400);
