@@ -227,8 +227,8 @@ async function tellOfEarlier({ postId, type, content }: PostPublicInfo): Promise
   if (await showConfirmDialog({ ...texts, content })) await openPostPage(postId, type);
 }
 
-/** What its author has made of it. Where he has named no place, he may have gone a few steps. */
-const contentOf = ({ id, arrived, sent, text, place, ...rest }: KeptPost) =>
+/** What its author has made of it, wherever he goes on with it. */
+const contentOf = ({ id, arrived, sent, clubId, text, place, ...rest }: KeptPost) =>
   JSON.stringify([text.trim(), chosenPlace({ place }), rest]);
 
 const tellUnpublished = (reason: TextKey) => showToast(t('publishFailedBecause', { x: t(reason) }));
