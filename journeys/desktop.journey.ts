@@ -59,6 +59,19 @@ it('a mouse marks the words of a post, and the page stays', async () => {
   expect(await page.evaluate(() => String(getSelection()))).toContain('今晚的风');
 });
 
+it('whoever comments with keys goes on at the same place', async () => {
+  const { postId } = await newPost('晚风');
+  const { page } = await signedInPhone(desktop);
+  await openLink(page, `quonapp://post?id=${postId}`);
+  const invitation = page.getByTestId('bottom').getByRole('button').first();
+  await invitation.press('Enter');
+  await page.getByTestId('comment_text_field').waitFor();
+  await page.keyboard.type('好舒服');
+  await page.keyboard.press('Enter');
+  await page.getByText('好舒服').waitFor();
+  await expect.poll(() => invitation.evaluate((button) => button === document.activeElement)).toBe(true);
+});
+
 it('Escape closes the comments over a video, and leaves the video', async () => {
   const { postId } = await postWithVideo();
   const { page } = await signedInPhone(desktop);

@@ -134,6 +134,13 @@ it('keys lead into a chat and back to its row, uncover a photo, and delete nothi
   const isFocused = (element: Locator) => element.evaluate((one) => one === document.activeElement);
   await expect.poll(() => isFocused(rowOf(page, bob))).toBe(true);
 
+  // To "Delete" and back.
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: '返回' }).last().press('Enter');
+  await expect.poll(() => isFocused(rowOf(page, bob))).toBe(true);
+
   await page.keyboard.press('Tab');
   // Held for a while, a key repeats itself.
   for (let n = 0; n < 5; n++) await page.keyboard.down('Enter');

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -21,6 +21,7 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
   const foot = useRef<HTMLElement>(null);
   const box = useMarkedWhenTall(33);
   useBackHandler(panel.hide);
+  useWayBack(foot);
   useEffect(() => onTapBeside(foot.current!, panel.hide), [panel]);
   const left = MAX_COMMENT_LENGTH - input.text.length;
   return (
@@ -75,6 +76,25 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
     </footer>
   );
 });
+
+/** Whoever goes by keys or by ear goes on from where he began to write, or from the page's foot. */
+function useWayBack(foot: RefObject<HTMLElement | null>): void {
+  const [start] = useState(() => document.activeElement as HTMLElement);
+  const [focusVisible] = useState(() => start.matches(':focus-visible'));
+  useLayoutEffect(() => {
+    const panel = foot.current!;
+    const page = panel.closest('[data-route]')!;
+    return () => {
+      const { activeElement, body } = document;
+      if (activeElement !== body && !panel.contains(activeElement)) return;
+      queueMicrotask(() => {
+        const pageFoot = [...page.querySelectorAll('footer')].at(-1);
+        const next = start.isConnected ? start : pageFoot?.querySelector('button');
+        next?.focus({ preventScroll: true, focusVisible });
+      });
+    };
+  }, [foot, start, focusVisible]);
+}
 
 /** A tap on the page that means no control there: it closes the panel, and nothing beneath hears of it. */
 function onTapBeside(panel: HTMLElement, listener: () => void): () => void {

@@ -39,7 +39,12 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
   };
   return (
     <div ref={row} className={styles.row} data-state={state} data-single={!onHide}>
-      <div className={styles.content} onClickCapture={(event) => isOpen && closeInstead(event)}>
+      <div
+        className={styles.content}
+        // With keys he has left the actions. A finger only closes them with its tap.
+        onFocusCapture={({ target }) => target.matches(':focus-visible') && setState('closed')}
+        onClickCapture={(event) => isOpen && closeInstead(event)}
+      >
         {children}
       </div>
       <div className={styles.actions}>
