@@ -1,5 +1,4 @@
 import type { Clock } from '../clock';
-import { isPosition } from '../places/regions';
 import type { Collection, Group, Store } from '../storage/store';
 
 /** A second place on the map that somebody paid for. At 0, 0 it isn't placed. */
@@ -34,10 +33,6 @@ export class Pins {
 
   countOf(owner: number): number {
     return this.byOwner.count(owner);
-  }
-
-  placed(): Pin[] {
-    return [...this.pins.values()].filter((pin) => pin.valid && isPosition(pin));
   }
 
   add(owner: number): Pin {

@@ -1,5 +1,6 @@
 import { isOn } from '../accounts/switches';
 import type { User } from '../accounts/users';
+import type { Pin } from '../payments/pins';
 import { distanceKm, isPosition } from '../places/regions';
 import type { Post } from '../posts/posts';
 import type { Stores } from '../stores';
@@ -35,6 +36,12 @@ export function visibleOrigin(stores: Stores, post: Post): Point | undefined {
   return isPosition(post) && !isHidden ? blurred(post, post.author) : undefined;
 }
 
+/** The pins at which others see somebody. Whoever hides himself is on nobody's map, by a pin either. */
+export const visiblePins = (stores: Stores, user: User): Pin[] =>
+  isOn(stores, user, 'hiddenLocation')
+    ? []
+    : stores.pins.of(user.id).filter((pin) => pin.valid && isPosition(pin));
+
 /** Where somebody is seen from a place: around his own, or at one of the pins that he paid for if that is nearer. */
 export function nearestVisible(
   backend: Stores,
@@ -42,8 +49,7 @@ export function nearestVisible(
   here: Point,
 ): { km: number; pin: number } | undefined {
   const own = visiblePosition(backend, user);
-  const pins = backend.pins.of(user.id).filter((pin) => pin.valid && isPosition(pin));
-  const places = [...(own ? [{ ...own, number: 0 }] : []), ...pins];
+  const places = [...(own ? [{ ...own, number: 0 }] : []), ...visiblePins(backend, user)];
   const sights = places.map((place) => ({ km: distanceKm(here, place), pin: place.number }));
   return sights.sort((a, b) => a.km - b.km)[0];
 }

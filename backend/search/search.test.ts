@@ -72,13 +72,14 @@ test('no question from an invented position tells somebody’s place nearer than
     }
     return told;
   };
-  const { users } = world.backend;
+  const { users, pins } = world.backend;
   users.seen(prey.id, Date.now(), { lat: 31.2642, lng: 121.467 });
   const before = await answers();
   users.seen(prey.id, Date.now(), { lat: 31.2678, lng: 121.4712 });
   expect(await answers()).toEqual(before);
   expect(JSON.stringify(before)).toContain('31.26');
 
+  pins.change(prey.id, pins.add(prey.id).number, { lat: 31.2678, lng: 121.4712, valid: true });
   world.backend.memberships.extend(prey.id, 1, 1, '');
   await world.call(UserSetting, prey.token).updateUserSetting({ hiddenLocation: true });
   const everywhere = { latMin: -90, latMax: 90, lngMin: -180, lngMax: 180 };

@@ -5,7 +5,7 @@ import type { Backend } from '../backend';
 import { day } from '../clock';
 import type { Caller } from '../gateway/authentication';
 import { personCard } from '../people/personCard';
-import { type Point, visibleOrigin, visiblePosition } from '../people/visiblePosition';
+import { type Point, visibleOrigin, visiblePins, visiblePosition } from '../people/visiblePosition';
 import { maySee } from '../posts/permissions';
 import { typeOf } from '../posts/posts';
 import { fits } from './personFilter';
@@ -20,20 +20,14 @@ export function queryMap(
   others: User[],
   request: QueryMapHomeReq,
 ): MessageInitShape<typeof QueryMapHomeReplySchema> {
-  const { users, pins, clubs, posts, media, now } = backend;
+  const { users, clubs, posts, media, now } = backend;
   const inside = isInside(request);
-  const pinOf = new Map(
-    pins
-      .placed()
-      .filter(inside)
-      .map((pin) => [pin.owner, pin]),
-  );
   const userList = others.flatMap((user) => {
     if (user.settings.hiddenMap || !fits(backend, request, user)) return [];
     const card = personCard(backend, caller, user);
     const place = visiblePosition(backend, user);
     if (place && inside(place)) return [{ ...card, ...place, shadowNumber: 0 }];
-    const pin = pinOf.get(user.id);
+    const pin = visiblePins(backend, user).find(inside);
     return pin ? [{ ...card, lat: pin.lat, lng: pin.lng, shadowNumber: pin.number }] : [];
   });
   const clubList = clubs

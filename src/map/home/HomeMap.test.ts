@@ -32,6 +32,7 @@ interface Neighbour {
   lat: number;
   lng: number;
   avatar?: string;
+  shadowNumber?: number;
 }
 
 /** A map on which these people stand, and what it has asked for. */
@@ -322,6 +323,10 @@ test('whoever was seen elsewhere stands where he is now: he has travelled, or ha
   await lookAt(31.231);
   expect(map.markers.shownPeople).toMatchObject([{ userId: 5, latitude: 31.23 }]);
   expect(ids()).toEqual([5]);
+  // He no longer tells where he is, and only his pin is left.
+  Object.assign(ben, { lat: 31.232, shadowNumber: 701 });
+  await lookAt(31.232);
+  expect(map.markers.shownPeople).toMatchObject([{ userId: 5, latitude: 31.232, shadowNumber: 701 }]);
 });
 
 test('the map goes on beyond the date line, and ends at the poles', async () => {

@@ -141,17 +141,15 @@ export class MapMarkers {
 
   /**
    * Whoever isn't named any more has left the region or hidden himself. The others stay as they are, since markers don't
-   * jump, until the region is renewed: then they stand where they are now. Whoever stood elsewhere has come here, or has a
-   * pin. Where there isn't room for all, the last ones stay: they are here.
+   * jump, until the region is renewed: then they stand where they are now. Whoever stood elsewhere has come here, or is
+   * seen at a pin. Where there isn't room for all, the last ones stay: they are here.
    */
   private addPeople(told: readonly UserMeta[], { region, isNew, isRenewed }: Scope): void {
     const before = new Set(this.people.map(({ userId }) => userId));
-    const toldIds = new Set(told.map(({ userId }) => userId));
-    const elsewhere = this.people.filter(
-      (person) => !isWithin(region, person) && !toldIds.has(person.userId),
-    );
+    const pins = new Map(told.map(({ userId, shadowNumber }) => [userId, shadowNumber]));
+    const elsewhere = this.people.filter((person) => !isWithin(region, person) && !pins.has(person.userId));
     const here = this.people.filter(
-      (person) => !isRenewed && isWithin(region, person) && toldIds.has(person.userId),
+      (person) => !isRenewed && isWithin(region, person) && pins.get(person.userId) === person.shadowNumber,
     );
     const newPeople = told.filter(
       (user, index) =>
