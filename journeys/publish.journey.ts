@@ -40,6 +40,7 @@ it('photos in the order into which they were dragged reach another phone, and ar
   await choose(ann.page, photo('autumn-hills'), photo('blue-brush'), photo('bridge-cables'));
   const photos = publish.getByTestId('publish_photos').getByRole('button', { name: '图片' });
   await expect.poll(() => photos.count()).toBe(3);
+  await ann.page.getByTestId('album').waitFor({ state: 'detached' });
   const [from, to] = [await photos.nth(2).boundingBox(), await photos.nth(0).boundingBox()];
   const place = [from!.x + 50, from!.y + 50] as const;
   // Held and let go, it stays where it is and doesn't open.
