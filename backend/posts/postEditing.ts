@@ -115,7 +115,8 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
       posts.all.patch(post.id, { status: PostStatus.RECYCLED_BY_AUTHOR });
       // Whoever has kept their addresses sees its photos no longer, either.
       media.restrict(filesOf(post));
-      // Whoever was named in it finds nothing more behind the news of that.
+      // Neither followers nor whoever was named in it find anything more behind the news of it.
+      notices.withdraw('post', post.author, { about: post.id });
       notices.withdraw('reply', post.author, { about: `post-${post.id}` });
       return {};
     },

@@ -376,6 +376,16 @@ describe('who may do what', () => {
     expect((await commentsOf(ben).getCommentList({ postId, size: 20 })).list).toEqual([]);
   });
 
+  test('the news of a post leaves with it', async () => {
+    await world.call(Relation, ben.token).follow({ sourceId: anna.id });
+    const postId = await publish(anna);
+    const { chats } = world.backend.messenger;
+    const news = chats.log.in(chats.roomOf(imUidOf(ben.id), systemAccounts.house)).at(-1)!;
+    expect([news.content.includes(`id=${postId}>`), chats.log.marksOf(news.id)]).toEqual([true, undefined]);
+    await postsOf(anna).deletePost({ postId });
+    expect(chats.log.marksOf(news.id)?.revokedBy).toBe(systemAccounts.house);
+  });
+
   test('comments are answered where they stand, and liked by those who may read them', async () => {
     const [postId, elsewhere] = [await publish(anna), await publish(anna)];
     const { commentId } = await commentsOf(anna).publish({ postId, content: 'Look' });
