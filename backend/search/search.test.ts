@@ -4,7 +4,13 @@ import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { ClubStatus, Search, SearchRelationship } from '@/api/schema/gen/search/v1/search_pb';
 import { Blacklist, Relation, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
-import { AlbumPermission, Relationship, User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
+import {
+  AlbumPermission,
+  FaceAuthStatus,
+  Relationship,
+  User,
+  UserSetting,
+} from '@/api/schema/gen/user/v1/user_pb';
 import { announceUser } from '../notices/announcements';
 import { TestBackend } from '../testBackend';
 
@@ -286,6 +292,17 @@ test('whoever no longer tells where he is stands nowhere, not where he was', asy
   expect(await distance()).toBe('');
   const { userList } = await search.queryMapHome({ latMin: 31, latMax: 32, lngMin: 121, lngMax: 122 });
   expect(userList.map(({ userId }) => userId)).not.toContain(other.id);
+});
+
+test('whose face was checked stands first among those who are online in a city', async () => {
+  const { users } = world.backend;
+  const verified = { faceStatus: FaceAuthStatus.FaceAuthStatus_Success, checkedAvatar: '' };
+  const people = [world.person(verified), world.person(), world.person()];
+  for (const { id } of people) users.seen(id, Date.now() + id, { lat: 48.86, lng: 2.35 });
+  const search = world.call(Search, neighbour(0).token);
+  const { list } = await search.queryActiveUserByCode({ adminCode: '250' });
+  const [first, second, third] = people.map(({ id }) => id);
+  expect(list.map(({ userId }) => userId)).toEqual([first, third, second]);
 });
 
 test('a city lists those who were there last, and who has a pin there; as online only those who are', async () => {

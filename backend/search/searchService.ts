@@ -8,7 +8,7 @@ import { dateTimeText, distanceLabel } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { isHighlighted, type Sparkle } from '../payments/sparkles';
-import { isCalled, isOnline, isReachable, personCard } from '../people/personCard';
+import { isCalled, isOnline, isReachable, isVerified, personCard } from '../people/personCard';
 import { nearestVisible, type Point } from '../people/visiblePosition';
 import { cityAt, distanceKm, isPosition, nowhere } from '../places/regions';
 import { maySee } from '../posts/permissions';
@@ -93,9 +93,12 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       return { total: found.length, list: cards(caller, page.list), cursor: page.last };
     },
 
+    // Whoever let his face be checked was promised to be seen first.
     queryActiveUserByCode({ adminCode }, context) {
       const caller = callerOf(context);
-      const found = peopleIn(caller, adminCode).filter((user) => isOnline(backend, user));
+      const found = peopleIn(caller, adminCode)
+        .filter((user) => isOnline(backend, user))
+        .sort((a, b) => Number(isVerified(b)) - Number(isVerified(a)));
       return { list: cards(caller, found.slice(0, activePeople)) };
     },
 
