@@ -50,6 +50,12 @@ export class Commands {
     this.kept.put(key, { uid, cmd, param, version });
   }
 
+  /** The host has seen who was there: a phone that hasn't heard of it yet needn't count them. */
+  forgetVisits(uid: string): void {
+    for (const { cmd, version } of this.byPerson.of(uid))
+      if (cmd === CmdType.NewVisitor) this.kept.delete(`${uid} ${cmd} ${version}`);
+  }
+
   /** The oldest commands after a version. */
   since(uid: string, version: number, limit: number): Kept[] {
     const missed = this.byPerson.of(uid).filter((command) => command.version > version);

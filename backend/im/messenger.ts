@@ -7,6 +7,8 @@ import type { Language } from '../formatting';
 export interface Messenger {
   /** Tells a user's devices that something changed. Devices that are offline get it when they return. */
   command(userId: number, cmd: CmdType, param?: JsonObject): void;
+  /** Takes back what `command` told of visitors: the user has seen them. */
+  forgetVisits(userId: number): void;
   /**
    * Delivers a message of the product, now or as it was written at some moment. It goes out in both languages, and
    * the phone shows the one that its user reads at the time. A content that isn't just words has a "type". Gives the

@@ -66,6 +66,10 @@ export class ImServer implements Messenger {
     this.chats.commands.push(imUidOf(userId), cmd, param);
   }
 
+  forgetVisits(userId: number): void {
+    this.chats.commands.forgetVisits(imUidOf(userId));
+  }
+
   write(
     from: SystemAccount,
     toUserId: number,

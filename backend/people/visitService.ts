@@ -14,7 +14,7 @@ const nearbyKm = 50;
 
 /** Who looked at one's homepage. */
 export function visitService(backend: Backend): Partial<ServiceImpl<typeof VisitService>> {
-  const { users, visits, now } = backend;
+  const { users, visits, messenger, now } = backend;
 
   const card = (caller: Caller, { visitor, at, unread, byPin, alias }: Visit) => {
     const person = personCard(backend, caller, users.get(visitor)!);
@@ -47,6 +47,7 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
       const page = pageOf(visits.of(caller.userId), ({ at }) => at, last, size);
       const list = page.list.map((visit) => card(caller, visit));
       visits.markRead(page.list);
+      if (!last) messenger.forgetVisits(caller.userId);
       return { last: page.last, list };
     },
   };

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Message } from '@/api/schema/gen/im/v1/im_pb';
 import { ClubStatus, Search, SearchRelationship } from '@/api/schema/gen/search/v1/search_pb';
 import { Blacklist, Relation, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
@@ -201,7 +202,11 @@ test('who comes again before his host has looked is no second visitor', async ()
   await visit();
   await visit();
   expect(told).toHaveBeenCalledTimes(1);
+  const untold = async () => (await world.call(Message, host.token).syncCmd({ limit: 20 })).list.length;
+  expect(await untold()).toBe(1);
   await world.call(Visit, host.token).getVisitorList({ size: 20 });
+  // His other phone would count a visitor whom he has seen.
+  expect(await untold()).toBe(0);
   await visit();
   expect(told).toHaveBeenCalledTimes(2);
   told.mockRestore();
