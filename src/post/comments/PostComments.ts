@@ -134,8 +134,10 @@ export class PostComments {
     const thread = this.threadWith(id);
     const count = thread?.id === id ? 1 + this.replyCountOf(thread) : 1;
     if (!(await this.choices.choose('commentDeletion', id, true, false))) return false;
-    if (thread) thread.replyCount--;
-    this.posts.countComments(this.postId, -count);
+    runInAction(() => {
+      if (thread) thread.replyCount--;
+      this.posts.countComments(this.postId, -count);
+    });
     return true;
   }
 
