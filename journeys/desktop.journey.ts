@@ -40,7 +40,9 @@ it('a mouse moves what goes on to the side, without a click on it, and lets go o
   expect(await place()).toBeCloseTo(x - 60, -1);
   await page.mouse.up();
 
-  await pull(page, middle - 60, line, 40);
+  // Nor does it click where there is no way to go.
+  await chip.evaluate(({ parentElement }) => parentElement!.scrollTo(0, 0));
+  await pull(page, middle, line, 30);
   await page.mouse.up();
   expect(await chip.getAttribute('aria-pressed')).toBe('false');
 });

@@ -12,9 +12,10 @@ export function dragSideways(phone: HTMLElement): () => void {
   let step = 1;
   return followDrags(phone, {
     begins: ({ x, y }, target, isMouse) => {
-      const found = isMouse && Math.abs(x) > Math.abs(y) && findSideways(target, x, phone);
-      // Pages side by side have tabs to click on.
-      if (!found || found.querySelector(':scope > [role="tabpanel"]')) return false;
+      if (!isMouse || Math.abs(x) <= Math.abs(y)) return false;
+      // Pulled beyond its end a row stays, and nothing on it is clicked either.
+      const found = findSideways(target, x, phone) ?? findSideways(target, -x, phone);
+      if (!found) return false;
       row = found;
       start = row.scrollLeft;
       step = getComputedStyle(row).scrollSnapType === 'none' ? 1 : row.clientWidth;
@@ -25,15 +26,16 @@ export function dragSideways(phone: HTMLElement): () => void {
       row.scrollLeft = start - x;
     },
     ends: ({ speedX }) => {
-      const left = Math.round((row.scrollLeft - speedX * GLIDE) / step) * step;
-      row.scrollTo({ left, behavior: 'smooth' });
-      row.addEventListener(
-        'scrollend',
-        ({ currentTarget }) => {
-          (currentTarget as HTMLElement).style.scrollSnapType = '';
-        },
-        { once: true },
-      );
+      const moved = row;
+      const rest = () => {
+        moved.style.scrollSnapType = '';
+      };
+      const end = moved.scrollWidth - moved.clientWidth;
+      const left = Math.round((moved.scrollLeft - speedX * GLIDE) / step) * step;
+      const way = Math.min(Math.max(left, 0), end) - moved.scrollLeft;
+      if (Math.abs(way) < 1) return rest();
+      moved.scrollTo({ left, behavior: 'smooth' });
+      moved.addEventListener('scrollend', rest, { once: true });
     },
   });
 }
