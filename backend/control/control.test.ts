@@ -1,6 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Post, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Relation, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
@@ -57,6 +58,22 @@ test('a refused avatar makes room for the last good one, and its owner hears of 
   // A complaint may come long after the approval.
   await review('picture', first, false);
   expect((await user.getProfile({})).avatar).toBe('');
+});
+
+test('a newcomer is announced with his first picture, not with his next one', async () => {
+  const [{ id, token }, neighbour] = [world.person(), world.person()];
+  for (const person of [id, neighbour.id]) world.backend.users.seen(person, Date.now(), { lat: 40, lng: 20 });
+  const command = vi.spyOn(world.backend.messenger, 'command');
+  for (const name of ['newcomer', 'again']) {
+    const avatar = uploaded(id, name);
+    await world
+      .call(User, token)
+      .updateInfo({ nickname: 'Ben', birthday: '1990-01-01', avatar, isFace: true });
+    await review('picture', avatar, true);
+  }
+  const told = command.mock.calls.filter(([to]) => to === neighbour.id);
+  expect(told.map(([, cmd]) => cmd)).toEqual([CmdType.NewUser]);
+  command.mockRestore();
 });
 
 test('a refused cover or private photo leaves its owner’s page, which he can change as before', async () => {

@@ -77,7 +77,7 @@ export class Reviews {
     if (!owner) return;
     const isAvatar = owner.profile.avatar === path;
     if (!approved) this.takeFromPage(owner, path);
-    else if (isAvatar) announceUser(this.backend, owner);
+    else if (isAvatar && !owner.approvedAvatar) announceUser(this.backend, owner);
     if (isAvatar) messenger.command(owner.id, CmdType.Avatar);
     if (!approved) this.refusePostsWith(owner, path);
   }
