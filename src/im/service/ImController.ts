@@ -238,7 +238,6 @@ export class ImController implements ImSession {
   private async open(): Promise<boolean> {
     const { options, hasUser } = this.login;
     if (!hasUser || !options.token) return false;
-    this.visits.restore();
     try {
       // Whatever waits there to be sent: where to connect, and with which token, only the login says.
       const isOpen = await this.unfinished.restore(new ImOptions(options.uid));

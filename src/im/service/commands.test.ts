@@ -269,10 +269,10 @@ describe('commands for an absent phone', () => {
     const second = await world.startApp(ann, { kept });
     command(CmdType.NewVisitor);
     await eventually(() => expect(second.im.visits.count).toBe(2));
-    second.im.visits.set(0);
 
     await second.services.currentUser.logout({ skipServer: true });
     await second.logIn(ben);
+    expect(second.im.visits.count).toBe(0);
     await second.im.ensureStarted();
     await eventually(() => expect(second.im.syncs).toBe(2));
     world.backend.messenger.command(ben.id, CmdType.NewVisitor);
