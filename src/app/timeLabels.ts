@@ -21,8 +21,12 @@ const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-/** How long ago something was, or its date after a week. Takes milliseconds. */
-export function relativeTimeText(time: number): string {
+/** In milliseconds, or the date as the server writes it. */
+export type Moment = number | string;
+
+/** How long ago something was, or its date after a week. */
+export function relativeTimeText(time: Moment): string {
+  if (typeof time === 'string') return time;
   midnight.reportObserved();
   const age = Math.max(serverNow() - time, 0);
   if (age < MINUTE) return t('justNow');
@@ -44,6 +48,12 @@ export function ageOf(label: string): number | undefined {
   if (unit) return Number(count) * units[unit as keyof typeof units];
   // Without a figure it has just happened.
   return /\d/.test(label) ? undefined : 0;
+}
+
+/** What the server means by "3 min ago", which would read the same tomorrow. A date stays as it is. */
+export function momentOf(label: string): Moment {
+  const age = label ? ageOf(label) : undefined;
+  return age === undefined ? label : serverNow() - age;
 }
 
 /** Whether the server can mean a moment since then. */

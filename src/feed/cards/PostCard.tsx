@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
+import { relativeTimeText } from '@/app/timeLabels';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { openPostMoreSheet } from '../more/openPostMoreSheet';
@@ -32,7 +33,7 @@ export const PostCard = observer(function PostCard(props: PostCardProps) {
   if (!entry) return null;
   const { post, forward } = entry;
   const verdict = posts.visibility(postId);
-  const releaseTime = forward?.releaseTime ?? post.releaseTime;
+  const releaseTime = relativeTimeText((forward ?? post).releasedAt);
   const open = () => openPostPage(post.postId, post.type);
   return (
     <article className={styles.card} data-card data-testid={`list_post_${postId}`}>

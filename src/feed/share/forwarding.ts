@@ -1,7 +1,7 @@
 import { FeedPost } from '@/api/client/feed';
 import { answered, type SubmissionKind } from '@/app/choices/Submissions';
-import { t } from '@/app/texts/texts';
 import { isSince } from '@/app/timeLabels';
+import { serverNow } from '@/device/serverClock';
 import { postStoreOf } from '../store/postStoreOf';
 
 /** Puts somebody's post among the user's own, by its id; gives the forward's. */
@@ -18,6 +18,6 @@ export const forwarding: SubmissionKind<number, number> = {
   finish: (services, sourceId, postId) =>
     postStoreOf(services).addForward({
       ...{ postId, sourceId, forwarderId: services.currentUser.userId },
-      releaseTime: t('justNow'),
+      releasedAt: serverNow(),
     }),
 };

@@ -1,5 +1,6 @@
 import type { GetDetailReply, PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
+import { type Moment, momentOf } from '@/app/timeLabels';
 import type { Person } from '@/people/Person';
 
 const sharedFields = [
@@ -27,7 +28,7 @@ export interface Post extends Pick<PostPublicInfo, (typeof sharedFields)[number]
   readonly type: PostType;
   readonly authorId: number;
   /** Empty while the post is known only from somebody's forward. */
-  readonly releaseTime: string;
+  readonly releasedAt: Moment;
   /** Known once the post's page was open. */
   readonly mentions?: Record<string, number>;
   readonly ipRegion?: string;
@@ -38,7 +39,7 @@ export interface Forward {
   readonly postId: number;
   readonly sourceId: number;
   readonly forwarderId: number;
-  readonly releaseTime: string;
+  readonly releasedAt: Moment;
 }
 
 /** How the signed-in user and somebody else stand to each other. */
@@ -47,7 +48,7 @@ export type Relation = Pick<Person, 'isSelf' | 'isFollowing' | 'isFollower'>;
 /** The post whose texts, pictures and likes a list's entry shows: its own, or the one that it forwards. */
 const sourceIdOf = ({ postId, sourceId }: Pick<PostPublicInfo, 'postId' | 'sourceId'>) => sourceId || postId;
 
-export function postOfInfo(info: PostPublicInfo): Omit<Post, 'releaseTime'> & Partial<Post> {
+export function postOfInfo(info: PostPublicInfo): Omit<Post, 'releasedAt'> & Partial<Post> {
   const postId = sourceIdOf(info);
   const isOwnEntry = postId === info.postId;
   return {
@@ -55,7 +56,7 @@ export function postOfInfo(info: PostPublicInfo): Omit<Post, 'releaseTime'> & Pa
     postId,
     type: info.type,
     authorId: info.author?.userId ?? 0,
-    ...(isOwnEntry && { releaseTime: info.releaseTime }),
+    ...(isOwnEntry && { releasedAt: momentOf(info.releaseTime) }),
   };
 }
 
@@ -65,7 +66,7 @@ export function postOfDetail(detail: GetDetailReply): Post {
     postId: detail.sourceId,
     type: detail.video?.videoUrl ? PostType.VIDEO : PostType.PICTURE,
     authorId: detail.author?.userId ?? 0,
-    releaseTime: detail.releaseTime,
+    releasedAt: momentOf(detail.releaseTime),
     mentions: detail.mentions,
     ipRegion: detail.ipRegion,
   };

@@ -1,10 +1,12 @@
 import { Code, ConnectError, type ServiceImpl } from '@connectrpc/connect';
 import { autorun } from 'mobx';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { fakeApi } from '@/api/client/fakeApi';
 import { FeedPost } from '@/api/client/feed';
 import { makePostPublicInfo } from '@/api/client/feedRecords';
 import { Post as PostService, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { texts } from '@/app/texts/texts';
+import { relativeTimeText } from '@/app/timeLabels';
 import { People } from '@/people/People';
 import { makePostList } from './makePostList';
 import { PostStore } from './PostStore';
@@ -165,6 +167,20 @@ it('a post that the server shows no more is gone everywhere, also in the next ru
   expect(next.isShown(10)).toBe(true);
 });
 
+it('a post and a forward that nobody has asked for again are a day older a day later', async () => {
+  await texts.use('zh');
+  const told = { ...shown, releaseTime: '5分钟前' };
+  const entries = [{ postId: 10 }, { postId: 20, forwardUser: { userId: 5 } }];
+  const list = entries.map((entry) => makePostPublicInfo({ ...told, ...entry }));
+  const { posts } = await filledStore({ getListByPublic: () => ({ list }) });
+  const times = () =>
+    [posts.post(10)!, posts.entry(20)!.forward!].map(({ releasedAt }) => relativeTimeText(releasedAt));
+  expect(times()).toEqual(['5分钟前', '5分钟前']);
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 24 * 60 * 60_000);
+  onTestFinished(() => now.mockRestore());
+  expect(times()).toEqual(['1天前', '1天前']);
+});
+
 describe('a list of posts', () => {
   it('begins with the user’s new posts and forwards, each once, though nothing more is heard of them', async () => {
     const { posts, toasts } = await filledStore({ getDetail: refuse });
@@ -173,7 +189,7 @@ describe('a list of posts', () => {
     const list = makePostList(posts, { load: async () => ({ last: 0, list: answer }), takes: () => true });
     await list.refresh();
     posts.addPublished(mine);
-    posts.addForward({ postId: 31, sourceId: 11, forwarderId: 7, releaseTime: '' });
+    posts.addForward({ postId: 31, sourceId: 11, forwarderId: 7, releasedAt: '' });
     expect(list.items).toEqual([31, 30, 10]);
     expect([posts.entry(30)!.post.content, posts.entry(31)!.post.content]).toEqual(['我的', '晚']);
     answer = [mine, original];

@@ -10,6 +10,7 @@ import { Choices, COMMIT_DELAY } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import type { Value } from '@/app/choices/mutations';
 import { type Effects, Records } from '@/app/choices/Records';
+import { momentOf } from '@/app/timeLabels';
 import type { People } from '@/people/People';
 import { type Forward, type Post, postOfDetail, postOfInfo } from './Post';
 import { checkPostVisibility, type HiddenReason } from './permissions';
@@ -248,8 +249,8 @@ export class PostStore {
     this.learn(post, info, asked);
     if (post.postId === postId) return;
     if (forwardUser) this.people.learn(forwardUser, asked);
-    const forwarderId = forwardUser?.userId ?? 0;
-    this.forwards.learn(postId, { postId, sourceId: post.postId, forwarderId, releaseTime }, asked);
+    const forward = { forwarderId: forwardUser?.userId ?? 0, releasedAt: momentOf(releaseTime) };
+    this.forwards.learn(postId, { postId, sourceId: post.postId, ...forward }, asked);
   }
 
   /** An answer tells of a post, of its author, and of whether the user may see it. */
@@ -259,10 +260,10 @@ export class PostStore {
     asked: number,
   ): void {
     const { postId, visible, authorId } = fresh;
-    const { releaseTime = '' } = this.post(postId) ?? {};
+    const { releasedAt = '' } = this.post(postId) ?? {};
     // Of a deleted post the server may say no more than that: lists still show whose it was.
     const isGone = this.post(postId) && fresh.status >= PostStatus.RECYCLED_BY_AUTHOR;
-    this.posts.learn(postId, isGone ? { status: fresh.status } : { releaseTime, ...fresh }, asked);
+    this.posts.learn(postId, isGone ? { status: fresh.status } : { releasedAt, ...fresh }, asked);
     const { status } = this.post(postId)!;
     if (author) this.people.learn({ ...author, isFollowing, isFollower }, asked);
     const { isSelf } = this.people.of(authorId);

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
+import { relativeTimeText } from '@/app/timeLabels';
 import { usePeople } from '@/people/People';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -29,7 +30,7 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: BarPr
   const { postId, indexInPost, isVideo } = viewer.item;
   const post = posts.post(postId);
   // Somebody's forward tells of a post, but not when it was written.
-  const isPartlyKnown = post?.releaseTime === '';
+  const isPartlyKnown = post?.releasedAt === '';
   useEffect(() => {
     if (isPartlyKnown) void posts.loadDetail(postId);
   }, [posts, postId, isPartlyKnown]);
@@ -83,14 +84,14 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: BarPr
 
 const Author = observer(function Author({ post }: { post: Post }) {
   const people = usePeople();
-  const { authorId, releaseTime, address } = post;
+  const { authorId, releasedAt, address } = post;
   const { isSelf, isFollowing } = people.of(authorId);
   return (
     <div className={styles.author}>
       <AuthorAvatar userId={authorId} size={35} sealed />
       <div className={styles.who}>
         <AuthorName className={styles.name} userId={authorId} badgeHeight={14} maxWidth={200} seal={false} />
-        <p className={styles.when}>{[releaseTime, address].filter(Boolean).join(' · ')}</p>
+        <p className={styles.when}>{[relativeTimeText(releasedAt), address].filter(Boolean).join(' · ')}</p>
       </div>
       {!isSelf && !isFollowing && (
         <Pressable className={styles.follow} onClick={() => people.follow(authorId)}>

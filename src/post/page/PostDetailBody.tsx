@@ -3,6 +3,7 @@ import type { MouseEvent } from 'react';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
+import { relativeTimeText } from '@/app/timeLabels';
 import { AuthorAvatar, AuthorName } from '@/feed/cards/Author';
 import { LikeButton } from '@/feed/cards/LikeButton';
 import { nameWithCount } from '@/feed/cards/nameWithCount';
@@ -50,7 +51,7 @@ interface PartProps {
   post: Post;
 }
 
-const AuthorRow = observer(function AuthorRow({ post: { authorId, releaseTime } }: PartProps) {
+const AuthorRow = observer(function AuthorRow({ post: { authorId, releasedAt } }: PartProps) {
   const { isSelf, isFollowing, isBlocking } = usePeople().of(authorId);
   if (!authorId) return null;
   return (
@@ -58,7 +59,7 @@ const AuthorRow = observer(function AuthorRow({ post: { authorId, releaseTime } 
       <AuthorAvatar userId={authorId} size={35} sealed />
       <div className={styles.who}>
         <AuthorName className={styles.name} userId={authorId} badgeHeight={14} maxWidth={228} seal={false} />
-        <time className={styles.time}>{releaseTime}</time>
+        <time className={styles.time}>{relativeTimeText(releasedAt)}</time>
       </div>
       {!isSelf && !isFollowing && !isBlocking && <FollowButton userId={authorId} />}
     </header>

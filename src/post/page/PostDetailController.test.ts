@@ -10,6 +10,7 @@ import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { readFootprints } from '@/app/stores/footprints';
 import { texts } from '@/app/texts/texts';
+import { relativeTimeText } from '@/app/timeLabels';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
 import { startTestApp, type TestAppOptions } from '@/start/testApp';
@@ -466,7 +467,10 @@ it('an open post tells after hours away what was said meanwhile, and its times a
     });
   };
   const { page, list, comments, enterState } = await visit({ backEnd });
-  const times = () => [page.post?.releaseTime, ...list.items.map((one) => comments.comment(one).releaseTime)];
+  const times = () => [
+    relativeTimeText(page.post?.releasedAt ?? ''),
+    ...list.items.map((one) => comments.comment(one).releaseTime),
+  ];
   await vi.waitFor(() => expect(times()).toEqual(['3小时前', '3小时前']));
   said.unshift({ commentId: 2, author: guest });
   hours = 12;

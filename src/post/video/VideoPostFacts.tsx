@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { relativeTimeText } from '@/app/timeLabels';
 import { AuthorAvatar, AuthorName } from '@/feed/cards/Author';
 import { nameWithCount } from '@/feed/cards/nameWithCount';
 import type { Post } from '@/feed/store/Post';
@@ -71,11 +72,11 @@ export const VideoPostFacts = observer(function VideoPostFacts({ page, post, onM
   );
 });
 
-const Author = observer(function Author({ post: { authorId, lat, lng, releaseTime } }: { post: Post }) {
+const Author = observer(function Author({ post: { authorId, lat, lng, releasedAt } }: { post: Post }) {
   const { store } = useServices();
   const people = usePeople();
   const { isSelf, isFollowing } = people.of(authorId);
-  const facts = [formatDistanceFromMe(store, lat, lng), releaseTime];
+  const facts = [formatDistanceFromMe(store, lat, lng), relativeTimeText(releasedAt)];
   return (
     <div className={styles.author}>
       <AuthorAvatar userId={authorId} size={35} sealed />

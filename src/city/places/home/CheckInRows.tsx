@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { t } from '@/app/texts/texts';
+import { relativeTimeText } from '@/app/timeLabels';
 import { AuthorAvatar, AuthorName } from '@/feed/cards/Author';
 import { openPostPage } from '@/feed/store/postHelpers';
 import { usePostStore } from '@/feed/store/postStoreOf';
@@ -33,7 +34,7 @@ export const CheckInRows = observer(function CheckInRows({ checkIns }: { checkIn
 });
 
 const CheckInRow = observer(function CheckInRow({ post }: { post: CheckIn }) {
-  const { postId, type, authorId, content, cover, releaseTime } = post;
+  const { postId, type, authorId, content, cover, releasedAt } = post;
   const { commentCount } = usePostStore().post(postId) ?? post;
   const isVideo = type === PostType.VIDEO;
   return (
@@ -53,7 +54,7 @@ const CheckInRow = observer(function CheckInRow({ post }: { post: CheckIn }) {
         <div className={styles.author}>
           <AuthorAvatar userId={authorId} size={17} />
           <AuthorName className={styles.name} userId={authorId} badgeHeight={12} maxWidth={120} />
-          {releaseTime}
+          {relativeTimeText(releasedAt)}
         </div>
       </div>
       {cover && (

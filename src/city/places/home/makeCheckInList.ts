@@ -1,6 +1,7 @@
 import { FeedPost } from '@/api/client/feed';
 import { type LocalFeedInfo, PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Services } from '@/app/services';
+import { type Moment, momentOf } from '@/app/timeLabels';
 import type { Post } from '@/feed/store/Post';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
@@ -14,7 +15,7 @@ export interface CheckIn {
   content: string;
   /** The first picture, or the video's. */
   cover: string;
-  releaseTime: string;
+  releasedAt: Moment;
   commentCount: number;
 }
 
@@ -60,8 +61,8 @@ function readInfo({
   releaseTime,
   commentCount,
 }: LocalFeedInfo): CheckIn {
-  const cover = images?.url ?? '';
-  return { postId, type, authorId: author?.userId ?? 0, content, cover, releaseTime, commentCount };
+  const [authorId, cover, releasedAt] = [author?.userId ?? 0, images?.url ?? '', momentOf(releaseTime)];
+  return { postId, type, authorId, content, cover, releasedAt, commentCount };
 }
 
 function readPost({
@@ -71,9 +72,9 @@ function readPost({
   content,
   images,
   video,
-  releaseTime,
+  releasedAt,
   commentCount,
 }: Post): CheckIn {
   const cover = (type === PostType.VIDEO ? video?.coverUrl : images[0]?.url) ?? '';
-  return { postId, type, authorId, content, cover, releaseTime, commentCount };
+  return { postId, type, authorId, content, cover, releasedAt, commentCount };
 }
