@@ -15,3 +15,11 @@ it('takes photos during a call, which has the microphone, but never without leav
   refusal.name = 'NotAllowedError';
   await expect(camera.open('back', { sound: true })).rejects.toThrow();
 });
+
+it('is lost with its microphone, too, as with a headset: it would record no more videos', async () => {
+  const [picture, sound] = [new EventTarget(), new EventTarget()];
+  const stream = { getVideoTracks: () => [picture], getTracks: () => [picture, sound] };
+  const lost = camera.lost(stream as unknown as MediaStream);
+  sound.dispatchEvent(new Event('ended'));
+  await expect(lost).resolves.toBeUndefined();
+});

@@ -45,10 +45,12 @@ export const camera = {
     }
   },
 
-  /** Resolves when the phone takes the camera away, as for another app. */
+  /** Resolves when the phone takes the camera away, as for another app, or its microphone, as with a headset. */
   lost(stream: MediaStream): Promise<void> {
-    const [track] = stream.getVideoTracks();
-    return new Promise((resolve) => track!.addEventListener('ended', () => resolve(), { once: true }));
+    return new Promise((resolve) => {
+      for (const track of stream.getTracks())
+        track.addEventListener('ended', () => resolve(), { once: true });
+    });
   },
 
   /** Whether the phone looks both ways. Only then is there anything to switch. */
