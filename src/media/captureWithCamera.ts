@@ -2,11 +2,7 @@ import { openScreen } from '@/app/navigation/openScreen';
 import type { Services } from '@/app/services';
 import type { GalleryAsset } from '@/device/gallery';
 import { askPermission } from '@/ui_kit/permissions/askPermission';
-
-export interface CameraOptions {
-  /** Held, the shutter records up to half a minute. */
-  allowVideo?: boolean;
-}
+import type { CameraOptions } from './camera/CameraController';
 
 /** Lets the user take a picture, which also goes into the phone's library; nothing when they leave it. */
 export async function captureWithCamera(

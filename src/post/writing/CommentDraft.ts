@@ -5,23 +5,11 @@ import type { Services } from '@/app/services';
 import type { KeyOf } from '@/app/stores/storedKeys';
 import type { LocalFile, LocalPath } from '@/device/files';
 import { uploadImage } from '@/media/upload/uploadImage';
-import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
-import { type Comment, commentRecordsOf } from '../comments/Comment';
-import { commenting, type WrittenComment } from './commenting';
+import { commentRecordsOf } from '../comments/Comment';
+import { type Answered, commenting, type KeptDraft, type WrittenComment } from './commenting';
 
 export const MAX_COMMENT_LENGTH = 256;
-
-/** A comment as far as somebody answers it. */
-export type Answered = Pick<Comment, 'id' | 'author'>;
-
-export interface KeptDraft {
-  answered?: Answered;
-  text: string;
-  mentions: Mentions;
-  image?: LocalPath;
-  uploaded?: string;
-}
 
 /** A comment that isn't sent yet. The field shows what the phone keeps of it, also when that comes and goes. */
 export class CommentDraft {

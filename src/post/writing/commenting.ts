@@ -5,9 +5,22 @@ import { answered, type SubmissionKind } from '@/app/choices/Submissions';
 import type { KeyOf } from '@/app/stores/storedKeys';
 import { t } from '@/app/texts/texts';
 import { isSince } from '@/app/timeLabels';
+import type { LocalPath } from '@/device/files';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { type Comment, commentRecordsOf } from '../comments/Comment';
-import type { KeptDraft } from './CommentDraft';
+import type { Mentions } from '@/ui_kit/richtext/parseRichText';
+import { type Comment, commentOf, commentRecordsOf, replyOf } from '../comments/Comment';
+
+/** A comment as far as somebody answers it. */
+export type Answered = Pick<Comment, 'id' | 'author'>;
+
+/** What the phone keeps of a field in which somebody writes. */
+export interface KeptDraft {
+  answered?: Answered;
+  text: string;
+  mentions: Mentions;
+  image?: LocalPath;
+  uploaded?: string;
+}
 
 /** A comment on a post, or an answer to what somebody wrote under it. */
 export interface WrittenComment {
@@ -32,25 +45,13 @@ export const commenting: SubmissionKind<WrittenComment, number> = {
   },
 
   async find({ currentUser }, { postId, replyId, content, image = '' }, since) {
-    const isIt = (
-      author: { userId: number } | undefined,
-      one: Pick<Comment, 'content' | 'image' | 'releaseTime'>,
-    ) =>
-      author?.userId === currentUser.userId &&
-      one.content === content &&
-      nameOfPhoto(one.image) === nameOfPhoto(image) &&
-      isSince(one.releaseTime, since);
-
-    for await (const comment of allOf((last) => FeedComment.getCommentList(postId, last))) {
-      const { commentId, subCount } = comment;
-      if (!replyId) {
-        if (isIt(comment.author, comment)) return commentId;
-        // The newest come first.
-        if (!isSince(comment.releaseTime, since)) return undefined;
-      } else if (subCount > 0) {
-        for await (const reply of allOf((last) => FeedComment.getCommentSubList(commentId, postId, last)))
-          if (reply.replyId === replyId && isIt(reply.user, reply)) return reply.subCommentId;
-      }
+    for await (const one of replyId ? repliesTo(replyId, postId) : commentsSince(since, postId)) {
+      const isIt =
+        one.author?.userId === currentUser.userId &&
+        one.content === content &&
+        nameOfPhoto(one.image) === nameOfPhoto(image) &&
+        isSince(one.releaseTime, since);
+      if (isIt) return one.id;
     }
     return undefined;
   },
@@ -74,6 +75,22 @@ export const commenting: SubmissionKind<WrittenComment, number> = {
 
   tellUnmade: () => showToast(t('commentUnsent')),
 };
+
+/** The newest come first. */
+async function* commentsSince(since: number, postId: number): AsyncGenerator<Comment> {
+  for await (const comment of allOf((last) => FeedComment.getCommentList(postId, last))) {
+    if (!isSince(comment.releaseTime, since)) return;
+    yield commentOf(comment);
+  }
+}
+
+async function* repliesTo(replyId: number, postId: number): AsyncGenerator<Comment> {
+  for await (const { commentId, subCount } of allOf((last) => FeedComment.getCommentList(postId, last))) {
+    if (subCount === 0) continue;
+    for await (const reply of allOf((last) => FeedComment.getCommentSubList(commentId, postId, last)))
+      if (reply.replyId === replyId) yield replyOf(reply);
+  }
+}
 
 /** Page by page, as far as somebody reads. */
 async function* allOf<Item>(ask: (last: number) => Promise<{ list: Item[]; last: number } | undefined>) {
