@@ -28,10 +28,11 @@ export class AlbumController {
   adding = false;
   /** The entry that is looked at closely. */
   previewed?: GalleryEntry;
-  private isLeft = false;
 
   constructor(
     private readonly gallery: Gallery,
+    /** Whoever has left hears no more of photos that come later. */
+    private readonly signal: AbortSignal,
     readonly options: AlbumOptions,
     private readonly finish: (chosen: GalleryAsset[]) => void,
   ) {
@@ -61,10 +62,6 @@ export class AlbumController {
     if (files) await this.add(files);
     // Nobody wants to look at an empty album first.
     else if (this.shown.length === 0) await this.browse();
-  }
-
-  close(): void {
-    this.isLeft = true;
   }
 
   showMore(): void {
@@ -111,9 +108,8 @@ export class AlbumController {
     this.finish(assets.filter((asset) => asset !== undefined));
   }
 
-  /** Whoever has left hears no more of photos that come later. */
   private tell(text: TextKey): void {
-    if (!this.isLeft) showToast(t(text));
+    if (!this.signal.aborted) showToast(t(text));
   }
 
   private setAdding(adding: boolean): void {

@@ -17,7 +17,9 @@ import { DoneButton } from './DoneButton';
 
 export default observer(function AlbumPage({ options }: { options: AlbumOptions }) {
   const close = useClose<GalleryAsset[]>();
-  const album = usePageController(({ device }) => new AlbumController(device.gallery, options, close));
+  const album = usePageController(
+    ({ device }, signal) => new AlbumController(device.gallery, signal, options, close),
+  );
   const { picksOne, shown, previewed, adding } = album;
   return (
     <>

@@ -29,16 +29,18 @@ async function openAlbum(options: AlbumOptions) {
     },
   };
   let result: GalleryAsset[] | undefined;
-  const album = new AlbumController(gallery as unknown as Gallery, options, (chosen) => {
+  const leaving = new AbortController();
+  const album = new AlbumController(gallery as unknown as Gallery, leaving.signal, options, (chosen) => {
     // It closes with the first.
     result ??= chosen;
-    album.close();
+    leaving.abort();
   });
   await album.ready();
   const names = (entries: readonly GalleryEntry[] = []) =>
     entries.map(({ path }) => path.slice('local:'.length)).join();
   return {
     album,
+    leaving,
     choose: async (...chosen: string[]) => {
       for (const name of chosen) await album.choose(library.find(({ path }) => path === `local:${name}`)!);
       return names(album.selection);
@@ -47,6 +49,8 @@ async function openAlbum(options: AlbumOptions) {
     result: () => result && names(result),
   };
 }
+
+type OpenAlbum = Awaited<ReturnType<typeof openAlbum>>;
 
 it('keeps the order in which photos were chosen, up to the most', async () => {
   const { album, choose, result } = await openAlbum({ max: 2 });
@@ -67,10 +71,11 @@ it('is done with all that the user has brought, also when he is quicker than his
 });
 
 it.each([
-  ['is done', 'new,newer', (album: AlbumController) => album.confirm()],
-  ['goes back', undefined, (album: AlbumController) => album.close()],
+  ['is done', 'new,newer', ({ album }: OpenAlbum) => album.confirm()],
+  ['goes back', undefined, ({ leaving }: OpenAlbum) => leaving.abort()],
 ])('whoever %s waits for no photo that has no room any more, nor hears of it', async (_, chosen, leave) => {
-  const { album, result } = await openAlbum({ max: 2 });
+  const open = await openAlbum({ max: 2 });
+  const { album, result } = open;
   let arrive = () => {};
   hugeArrives = new Promise<void>((resolve) => {
     arrive = resolve;
@@ -78,7 +83,7 @@ it.each([
   chosenFiles.next = ['new', 'newer', 'huge', 'broken'].map((name) => entry(name));
   const browsing = album.browse();
   await when(() => album.selection.length === 2);
-  await leave(album);
+  await leave(open);
   expect(result()).toBe(chosen);
   overlay.closeToast();
   arrive();

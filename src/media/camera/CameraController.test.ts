@@ -26,9 +26,10 @@ function openCamera({ allowVideo = false } = {}) {
   };
   const services = { device: { lifecycle: { whileSeen } }, reportError: vi.fn() } as unknown as Services;
   const finish = vi.fn();
-  const page = new CameraController(services, allowVideo, finish);
+  const leaving = new AbortController();
+  const page = new CameraController(services, leaving.signal, allowVideo, finish);
   page.seen();
-  return { page, finish, show, services };
+  return { page, finish, show, services, leaving };
 }
 
 it('a camera that opens after the user has turned to something else doesn’t watch him', async () => {
@@ -101,11 +102,12 @@ it('a camera that the phone has taken away opens again, or its page closes', asy
 });
 
 it('whoever leaves while a photo is being taken hears of no error', async () => {
-  const { page, show, services } = openCamera();
+  const { page, show, services, leaving } = openCamera();
   show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
   vi.mocked(camera.takePhoto).mockRejectedValueOnce(new DOMException('', 'InvalidStateError'));
   const taking = page.capture();
+  leaving.abort();
   page.close();
   await taking;
   expect(services.reportError).not.toHaveBeenCalled();

@@ -15,6 +15,11 @@ const MIN_VIDEO_MS = 3000;
 
 const loadEncoder = () => import('@/device/videos/encodeStream');
 
+export interface CameraOptions {
+  /** Held, the shutter records up to half a minute. */
+  allowVideo?: boolean;
+}
+
 /** Shows what the camera sees, takes a picture or a video, and keeps it once the user likes it. */
 export class CameraController implements PageController {
   lens: Lens = 'back';
@@ -28,10 +33,10 @@ export class CameraController implements PageController {
   private recording?: Promise<{ stop: () => Promise<Blob | undefined> }>;
   private readonly work: ButtonWork;
   private isSeen = false;
-  private closed = false;
 
   constructor(
     private readonly services: Pick<Services, 'device' | 'reportError'>,
+    private readonly signal: AbortSignal,
     readonly allowVideo: boolean,
     private readonly finish: (taken?: GalleryAsset) => void,
   ) {
@@ -63,7 +68,6 @@ export class CameraController implements PageController {
   }
 
   close(): void {
-    this.closed = true;
     this.shutter.reset();
     this.giveUpRecording();
     this.stop();
@@ -132,10 +136,10 @@ export class CameraController implements PageController {
     try {
       const taken = await work();
       runInAction(() => {
-        if (!this.closed) this.taken = taken;
+        if (!this.signal.aborted) this.taken = taken;
       });
     } catch (error) {
-      if (!this.closed) tellFailure(error, this.services.reportError);
+      if (!this.signal.aborted) tellFailure(error, this.services.reportError);
     } finally {
       this.busy = false;
     }

@@ -7,8 +7,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { useLeaveQuestion } from '@/ui_kit/dialogs/mayLeave';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
-import type { CameraOptions } from '../captureWithCamera';
-import { CameraController } from './CameraController';
+import { CameraController, type CameraOptions } from './CameraController';
 import styles from './CameraPage.module.css';
 import { CameraView } from './CameraView';
 import { ShutterButton } from './ShutterButton';
@@ -24,7 +23,9 @@ const flashNames = {
 export default observer(function CameraPage({ options }: { options: CameraOptions }) {
   const { allowVideo = false } = options;
   const close = useClose<GalleryAsset>();
-  const camera = usePageController((services) => new CameraController(services, allowVideo, close));
+  const camera = usePageController(
+    (services, signal) => new CameraController(services, signal, allowVideo, close),
+  );
   const { taken, lens, hasBothLenses, look, shutter } = camera;
   useLeaveQuestion(taken !== undefined);
   useBackHandler(taken && camera.retake);

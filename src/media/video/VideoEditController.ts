@@ -33,10 +33,10 @@ export class VideoEditController implements PageController {
   selectedFrame = 0;
   private clipFile?: Blob;
   private readonly work: ButtonWork;
-  private readonly closing = new AbortController();
 
   constructor(
     private readonly services: Pick<Services, 'device' | 'reportError'>,
+    private readonly signal: AbortSignal,
     readonly asset: GalleryAsset,
     private readonly finishWith: (result: { video: PostVideo; part: VideoPart }) => void,
     part?: VideoPart,
@@ -54,10 +54,6 @@ export class VideoEditController implements PageController {
   ready(): void {
     if (this.step === 'cover') void this.readFrames();
     else void this.readBackdrop();
-  }
-
-  close(): void {
-    this.closing.abort();
   }
 
   setPlaying(playing: boolean): void {
@@ -138,9 +134,9 @@ export class VideoEditController implements PageController {
     take: (frame: Blob) => void,
   ): Promise<void> {
     try {
-      await readVideoFrames(order, (frame) => runInAction(() => take(frame)), this.closing.signal);
+      await readVideoFrames(order, (frame) => runInAction(() => take(frame)), this.signal);
     } catch (error) {
-      if (!this.closing.signal.aborted) this.services.reportError(error);
+      if (!this.signal.aborted) this.services.reportError(error);
     }
   }
 }

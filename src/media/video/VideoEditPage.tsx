@@ -7,6 +7,8 @@ import { VideoTrimStep } from './VideoTrimStep';
 
 export default observer(function VideoEditPage({ asset, part }: PageProps<'/other_common_video_edit'>) {
   const close = useClose();
-  const editor = usePageController((services) => new VideoEditController(services, asset, close, part));
+  const editor = usePageController(
+    (services, signal) => new VideoEditController(services, signal, asset, close, part),
+  );
   return editor.step === 'trim' ? <VideoTrimStep editor={editor} /> : <VideoCoverStep editor={editor} />;
 });

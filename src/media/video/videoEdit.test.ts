@@ -50,7 +50,7 @@ it.each([
   const [whole, thumbnail] = [await files.add(new Blob(['the whole'])), await files.add(new Blob(['small']))];
   const asset = { ...whole, thumbnail: thumbnail.path, kind: 'video', duration } as GalleryAsset;
   const finish = vi.fn();
-  const editor = new VideoEditController(services, asset, finish);
+  const editor = new VideoEditController(services, new AbortController().signal, asset, finish);
   editor.ready();
   if (editor.step === 'trim') await editor.cutClip();
   await editor.finish();
