@@ -1,7 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { ImChannel } from '@/api/client/im';
-import { untilAnswered } from '@/api/client/untilReachable';
 import { type ChannelUser, type GetChannelInfoReply, UserStatus } from '@/api/schema/gen/im/v1/im_pb';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
@@ -70,8 +69,7 @@ export class ChatPartner {
   /** The same as `refresh`, however long it takes until the server can be reached, and the chat is open. */
   async meet(): Promise<boolean> {
     const { im, signal } = this.context;
-    const isWanted = async () => (await im.untilOnline()) && !signal.aborted;
-    return (await isWanted()) && ((await untilAnswered(this.refresh, isWanted)) ?? false);
+    return (await im.untilAnswered(this.refresh, signal)) ?? false;
   }
 
   /** Asks the server. False when it refuses: what was known before still holds. Fails without an answer. */

@@ -1,7 +1,8 @@
 import { ImMessage } from '@/api/client/im';
 import { untilAnswered } from '@/api/client/untilReachable';
-import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { type CmdMessage, CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { t } from '@/app/texts/texts';
+import { ConnectionStatus } from '@/im/client/connection/status';
 import type { CmdRecord } from '@/im/client/messages/commands';
 import { type JsonMap, readStringFromJson } from '@/im/contents/json';
 import { type CommandContext, commands } from './commands';
@@ -14,12 +15,18 @@ export class CommandReceiver {
   /** One fetch at a time: two would race, and do everything twice. */
   private fetches: Promise<void> = Promise.resolve();
 
-  constructor(private readonly context: CommandContext) {
-    context.im.events.command.add('sys_im', (command) => void this.onSyncCmdOnline(command));
+  constructor(private readonly context: CommandContext) {}
+
+  listen(): void {
+    const { im, services } = this.context;
+    im.events.command.add('sys_im', (command) => void this.onSyncCmdOnline(command));
+    im.connection.statusChanged.add('sys_im', (status) => {
+      if (status === ConnectionStatus.synced) this.onSynced().catch(services.reportError);
+    });
   }
 
   /** The phone has learnt what happened before it had the account: what comes from now on is news. */
-  async onSynced(): Promise<void> {
+  private async onSynced(): Promise<void> {
     const { store, currentUser } = this.context.services;
     const key = currentUser.userKey('_sync_cmd_version');
     if (store.getInt(key) === 0) await store.setInt(key, UP_TO_DATE);
@@ -36,30 +43,37 @@ export class CommandReceiver {
     }
   }
 
-  /** In the server's order, until there is nothing new. The next start goes on behind the last one obeyed. */
+  /** Until there is nothing new. */
   private async fetchKept(): Promise<void> {
-    const { services, im } = this.context;
-    const { store, currentUser } = services;
+    const { store, currentUser } = this.context.services;
     const { signal } = currentUser.session;
     const key = currentUser.userKey('_sync_cmd_version');
-    let known = store.getInt(key);
     // A new phone asks how things are: what led there is old, and was told on the last one.
-    const isNewHere = known === 0;
+    const isNewHere = store.getInt(key) === 0;
+    let known: number;
     do {
       known = store.getInt(key);
       const reply = await this.untilAnswered(() => ImMessage.syncCmd(Math.max(known, 0)));
-      const list = reply?.list ?? [];
       if (signal.aborted) return;
-      // Hundreds may have followed overnight: asked for one by one, they would hold up a recall for a minute.
-      if (!isNewHere) await im.users.load(list.map(({ param }) => readStringFromJson(param ?? {}, 'imUid')));
-      for (const { cmd, param, version } of list) {
-        if (signal.aborted) return;
-        if (!isNewHere) await this.obey(CmdType[cmd], param ?? {});
-        await store.setInt(key, version);
-      }
-    } while (store.getInt(key) > known);
+      const list = reply?.list ?? [];
+      if (!isNewHere) await this.obeyKept(list, (version) => store.setInt(key, version));
+      else if (list.length > 0) await store.setInt(key, list.at(-1)!.version);
+    } while (!signal.aborted && store.getInt(key) > known);
     // Some may have come since it asked, while it was still on its way here.
     if (isNewHere) await currentUser.refreshCurrentUserIfSet();
+  }
+
+  /** In the server's order. The next start goes on behind the last one obeyed. */
+  private async obeyKept(list: readonly CmdMessage[], note: (version: number) => unknown): Promise<void> {
+    const { services, im } = this.context;
+    const { signal } = services.currentUser.session;
+    // Hundreds may have followed overnight: asked for one by one, they would hold up a recall for a minute.
+    await im.users.load(list.map(({ param }) => readStringFromJson(param ?? {}, 'imUid')));
+    for (const { cmd, param, version } of list) {
+      if (signal.aborted) return;
+      await this.obey(CmdType[cmd], param ?? {});
+      await note(version);
+    }
   }
 
   /** One that fails holds up no other. */

@@ -8,7 +8,8 @@ import type { Services } from '@/app/services';
 import type { ImApi } from '@/im/client/messages/ImApi';
 import type { MessageRange } from '@/im/client/store/History';
 import type { ChannelKey, MessageRecord } from '@/im/client/store/records';
-import type { ImController } from './ImController';
+import type { ChatChoices } from './ChatChoices';
+import type { Uploads } from './Uploads';
 import { uploadAttachment } from './uploadAttachment';
 
 /** So many recent messages come with each conversation. */
@@ -23,7 +24,7 @@ export class GatewayApi implements ImApi {
 
   constructor(
     private readonly services: Services,
-    private readonly im: Pick<ImController, 'choices' | 'uploads'>,
+    private readonly im: { readonly choices: ChatChoices; readonly uploads: Uploads },
   ) {}
 
   async syncConversations(syncKey: string): Promise<Iterable<ConversationInfo> | undefined> {

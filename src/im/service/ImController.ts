@@ -1,4 +1,5 @@
 import { autorun, makeObservable, observable, runInAction, when } from 'mobx';
+import { untilAnswered } from '@/api/client/untilReachable';
 import { choicesOf } from '@/app/choices/Choices';
 import { navigator } from '@/app/navigation/Navigator';
 import { SingleFlight } from '@/app/SingleFlight';
@@ -16,7 +17,6 @@ import { banners } from '@/ui_kit/feedback/banners';
 import { askSupport } from './askSupport';
 import { askToReconnect } from './askToReconnect';
 import { ChatChoices } from './ChatChoices';
-import { CommandReceiver } from './CommandReceiver';
 import { forgetGoneMedia } from './forgetGoneMedia';
 import { GatewayApi } from './GatewayApi';
 import { ImLogin } from './ImLogin';
@@ -37,7 +37,6 @@ import { Uploads } from './Uploads';
 export class ImController implements ImSession {
   readonly openChats: OpenChats;
   readonly notifier: MessageNotifier;
-  readonly commands: CommandReceiver;
   readonly uploads = new Uploads();
   readonly snaps: Snaps;
   readonly visits: UnseenVisits;
@@ -79,8 +78,7 @@ export class ImController implements ImSession {
     this.visits = new UnseenVisits(store, currentUser);
     this.unread = new UnreadTotal(() => this.conversations.getAllUnreadCount(this.openChats.watched));
     this.notifier = new MessageNotifier(services, this);
-    this.snaps = new Snaps(services, this);
-    this.commands = new CommandReceiver({ services, im: this });
+    this.snaps = new Snaps(services, this.client);
     makeObservable(this, {
       networkOffline: observable,
       syncs: observable,
@@ -175,11 +173,10 @@ export class ImController implements ImSession {
     return (await this.openLocalStore()) || this.ensureStarted();
   }
 
-  /** Done when the phone has a network. False when the account has left meanwhile. */
-  async untilOnline(): Promise<boolean> {
-    const { signal } = this.services.currentUser.session;
-    await when(() => !this.networkOffline);
-    return !signal.aborted;
+  /** Asks once the phone has a network, until there is an answer. None when nobody waits for it any more. */
+  async untilAnswered<Answer>(ask: () => Promise<Answer>, signal: AbortSignal): Promise<Answer | undefined> {
+    const isWanted = async () => (await this.untilOnline()) && !signal.aborted;
+    return (await isWanted()) ? untilAnswered(ask, isWanted) : undefined;
   }
 
   /**
@@ -251,6 +248,13 @@ export class ImController implements ImSession {
     }
   }
 
+  /** False when the account has left meanwhile. */
+  private async untilOnline(): Promise<boolean> {
+    const { signal } = this.services.currentUser.session;
+    await when(() => !this.networkOffline);
+    return !signal.aborted;
+  }
+
   private noteSync(isAnswered: boolean): void {
     if (this.firstSync === 'done') return;
     runInAction(() => {
@@ -287,7 +291,6 @@ export class ImController implements ImSession {
   private onSynced(): void {
     this.noteSync(this.gateway.wasSyncAnswered);
     runInAction(() => this.syncs++);
-    this.commands.onSynced().catch(this.services.reportError);
     void choicesOf(this.services).flush();
   }
 

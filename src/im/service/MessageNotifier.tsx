@@ -2,6 +2,7 @@ import { ImChannel } from '@/api/client/im';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { isSeen } from '@/device/lifecycle';
+import type { ImClient } from '@/im/client/ImClient';
 import {
   type ChannelKey,
   ChannelType,
@@ -15,12 +16,19 @@ import { banners } from '@/ui_kit/feedback/banners';
 import { MessageBanner } from '@/ui_kit/feedback/MessageBanner';
 import { PreviewText } from '@/ui_kit/richtext/PreviewText';
 import { plainText } from '@/ui_kit/richtext/parseRichText';
-import type { ImController } from './ImController';
+import type { ImUsers } from './ImUsers';
+import type { OpenChats } from './OpenChats';
 import { openChannel } from './openChannel';
 import { previewText } from './previews';
 import { systemChannelOf } from './systemChannels';
 
 const SHOWN_FOR = 3000;
+
+interface Chats extends Pick<ImClient, 'conversations' | 'events'> {
+  readonly users: ImUsers;
+  readonly openChats: OpenChats;
+  readonly areChatsClosed: boolean;
+}
 
 /** Tells the user of messages that no open page shows: over whatever is on the screen, or from the background. */
 export class MessageNotifier {
@@ -29,7 +37,7 @@ export class MessageNotifier {
 
   constructor(
     private readonly services: Services,
-    private readonly im: ImController,
+    private readonly im: Chats,
   ) {
     im.events.newMessages.add('notifier', (messages, isCatchUp) => {
       // Whoever comes back finds them in his list.

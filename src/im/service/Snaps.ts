@@ -1,15 +1,15 @@
 import { ImMessage } from '@/api/client/im';
 import type { Services } from '@/app/services';
 import { isLocalPath } from '@/device/files';
+import type { ImClient } from '@/im/client/ImClient';
 import type { MessageRecord } from '@/im/client/store/records';
 import { FlameContent } from '@/im/contents';
-import type { ImController } from './ImController';
 
 /** Pictures that are seen once, and then are nowhere any more. */
 export class Snaps {
   constructor(
     private readonly services: Pick<Services, 'device' | 'reportError'>,
-    private readonly im: ImController,
+    private readonly im: Pick<ImClient, 'events' | 'messages'>,
   ) {
     im.events.messageRefreshed.add('snaps', (message) => {
       this.forget(message).catch(services.reportError);

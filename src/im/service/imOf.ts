@@ -4,6 +4,7 @@ import { fetchCode } from '@/device/fetchCode';
 import { storeCode } from '@/im/client/store/storeCode';
 import { openWorkerStore } from '@/im/client/store/workerStore';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { CommandReceiver } from './CommandReceiver';
 import { ImController } from './ImController';
 import { phonePorts } from './phonePorts';
 
@@ -11,9 +12,12 @@ const controllers = new WeakMap<Services, ImController>();
 
 /** The app's instant messaging. Only pages that load on demand import this: the IM client comes with it. */
 export function imOf(services: Services, make = onThisPhone): ImController {
-  const controller = controllers.get(services) ?? make(services);
-  controllers.set(services, controller);
-  return controller;
+  const known = controllers.get(services);
+  if (known) return known;
+  const im = make(services);
+  controllers.set(services, im);
+  new CommandReceiver({ services, im }).listen();
+  return im;
 }
 
 export const useIm = () => imOf(useServices());

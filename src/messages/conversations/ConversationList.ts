@@ -1,6 +1,5 @@
 import { computed, computedStruct, makeObservable, observable, reaction, runInAction } from 'mobx';
 import { ImChannel } from '@/api/client/im';
-import { untilAnswered } from '@/api/client/untilReachable';
 import { choicesOf } from '@/app/choices/Choices';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
@@ -224,9 +223,7 @@ export class ConversationList {
     const { im, nameless } = this;
     if (nameless.has(channelId)) return;
     nameless.add(channelId);
-    const isWanted = async () => (await im.untilOnline()) && !this.signal.aborted;
-    const ask = () => ImChannel.getInfo(channelId, true);
-    const info = (await isWanted()) ? await untilAnswered(ask, isWanted) : undefined;
+    const info = await im.untilAnswered(() => ImChannel.getInfo(channelId, true), this.signal);
     if (info && !this.signal.aborted) {
       const { name: channelName, logo: avatar } = info;
       await im.channels.saveChannel({ channelId, channelType, channelName, avatar });
