@@ -10,9 +10,11 @@ import {
 import { userIdOf } from '../accounts/users';
 import type { Collection } from '../storage/store';
 import type { Stores } from '../stores';
+import type { Actions } from './actions';
 import { replyTo } from './botReplies';
+import { type Chats, outgoing } from './chats';
 import type { Message } from './messageLog';
-import type { ImServer } from './server';
+import type { Swaps } from './swaps';
 
 const READING_TIME = 600;
 const SHORTEST_TYPING = 600;
@@ -28,11 +30,13 @@ export class Bots {
   private readonly next = new Map<string, NodeJS.Timeout>();
 
   constructor(
-    private readonly server: ImServer,
+    private readonly chats: Chats,
+    private readonly actions: Actions,
+    private readonly swaps: Swaps,
     private readonly backend: Stores,
   ) {
     this.uids = backend.store.collection('im_bots');
-    server.chats.followers.push((message) => {
+    chats.followers.push((message) => {
       if (!this.isOn || this.uids.has(message.from) || !userIdOf(message.from)) return;
       const bot = this.listenerOf(message);
       if (bot) this.answer(message, bot);
@@ -54,9 +58,8 @@ export class Bots {
 
   /** Whoever answers: the receiver, or one after the other in a group. Nobody speaks for an account in use. */
   private listenerOf(message: Message): string | undefined {
-    const { devices } = this.server.chats;
-    const isIdle = (uid: string) => this.uids.has(uid) && devices.of(uid).length === 0;
-    const idle = this.server.chats.members(message).filter(isIdle);
+    const isIdle = (uid: string) => this.uids.has(uid) && this.chats.devices.of(uid).length === 0;
+    const idle = this.chats.members(message).filter(isIdle);
     return idle[message.seq % idle.length];
   }
 
@@ -71,22 +74,21 @@ export class Bots {
       LONGEST_TYPING,
     );
     this.later(room, READING_TIME, () => {
-      if (!isGroup) this.server.actions.read(bot, from, String(message.id));
-      if (message.kind === FlameContent.type) this.server.actions.flame(bot, channel, String(message.id));
+      if (!isGroup) this.actions.read(bot, from, String(message.id));
+      if (message.kind === FlameContent.type) this.actions.flame(bot, channel, String(message.id));
       this.later(room, typingTime, () => this.say(bot, channel, answer));
     });
   }
 
   private reactionTo(message: Message, bot: string): JsonObject {
-    const turn = this.server.chats.log.in(message.room).filter(({ from }) => from === bot).length;
+    const turn = this.chats.log.in(message.room).filter(({ from }) => from === bot).length;
     const { users } = this.backend;
     const album = users.get(userIdOf(bot)!)!.profile.privateAlbum;
     if (message.kind === ExchangeContent.type) {
       const { exchange } = JSON.parse(message.content) as { exchange?: { id?: unknown } };
       const id = String(exchange?.id);
       const url = this.backend.media.address(album[turn % album.length] ?? 'seed/photos/espresso.jpg', 0);
-      if (this.server.swaps.canAnswer(id, bot).canSend)
-        return { type: ExchangeContent.type, exchange: { id, url } };
+      if (this.swaps.canAnswer(id, bot).canSend) return { type: ExchangeContent.type, exchange: { id, url } };
     }
     if (message.kind === AlbumApplyContent.type && album.length > 0 && turn % 3 !== 2)
       return { type: AlbumUnlockedContent.type };
@@ -98,7 +100,7 @@ export class Bots {
     const [owner, guest] = [userIdOf(bot), userIdOf(channel)];
     if (content.type === AlbumUnlockedContent.type && owner && guest)
       this.backend.relations.albumGrants.add(owner, guest);
-    this.server.sendAs(bot, channel, content);
+    this.chats.send(bot, outgoing(channel, content));
   }
 
   private later(room: string, delay: number, action: () => void): void {

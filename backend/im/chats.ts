@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { JsonObject } from '@bufbuild/protobuf';
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { MessageFlag, PacketType, type RecvPacket } from '@/im/client/wire/packets';
 import { ExchangeContent, FlameContent } from '@/im/contents';
@@ -26,6 +27,12 @@ export interface Outgoing {
   /** Seconds since 1970; now, unless it is old. */
   time?: number;
 }
+
+export const outgoing = (to: string, content: JsonObject): Outgoing => ({
+  to,
+  clientMsgNo: randomUUID(),
+  content: JSON.stringify(content),
+});
 
 export interface Outcome {
   reasonCode: number;

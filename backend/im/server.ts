@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
 import type { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { SystemAccount } from '@/im/client/systemAccounts';
@@ -12,7 +11,7 @@ import type { Stores } from '../stores';
 import { Actions } from './actions';
 import { Bots } from './bots';
 import { ChatFiles } from './chatFiles';
-import { Chats, type Outcome, type Outgoing } from './chats';
+import { Chats, type Outcome, outgoing } from './chats';
 import { History } from './history';
 import type { Messenger } from './messenger';
 import { Swaps } from './swaps';
@@ -47,7 +46,7 @@ export class ImServer implements Messenger {
     this.history = new History(this.chats);
     this.swaps = new Swaps(this.chats, this.actions, backend);
     this.tokens = new Sessions(backend.store, backend.now, 'im_sessions', backend.sessions);
-    this.bots = new Bots(this, backend);
+    this.bots = new Bots(this.chats, this.actions, this.swaps, backend);
     this.tcp = new TcpServer(this.chats, this.tokens, backend);
   }
 
@@ -106,9 +105,3 @@ export class ImServer implements Messenger {
 
 const contentOf = (says: string | JsonObject): JsonObject =>
   typeof says === 'string' ? { type: 11, text: { content: says } } : says;
-
-const outgoing = (to: string, content: JsonObject): Outgoing => ({
-  to,
-  clientMsgNo: randomUUID(),
-  content: JSON.stringify(content),
-});
