@@ -1,7 +1,7 @@
-import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import { keptReply } from '@/api/client/callApi';
+import { makeAutoObservable, reaction } from 'mobx';
 import { System } from '@/api/client/system';
 import type { CooperationData } from '@/api/schema/gen/system/v1/system_pb';
+import { Answer } from '@/app/Answer';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
@@ -18,7 +18,7 @@ export class Me implements PageController {
   readonly home: UserHomeController;
   /** There while its page is drawn. */
   scrollToTop?: () => void;
-  private cooperation?: CooperationData = undefined;
+  private readonly cooperation = new Answer(System.getCooperationData);
 
   constructor(private readonly services: Services) {
     const { currentUser } = services;
@@ -36,7 +36,7 @@ export class Me implements PageController {
     void this.services.currentUser.refreshMemberInfo();
     return [
       ...this.home.ready(),
-      reaction(() => texts.language, this.askPartner),
+      reaction(() => texts.language, this.cooperation.load),
       reaction(() => peopleOf(this.services).followerChanges.get(), this.home.countFollows, {
         delay: FOLLOWERS_PAUSE,
       }),
@@ -45,7 +45,8 @@ export class Me implements PageController {
 
   /** A company whose service is recommended just now. */
   get partner(): CooperationData | undefined {
-    return this.cooperation?.status === ACTIVE ? this.cooperation : undefined;
+    const { reply } = this.cooperation;
+    return reply?.status === ACTIVE ? reply : undefined;
   }
 
   /** The user comes back to this tab: what he and others have done elsewhere changes his figures and posts. */
@@ -55,22 +56,10 @@ export class Me implements PageController {
     if (homepage || hasFailed) await this.home.update();
   }
 
-  private async askPartner(): Promise<boolean> {
-    const told = await System.getCooperationData();
-    runInAction(() => {
-      this.cooperation = told ?? this.cooperation;
-    });
-    return told !== undefined;
-  }
-
   private async showPartner(): Promise<void> {
     const { analytics, currentUser } = this.services;
-    const asked = this.askPartner();
-    const kept = await keptReply(System.getCooperationData);
-    runInAction(() => {
-      this.cooperation ??= kept;
-    });
-    if (!(await asked)) return;
+    await this.cooperation.open();
+    if (this.cooperation.hasFailed) return;
     analytics.reportAnalyticsEvent('p_health_service', {
       user_id: String(currentUser.userId),
       os: 'Android',

@@ -1,7 +1,7 @@
-import { makeAutoObservable, runInAction } from 'mobx';
-import { keptReply } from '@/api/client/callApi';
+import { makeAutoObservable } from 'mobx';
 import { SnsVisit } from '@/api/client/sns';
-import type { GetVisitStatisticsReply, SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
+import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
+import { Answer } from '@/app/Answer';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { visitorList } from '@/people/visitors/visitorList';
@@ -11,9 +11,7 @@ import type { PagedList } from '@/ui_kit/lists/PagedList';
 /** Who has looked at the user's page, and how many they are. */
 export class Visitors implements PageController {
   readonly list: PagedList<SdVisit>;
-  /** Nothing until the phone or the server has told. */
-  statistics?: GetVisitStatisticsReply = undefined;
-  hasFailed = false;
+  readonly statistics = new Answer(SnsVisit.getStatistics);
 
   constructor(
     private readonly services: Services,
@@ -25,10 +23,9 @@ export class Visitors implements PageController {
 
   ready(): Ending[] {
     void this.list.start();
-    void this.loadStatistics();
-    void this.restoreStatistics();
+    void this.statistics.open();
     const { lifecycle } = this.services.device;
-    return [lifecycle.afterLongAway(this.list.renew), lifecycle.afterLongAway(this.loadStatistics)];
+    return [lifecycle.afterLongAway(this.list.renew), lifecycle.afterLongAway(this.statistics.load)];
   }
 
   /** Whether the user himself looks at others unseen. */
@@ -38,21 +35,5 @@ export class Visitors implements PageController {
 
   turnIncognito(isOn: boolean): void {
     switchesOf(this.services).turn('StealthMode', isOn);
-  }
-
-  async loadStatistics(): Promise<void> {
-    this.hasFailed = false;
-    const statistics = await SnsVisit.getStatistics();
-    runInAction(() => {
-      this.statistics = statistics ?? this.statistics;
-      this.hasFailed = !statistics;
-    });
-  }
-
-  private async restoreStatistics(): Promise<void> {
-    const kept = await keptReply(SnsVisit.getStatistics);
-    runInAction(() => {
-      this.statistics ??= kept;
-    });
   }
 }

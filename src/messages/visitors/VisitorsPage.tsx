@@ -16,8 +16,8 @@ import styles from './VisitorsPage.module.css';
 
 export default observer(function VisitorsPage() {
   const visitors = usePageController((services, signal) => new Visitors(services, signal));
-  const { list, hasFailed, loadStatistics } = visitors;
-  useRetry(hasFailed, loadStatistics);
+  const { list, statistics } = visitors;
+  useRetry(statistics.hasFailed, statistics.load);
   const { currentUser } = useServices();
   const scroller = useRef<HTMLDivElement>(null);
   return (
@@ -36,14 +36,15 @@ export default observer(function VisitorsPage() {
 });
 
 const Sums = observer(function Sums({ visitors }: { visitors: Visitors }) {
-  const { statistics, isIncognito, turnIncognito } = visitors;
+  const { isIncognito, turnIncognito } = visitors;
+  const { reply } = visitors.statistics;
   return (
     <section className={styles.sums}>
       <Sum label={t('monthlyVisitors')}>
-        <People count={statistics?.mthTotalCount} />
+        <People count={reply?.mthTotalCount} />
       </Sum>
       <Sum label={t('nearbyVisitors')}>
-        <People count={statistics?.mthActiveCount} />
+        <People count={reply?.mthActiveCount} />
       </Sum>
       <Sum
         label={

@@ -1,8 +1,8 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { keptReply } from '@/api/client/callApi';
 import { SnsCall } from '@/api/client/sns';
 import type { GetCallResultReply } from '@/api/schema/gen/sns/v1/sns_pb';
+import { Answer } from '@/app/Answer';
 import { website } from '@/app/addresses';
 import type { PageController } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
@@ -24,8 +24,7 @@ import styles from './SparkleResultPage.module.css';
 
 /** What a Sparkle that has ended brought. */
 class SparkleResultController implements PageController {
-  result?: GetCallResultReply;
-  hasFailed = false;
+  readonly told = new Answer(() => SnsCall.getCallResult(this.callId, this.noteMissing));
   /** The server has no such result, or no longer. */
   isMissing = false;
 
@@ -39,32 +38,17 @@ class SparkleResultController implements PageController {
   ready(): void {
     // Where the user has seen it run, it has to end.
     void callCountdownOf(this.services).load();
-    void this.load();
-    void keptReply(() => SnsCall.getCallResult(this.callId)).then((kept) => this.result ?? this.show(kept));
+    void this.told.open();
   }
 
-  async load(): Promise<void> {
-    this.hasFailed = false;
-    let isMissing = false;
-    const result = await SnsCall.getCallResult(this.callId, () => {
-      isMissing = true;
-    });
-    this.show(result);
-    runInAction(() => {
-      this.isMissing = isMissing;
-      this.hasFailed = !result && !isMissing;
-    });
-  }
-
-  private show(result: GetCallResultReply | undefined): void {
-    if (result) this.result = result;
+  private noteMissing(): void {
+    this.isMissing = true;
   }
 }
 
 export default observer(function SparkleResultPage({ callId }: PageProps<'/convo_calling_done'>) {
-  const { result, hasFailed, isMissing, load } = usePageController(
-    (services) => new SparkleResultController(services, callId),
-  );
+  const { told, isMissing } = usePageController((services) => new SparkleResultController(services, callId));
+  const { reply: result } = told;
   const services = useServices();
   return (
     <PicturePage
@@ -93,10 +77,10 @@ export default observer(function SparkleResultPage({ callId }: PageProps<'/convo
           <Faq />
         </div>
       )}
-      {!result && (hasFailed || isMissing) && (
+      {!result && told.hasFailed && (
         <div className={styles.content}>
           <section className={styles.card}>
-            {isMissing ? <EmptyPlaceholder /> : <FailedPlaceholder onRetry={load} />}
+            {isMissing ? <EmptyPlaceholder /> : <FailedPlaceholder onRetry={told.load} />}
           </section>
         </div>
       )}

@@ -1,5 +1,6 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { Product } from '@/api/client/product';
+import { Answer } from '@/app/Answer';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { Checkout } from '../Checkout';
@@ -25,7 +26,7 @@ export interface SparkPackage {
 export class CoinCenterController implements PageController {
   readonly checkout: Checkout;
   selected = packages[0]!;
-  hasFailed = false;
+  readonly told = new Answer(Product.getCoin);
   private chosenWay?: PayWay;
 
   constructor(private readonly services: Services) {
@@ -35,15 +36,7 @@ export class CoinCenterController implements PageController {
 
   ready(): void {
     void this.checkout.ready();
-    void this.load();
-  }
-
-  async load(): Promise<void> {
-    this.hasFailed = false;
-    const reply = await Product.getCoin();
-    runInAction(() => {
-      this.hasFailed = !reply;
-    });
+    void this.told.load();
   }
 
   /** Whole Sparks, as the server said last; nothing before it ever did. */

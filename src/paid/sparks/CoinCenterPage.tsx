@@ -17,8 +17,8 @@ import styles from './CoinCenterPage.module.css';
 
 export default observer(function CoinCenterPage() {
   const center = usePageController((services) => new CoinCenterController(services));
-  const { checkout, hasFailed, load } = center;
-  useRetry(hasFailed, load);
+  const { checkout, told } = center;
+  useRetry(told.hasFailed, told.load);
   const history = (
     <Pressable className={styles.history} onClick={() => openNamedRoute('/me_coin_history')}>
       {t('sparkHistoryButton')}

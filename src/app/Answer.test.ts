@@ -1,0 +1,27 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { expect, it } from 'vitest';
+import { System } from '@/api/client/system';
+import { System as SystemService } from '@/api/schema/gen/system/v1/system_pb';
+import { startTestApp } from '@/start/testApp';
+import { Answer } from './Answer';
+
+it('stands there from the last visit on, and stays when the server doesn’t answer', async () => {
+  let name: string | undefined;
+  const getCooperationData = () => {
+    if (!name) throw new ConnectError('', Code.Unavailable);
+    return { name };
+  };
+  await startTestApp({
+    replies: { biz_partner: { name: 'kept' } },
+    backEnd: (router) => void router.service(SystemService, { getCooperationData }),
+  });
+  const partner = new Answer(System.getCooperationData);
+  await partner.open();
+  expect([partner.reply?.name, partner.hasFailed]).toEqual(['kept', true]);
+  name = 'new';
+  await partner.open();
+  expect([partner.reply?.name, partner.hasFailed]).toEqual(['new', false]);
+  name = undefined;
+  await partner.load();
+  expect([partner.reply?.name, partner.hasFailed]).toEqual(['new', true]);
+});

@@ -1,0 +1,45 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { keptReply } from '@/api/client/callApi';
+
+/**
+ * What the server says to one question of a page. Until it has answered, what the phone kept of its last answer stands
+ * there; where it doesn't answer, what is known stays.
+ */
+export class Answer<Reply> {
+  /** Nothing until the phone or the server has told. */
+  reply?: Reply = undefined;
+  hasFailed = false;
+  private latest?: Promise<Reply | undefined> = undefined;
+
+  constructor(private readonly ask: () => Promise<Reply | undefined>) {
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  /** For a page that opens. */
+  async open(): Promise<void> {
+    const loading = this.load();
+    const kept = await keptReply(this.ask);
+    runInAction(() => {
+      this.reply ??= kept;
+    });
+    await loading;
+  }
+
+  async load(): Promise<void> {
+    this.hasFailed = false;
+    const asked = this.ask();
+    this.latest = asked;
+    const reply = await asked;
+    // An older answer doesn't know what has happened since.
+    if (this.latest !== asked) return;
+    runInAction(() => {
+      this.reply = reply ?? this.reply;
+      this.hasFailed = !reply;
+    });
+  }
+
+  /** The user has changed it. */
+  change(reply: Reply): void {
+    this.reply = reply;
+  }
+}
