@@ -26,11 +26,21 @@ export async function untilReachable(pause: number): Promise<void> {
  */
 export class Backoff {
   private pause = FIRST_PAUSE;
+  private isWaiting = false;
 
   async wait(): Promise<void> {
     const { pause } = this;
     this.pause = Math.min(pause * 2, LONGEST_PAUSE);
     await untilReachable(pause);
+  }
+
+  /** Tries again then: once for all that fail meanwhile. */
+  async retry(tryAgain: () => unknown): Promise<void> {
+    if (this.isWaiting) return;
+    this.isWaiting = true;
+    await this.wait();
+    this.isWaiting = false;
+    tryAgain();
   }
 
   /** It has worked. */

@@ -56,7 +56,6 @@ export class Choices {
   private readonly held = new Map<string, { value: unknown; since: number }>();
   private readonly answered: AnsweredChoices;
   private readonly followers = new Map<ChoiceName, Set<Show>>();
-  private untilBack?: Promise<void>;
   private writing?: ReturnType<typeof setTimeout>;
   private readonly backoff = new Backoff();
 
@@ -200,11 +199,7 @@ export class Choices {
   }
 
   private tryAgain(): void {
-    if (this.signal.aborted || this.untilBack) return;
-    this.untilBack = this.backoff.wait().then(() => {
-      this.untilBack = undefined;
-      void this.flush();
-    });
+    if (!this.signal.aborted) void this.backoff.retry(() => this.flush());
   }
 
   private put(choice: Choice): void {

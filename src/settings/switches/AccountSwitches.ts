@@ -79,10 +79,10 @@ export class AccountSwitches {
     const asked = nextTimestamp();
     const answered = await Promise.all(groupNames.map((group) => this.ask(group, asked)));
     if (answered.every(Boolean)) this.backoff.reset();
-    else this.askAgain();
+    // Somebody may be looking at switches that nobody knows yet.
+    else void this.backoff.retry(() => this.refresh());
   });
   private readonly backoff = new Backoff();
-  private isWaiting = false;
 
   constructor(
     private readonly services: Services,
@@ -141,16 +141,6 @@ export class AccountSwitches {
     const latest = names.map((name) => [name, this.choices.latest(group, name, reply[name], asked)]);
     this.show(group, Object.fromEntries(latest));
     return true;
-  }
-
-  /** Somebody may be looking at switches that nobody knows yet. */
-  private askAgain(): void {
-    if (this.isWaiting) return;
-    this.isWaiting = true;
-    void this.backoff.wait().then(() => {
-      this.isWaiting = false;
-      void this.refresh();
-    });
   }
 
   /** What the phone remembers shows until the server has answered. */
