@@ -3,7 +3,7 @@ import { choicesOf } from '@/app/choices/Choices';
 import type { Services } from '@/app/services';
 import { renewDayLabels } from '@/app/timeLabels';
 import { dropDeadConnections } from '@/device/connectivity';
-import { type AppState, isSeen } from '@/device/lifecycle';
+import { isSeen } from '@/device/lifecycle';
 
 /** In ms: connections that have rested for longer may be dead. */
 const LONG_AWAY = 120_000;
@@ -12,31 +12,33 @@ const LONG_AWAY = 120_000;
 export function followLifecycle(services: Services): () => void {
   const { currentUser, device, im, location, push, notifications, reportError } = services;
   let leftAt: number | undefined;
+  const leave = () => {
+    leftAt = Date.now();
+    void choicesOf(services).flush();
+    im.onAppPaused({ keepConnection: push.notifiesItself });
+  };
   /** Whoever comes back may be somewhere else by now. */
   const tellWhere = async () => {
     if (await location.check({ mayAsk: false })) await location.locate();
     await TrackOnline.saveDataWithProvinceCode();
   };
-  const onAppLifecycleChanged = (state: AppState) => {
-    if ((state === 'hidden' || state === 'paused') && leftAt === undefined) {
-      leftAt = Date.now();
-      void choicesOf(services).flush();
-      im.onAppPaused({ keepConnection: push.notifiesItself });
-    } else if (isSeen(state) && leftAt !== undefined) {
-      // A window may be seen again beside another one in which its user works on.
-      if (Math.abs(Date.now() - leftAt) > LONG_AWAY) void dropDeadConnections();
-      leftAt = undefined;
-      renewDayLabels();
-      im.onAppResumed();
-      tellWhere().catch(reportError);
-      // A membership may have ended since, and nobody tells of that.
-      if (currentUser.isVip) currentUser.refreshMemberInfo().catch(reportError);
-    } else {
-      return;
-    }
-    notifications.setBadge(im.totalUnread).catch(reportError);
+  const comeBack = (since: number) => {
+    leftAt = undefined;
+    // A window may be seen again beside another one in which its user works on.
+    if (Math.abs(Date.now() - since) > LONG_AWAY) void dropDeadConnections();
+    renewDayLabels();
+    im.onAppResumed();
+    tellWhere().catch(reportError);
+    // A membership may have ended since, and nobody tells of that.
+    if (currentUser.isVip) currentUser.refreshMemberInfo().catch(reportError);
   };
   // The last account may have left while the app was away: its return was news to nobody.
   im.onAppResumed();
-  return device.lifecycle.listen(onAppLifecycleChanged);
+  return device.lifecycle.listen((state) => {
+    // A window beside another one is seen as well, and one that was closed is hidden.
+    if (isSeen(state) === (leftAt === undefined)) return;
+    if (leftAt === undefined) leave();
+    else comeBack(leftAt);
+    notifications.setBadge(im.totalUnread).catch(reportError);
+  });
 }

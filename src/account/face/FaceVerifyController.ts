@@ -4,6 +4,7 @@ import { FaceAuthStatus, type FaceVerifyReply } from '@/api/schema/gen/user/v1/u
 import { mediaHosts } from '@/app/addresses';
 import type { PageController } from '@/app/navigation/Layer';
 import { openScreen } from '@/app/navigation/openScreen';
+import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
@@ -21,7 +22,10 @@ export class FaceVerifyController implements PageController {
   consentGiven = false;
   /** The server's word on the avatar: once there is a face, it isn't asked again. One may be found late. */
   private cachedIsFace?: boolean;
-  private isStarting = false;
+  private readonly starting = new SingleFlight(async () => {
+    const mayStart = await this.work.run(() => this.mayStart());
+    if (mayStart && !this.signal.aborted) await this.openVerifyCamera();
+  });
   private readonly work: ButtonWork;
 
   constructor(
@@ -56,15 +60,8 @@ export class FaceVerifyController implements PageController {
     else runInAction(() => Object.assign(this, { hasFailed: true }));
   }
 
-  async startVerification(): Promise<void> {
-    if (this.isStarting) return;
-    this.isStarting = true;
-    try {
-      const mayStart = await this.work.run(() => this.mayStart());
-      if (mayStart && !this.signal.aborted) await this.openVerifyCamera();
-    } finally {
-      this.isStarting = false;
-    }
+  startVerification(): Promise<void> {
+    return this.starting.run();
   }
 
   private async mayStart(): Promise<boolean> {

@@ -1,4 +1,5 @@
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
@@ -32,20 +33,15 @@ export function chatFunctions(
   sender: MessageSender,
   isWithPerson: boolean,
 ): ChatFunction[] {
-  let isChoosing = false;
   /** One choice at a time; the next can begin while the last one is on its way. */
+  const choosing = new SingleFlight(async (choose: () => Promise<MessageContent[]>) => {
+    if (!(await sender.mayWrite())) return;
+    for (const content of await choose()) void sender.sendContent(content);
+  });
   const run =
     (choose: (files?: readonly File[]) => Promise<MessageContent[]>): ChatFunction['run'] =>
-    async (files) => {
-      if (isChoosing) return;
-      isChoosing = true;
-      try {
-        if (!(await sender.mayWrite())) return;
-        for (const content of await choose(files)) void sender.sendContent(content);
-      } finally {
-        isChoosing = false;
-      }
-    };
+    (files) =>
+      choosing.run(() => choose(files));
   const camera = { title: 'takePhoto', run: run(() => shoot(services)) } as const;
   const album = { title: 'album', run: run((files) => choose(services, isWithPerson, files)) } as const;
   if (!isWithPerson) {

@@ -1,5 +1,6 @@
 import { ImChannel } from '@/api/client/im';
 import { choicesOf } from '@/app/choices/Choices';
+import { SingleFlight } from '@/app/SingleFlight';
 import { t } from '@/app/texts/texts';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { AlbumApplyContent, AlbumUnlockedContent, ExchangeContent } from '@/im/contents';
@@ -21,7 +22,8 @@ interface ActedChat {
 
 /** What the user does with messages. */
 export class MessageActions {
-  private isAnswering = false;
+  /** A second tap, while the server thinks about the first, does nothing. */
+  private readonly answering = new SingleFlight((answer: () => Promise<void>) => answer());
 
   constructor(
     private readonly context: ChatContext,
@@ -62,15 +64,14 @@ export class MessageActions {
     const { partner } = this.chat;
     if (body.type !== AlbumApplyContent.type || !partner?.isKnown()) return;
     const { userId } = partner;
-    const isAnswered = await this.answerOnce(async () => {
+    await this.answering.run(async () => {
       const { services } = this.context;
       const open = () => choicesOf(services).choose('albumAccess', userId, true, false);
-      if (isAgreed && !(await new ButtonWork(services.reportError).run(open))) return false;
+      if (isAgreed && !(await new ButtonWork(services.reportError).run(open))) return;
       const status = isAgreed ? AlbumAnswer.agreed : AlbumAnswer.ignored;
       await this.context.im.messages.updateContent(clientMsgNo, { ...body, status }, true);
-      return true;
+      if (isAgreed) await this.chat.composer.sendContent(AlbumUnlockedContent.create());
     });
-    if (isAnswered && isAgreed) await this.chat.composer.sendContent(AlbumUnlockedContent.create());
   }
 
   /** Also when he did so on another phone, which alone knows that he answered. */
@@ -94,15 +95,15 @@ export class MessageActions {
 
   /** A photo for the one that was offered; nothing when the offer doesn't hold any more, or was taken back meanwhile. */
   async answerSwap({ clientMsgNo }: MessageRecord, { id }: ExchangeContent): Promise<void> {
-    const photos = await this.answerOnce(async () => {
+    await this.answering.run(async () => {
       const { services } = this.context;
       const ask = () => ImChannel.prepareImageExchange({ exchangeId: id });
       const offer = await new ButtonWork(services.reportError).run(ask);
-      if (offer?.canSend) return choosePhotoToSwap(services, id);
-      if (offer) showToast(t(offer.expired ? 'contentExpired' : 'errorOccurred'));
+      if (!offer?.canSend) return offer && showToast(t(offer.expired ? 'contentExpired' : 'errorOccurred'));
+      const [photo] = await choosePhotoToSwap(services, id);
+      if (photo && this.chat.messages.isGone(clientMsgNo)) showToast(t('messageRecalled'));
+      else if (photo) await this.chat.composer.sendContent(photo);
     });
-    if (photos?.length && this.chat.messages.isGone(clientMsgNo)) return showToast(t('messageRecalled'));
-    for (const photo of photos ?? []) await this.chat.composer.sendContent(photo);
   }
 
   async resend({ clientMsgNo }: MessageRecord): Promise<void> {
@@ -120,16 +121,5 @@ export class MessageActions {
   private findOwn(test: (message: MessageRecord) => boolean): MessageRecord | undefined {
     const { imUid } = this.context.services.currentUser.profile;
     return this.chat.messages.findLast((message) => message.fromUid === imUid && test(message));
-  }
-
-  /** A second tap, while the server thinks about the first, does nothing. */
-  private async answerOnce<Result>(answer: () => Promise<Result>): Promise<Result | undefined> {
-    if (this.isAnswering) return undefined;
-    this.isAnswering = true;
-    try {
-      return await answer();
-    } finally {
-      this.isAnswering = false;
-    }
   }
 }

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { navigator } from '@/app/navigation/Navigator';
 import { useClose } from '@/app/navigation/useLayer';
+import { SingleFlight } from '@/app/SingleFlight';
 import { t } from '@/app/texts/texts';
 import { outsideApps } from '@/device/outsideApps';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
@@ -16,19 +17,16 @@ interface AppUpdateDialogProps {
   declineVersion: () => void;
 }
 
-let isOpen = false;
-
 /**
  * Only "Not Now" closes it, and a forced update has no such button. The login page and the root screen both ask: on a
  * slow line their answers meet.
  */
-export async function openAppUpdateDialog(props: AppUpdateDialogProps): Promise<void> {
-  if (isOpen) return;
-  isOpen = true;
+export const openAppUpdateDialog = (props: AppUpdateDialogProps) => dialog.run(props);
+
+const dialog = new SingleFlight((props: AppUpdateDialogProps) => {
   const view = () => <AppUpdateDialog {...props} />;
-  await navigator.openLayer({ kind: 'dialog', view, barrierCloses: false, backCloses: false });
-  isOpen = false;
-}
+  return navigator.openLayer({ kind: 'dialog', view, barrierCloses: false, backCloses: false });
+});
 
 /** Presents a new version. Getting it leaves the dialog open: the old one may have ceased to work. */
 const AppUpdateDialog = observer(function AppUpdateDialog(props: AppUpdateDialogProps) {
