@@ -41,11 +41,11 @@ export class Lifecycle {
     return () => this.listeners.delete(listener);
   }
 
-  /** Runs `begin` while the app can be seen, anew after each time in the background, and then what it answers with. */
-  whileSeen(begin: () => () => unknown): () => void {
+  /** Runs `begin` while the app can be seen, anew after each time in the background, and then what it answers with, if anything. */
+  whileSeen(begin: () => (() => unknown) | undefined): () => void {
     let end: (() => unknown) | undefined;
     const follow = (state: AppState) => {
-      if (isSeen(state)) end ??= begin();
+      if (isSeen(state)) end ??= begin() ?? (() => {});
       else stop();
     };
     const stop = () => {

@@ -43,9 +43,13 @@ export class RootController implements RootScreen, PageController {
   ready(): Ending[] {
     noteStarted();
     this.splashAd.startTimeout();
-    runStartTasks(this.services);
-    this.services.links.openGate();
-    return [followLifecycle(this.services), this.services.device.lifecycle.whileSeen(this.comeBack)];
+    const { services } = this;
+    runStartTasks(services);
+    services.links.openGate();
+    return [
+      followLifecycle(services),
+      services.device.lifecycle.whileSeen(() => void this.tabs[this.selectedTab]?.onReturn?.(services)),
+    ];
   }
 
   close(): void {
@@ -105,11 +109,6 @@ export class RootController implements RootScreen, PageController {
   /** A tap on the phone's status bar. */
   scrollCurrentTabToTop(): void {
     this.tabs[this.selectedTab]?.scrollToTop?.(this.services);
-  }
-
-  private comeBack(): () => void {
-    this.tabs[this.selectedTab]?.onReturn?.(this.services);
-    return () => {};
   }
 
   /** The root screen never closes; two presses in a row end the app. */

@@ -43,10 +43,7 @@ export class FaceVerifyController implements PageController {
 
   /** They may refuse as well, or his avatar may be another one, while he is elsewhere. */
   seen() {
-    return this.services.device.lifecycle.whileSeen(() => {
-      void this.loadStatus();
-      return () => {};
-    });
+    return this.services.device.lifecycle.whileSeen(() => void this.loadStatus());
   }
 
   setConsent(given: boolean): void {

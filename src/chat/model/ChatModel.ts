@@ -115,10 +115,7 @@ export class ChatModel implements OpenChat, PageController {
     if (this.options.clientMsgNo) this.reads.onScrolled(false);
     const { lifecycle } = services.device;
     return [
-      lifecycle.whileSeen(() => {
-        this.meetAgain();
-        return () => {};
-      }),
+      lifecycle.whileSeen(() => void this.meetAgain()),
       ...this.composer.unsent.ready(),
       autorun(() => isGroup && void im.users.loadSoon(this.speakers.all)),
       ...this.reads.start(),
