@@ -6,7 +6,10 @@ export function userKey(suffix: string): string {
 }
 
 /**
- * For `cacheIf`: a page opens with the first page of its list. An empty one is kept as any other: what was there before
- * may have been taken back.
+ * Options for a call: a page opens with the first page of its list. An empty one is kept as any other, for what was there
+ * before may have been taken back.
  */
-export const isFirstPage = (cursor: number) => () => cursor === 0;
+export const firstPage = (cache: string | undefined, isFirst: boolean) => ({
+  cache,
+  cacheIf: () => isFirst,
+});

@@ -1,7 +1,7 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
 import type { Code } from '@connectrpc/connect';
 import * as schema from '@/api/schema/gen/feed/v1/feed_pb';
-import { isFirstPage, userKey } from './caching';
+import { firstPage, userKey } from './caching';
 import { type ApiCallOptions, callApi } from './callApi';
 import { apiEnvironment } from './environment';
 
@@ -13,43 +13,27 @@ export const isKeptPage = ({ list }: { list: readonly unknown[] }) => list.lengt
 
 export const FeedPost = {
   getListByFollow: (last: number) =>
-    callApi(
-      post.getListByFollow,
-      { last, size: 20 },
-      { cache: userKey('_follow_post_list'), cacheIf: isFirstPage(last) },
-    ),
+    callApi(post.getListByFollow, { last, size: 20 }, firstPage(userKey('_follow_post_list'), !last)),
   getListByPublic: (last: number) =>
     callApi(post.getListByPublic, { last, size: 20 }, { cache: 'public_post_list', cacheIf: isKeptPage }),
   getListByCodeNew: (code: string, last: number, isHere = false) =>
     callApi(
       post.getListByCodeNew,
       { last, size: 20, code },
-      { cache: isHere ? 'nearby_post_v2' : undefined, cacheIf: isFirstPage(last) },
+      firstPage(isHere ? 'nearby_post_v2' : undefined, !last),
     ),
   getListByCodeAll: (code: string, last: number) => callApi(post.getListByCodeAll, { last, size: 20, code }),
   getListByLike: (size: number, userId: number, last: number) =>
-    callApi(
-      post.getListByLike,
-      { userId, last, size },
-      { cache: `like_list_${userId}`, cacheIf: isFirstPage(last) },
-    ),
+    callApi(post.getListByLike, { userId, last, size }, firstPage(`like_list_${userId}`, !last)),
   getListBySelf: (size: number, last: number) =>
-    callApi(
-      post.getListBySelf,
-      { last, size },
-      { cache: userKey('_my_post_list'), cacheIf: isFirstPage(last) },
-    ),
+    callApi(post.getListBySelf, { last, size }, firstPage(userKey('_my_post_list'), !last)),
   getListByUser: (sourceId: number, last: number) =>
-    callApi(
-      post.getListByUser,
-      { last, size: 20, sourceId },
-      { cache: `post_list_${sourceId}`, cacheIf: isFirstPage(last) },
-    ),
+    callApi(post.getListByUser, { last, size: 20, sourceId }, firstPage(`post_list_${sourceId}`, !last)),
   getListByClubId: (clubId: number, cursor: number) =>
     callApi(
       post.getListByClubId,
       { clubId, cursor, size: 20 },
-      { cache: `club_post_list_${clubId}`, cacheIf: isFirstPage(cursor) },
+      firstPage(`club_post_list_${clubId}`, !cursor),
     ),
 
   getDetail: (
@@ -96,7 +80,7 @@ export const FeedComment = {
     callApi(
       comment.getCommentList,
       { last, size: 20, postId },
-      { cache: `post_comment_list_${postId}`, cacheIf: isFirstPage(last), silent },
+      { ...firstPage(`post_comment_list_${postId}`, !last), silent },
     ),
   getCommentSubList: (commentId: number, postId: number, last: number) =>
     callApi(comment.getCommentSubList, { last, size: 10, postId, commentId }),

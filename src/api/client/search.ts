@@ -1,6 +1,6 @@
 import { create, type MessageInitShape } from '@bufbuild/protobuf';
 import * as schema from '@/api/schema/gen/search/v1/search_pb';
-import { isFirstPage, userKey } from './caching';
+import { firstPage, userKey } from './caching';
 import { callApi } from './callApi';
 import { storedPosition } from './deviceFields';
 
@@ -12,16 +12,9 @@ export const Search = {
       ? Promise.resolve(create(schema.QueryMapHomeReplySchema))
       : callApi(search.queryMapHome, { ...region, ...roundedBounds(region) }),
   queryNearbyUser: (query: MessageInitShape<typeof schema.QueryNearbyUserReqSchema>) =>
-    callApi(
-      search.queryNearbyUser,
-      { ...query, pageSize: 30 },
-      { cache: 'nearby_list', cacheIf: () => query.page === 1 },
-    ),
+    callApi(search.queryNearbyUser, { ...query, pageSize: 30 }, firstPage('nearby_list', query.page === 1)),
   queryUserByCode: (query: MessageInitShape<typeof schema.QueryUserByCodeReqSchema>) =>
-    callApi(search.queryUserByCode, query, {
-      cache: `nearby_user_list_${query.adminCode}`,
-      cacheIf: () => !query.cursor,
-    }),
+    callApi(search.queryUserByCode, query, firstPage(`nearby_user_list_${query.adminCode}`, !query.cursor)),
   /** The users of a region who chose a picture of themselves. The phone keeps those of the region around it. */
   queryActiveUserByCode: async (adminCode: string, isHere = false) => {
     const reply = await callApi(
@@ -44,21 +37,17 @@ export const Search = {
     callApi(
       search.queryUsersByTags,
       { tag, page, pageSize: 20 },
-      { cache: `query_user_by_tag_${tag}`, cacheIf: () => page === 1 },
+      firstPage(`query_user_by_tag_${tag}`, page === 1),
     ),
   getCallingList: (page: number, roles?: schema.UserRole[]) =>
     callApi(
       search.getCallingList,
       { page, pageSize: 21, roles },
-      { cache: 'calling_list', cacheIf: () => page === 1 && !roles?.length },
+      firstPage('calling_list', page === 1 && !roles?.length),
     ),
   getCallingTop5: () => callApi(search.getCallingTop5, {}),
   queryCoinFlowList: (cursor: number) =>
-    callApi(
-      search.queryCoinFlowList,
-      { cursor },
-      { cache: userKey('_coin_flow_list'), cacheIf: isFirstPage(cursor) },
-    ),
+    callApi(search.queryCoinFlowList, { cursor }, firstPage(userKey('_coin_flow_list'), !cursor)),
 };
 
 /** Nobody has approved the picture yet: it is still at the object store's own address. */

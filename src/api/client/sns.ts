@@ -1,5 +1,5 @@
 import * as schema from '@/api/schema/gen/sns/v1/sns_pb';
-import { isFirstPage, userKey } from './caching';
+import { firstPage, userKey } from './caching';
 import { callApi } from './callApi';
 import { apiEnvironment } from './environment';
 
@@ -16,29 +16,13 @@ export const SnsRelation = {
   unfollowReverse: (sourceId: number) =>
     callApi(relation.unfollowReverse, { sourceId }, { unanswered: 'throw' }),
   getFollower: (last: number) =>
-    callApi(
-      relation.getFollower,
-      { last, size: 20 },
-      { cache: userKey('_fans_list'), cacheIf: isFirstPage(last) },
-    ),
+    callApi(relation.getFollower, { last, size: 20 }, firstPage(userKey('_fans_list'), !last)),
   getFollowing: (last: number) =>
-    callApi(
-      relation.getFollowing,
-      { last, size: 20 },
-      { cache: userKey('_follow_list'), cacheIf: isFirstPage(last) },
-    ),
+    callApi(relation.getFollowing, { last, size: 20 }, firstPage(userKey('_follow_list'), !last)),
   getNewFollower: (last: number) =>
-    callApi(
-      relation.getNewFollower,
-      { last, size: 20 },
-      { cache: userKey('_new_fans_list'), cacheIf: isFirstPage(last) },
-    ),
+    callApi(relation.getNewFollower, { last, size: 20 }, firstPage(userKey('_new_fans_list'), !last)),
   getMentionList: (keyword: string | undefined, page: number) =>
-    callApi(
-      relation.getMentionList,
-      { keyword, page },
-      { cache: 'at_users_list', cacheIf: () => page === 1 && !keyword },
-    ),
+    callApi(relation.getMentionList, { keyword, page }, firstPage('at_users_list', page === 1 && !keyword)),
   /** The server counts nobody for a user whose number isn't known yet. */
   getStatistics: (userId: number) =>
     callApi(relation.getStatistics, { userId }, { guard: userId > 0, cache: `relation_count_${userId}` }),
@@ -68,21 +52,13 @@ export const SnsBlacklist = {
     return callApi(blacklist.getCount, {}, { onReply });
   },
   getList: (last: number) =>
-    callApi(
-      blacklist.getList,
-      { last, size: 20 },
-      { cache: userKey('_my_block_list'), cacheIf: isFirstPage(last) },
-    ),
+    callApi(blacklist.getList, { last, size: 20 }, firstPage(userKey('_my_block_list'), !last)),
 };
 
 export const SnsVisit = {
   getStatistics: () => callApi(visit.getStatistics, {}, { cache: userKey('_visitor_info') }),
   getVisitorList: (last: number) =>
-    callApi(
-      visit.getVisitorList,
-      { last, size: 20 },
-      { cache: userKey('_visitor_list'), cacheIf: isFirstPage(last) },
-    ),
+    callApi(visit.getVisitorList, { last, size: 20 }, firstPage(userKey('_visitor_list'), !last)),
 };
 
 export const SnsSetting = {
@@ -97,18 +73,10 @@ export const SnsSetting = {
 
 export const SnsReply = {
   getReplyList: (last: number) =>
-    callApi(
-      schema.Reply.method.getReplyList,
-      { last, size: 20 },
-      { cache: userKey('_reply_list'), cacheIf: isFirstPage(last) },
-    ),
+    callApi(schema.Reply.method.getReplyList, { last, size: 20 }, firstPage(userKey('_reply_list'), !last)),
 };
 
 export const SnsLike = {
   getLikedList: (last: number) =>
-    callApi(
-      schema.Like.method.getLikedList,
-      { last, size: 20 },
-      { cache: userKey('_belike_list'), cacheIf: isFirstPage(last) },
-    ),
+    callApi(schema.Like.method.getLikedList, { last, size: 20 }, firstPage(userKey('_belike_list'), !last)),
 };

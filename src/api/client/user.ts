@@ -2,7 +2,7 @@ import type { MessageInitShape } from '@bufbuild/protobuf';
 import { type Code, ConnectError } from '@connectrpc/connect';
 import * as schema from '@/api/schema/gen/user/v1/user_pb';
 import { DEADLINE } from './buildCallOptions';
-import { isFirstPage, userKey } from './caching';
+import { firstPage, userKey } from './caching';
 import { callApi } from './callApi';
 import { deviceFields, storedPosition } from './deviceFields';
 import { apiEnvironment } from './environment';
@@ -145,7 +145,7 @@ export const UserAlbumPermission = {
     callApi(
       album.getAllowedUserList,
       { last, size: 20 },
-      { cache: userKey('_user_album_permission_list'), cacheIf: isFirstPage(last) },
+      firstPage(userKey('_user_album_permission_list'), !last),
     ),
   addAllowedUser: (allowedUserId: number) =>
     callApi(album.addAllowedUser, { allowedUserId }, { unanswered: 'throw' }),
