@@ -2,10 +2,10 @@ import { makeAutoObservable, reaction } from 'mobx';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import { t } from '@/app/texts/texts';
-import { ChannelType, type ConversationItem } from '@/im/client/store/records';
+import type { ConversationItem } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
-import { systemChannelOf } from '@/im/service/systemChannels';
+import { isWithPerson } from '@/im/service/systemChannels';
 import { type AccountSwitches, switchesOf } from '@/settings/switches/AccountSwitches';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showFaceVerifyPopup } from '@/ui_kit/dialogs/showFaceVerifyPopup';
@@ -74,13 +74,13 @@ export class MessagesController {
   }
 
   /** A finger is on the conversation. */
-  async prepare({ channelId, channelType }: ConversationItem): Promise<void> {
-    if (channelType !== ChannelType.person || systemChannelOf(channelId)) return;
+  async prepare(conversation: ConversationItem): Promise<void> {
+    if (!isWithPerson(conversation)) return;
     chats ??= import('@/chat/model/prepareChat').catch(() => {
       chats = undefined;
       return undefined;
     });
-    (await chats)?.prepareChat(this.services, channelId);
+    (await chats)?.prepareChat(this.services, conversation.channelId);
   }
 
   /** Goes from one conversation with unread messages to the next, and from the last one back to the top. */

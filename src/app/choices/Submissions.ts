@@ -3,6 +3,7 @@ import { reportRpcError } from '@/api/client/reportRpcError';
 import { untilReachable } from '@/api/client/untilReachable';
 import type { Services } from '../services';
 import { ofSession } from '../session/Session';
+import { type Note, noteAt } from '../stores/Note';
 
 /** How something is submitted that must arrive once: a post, a comment, a new place. */
 export interface SubmissionKind<What = unknown, Made = unknown> {
@@ -40,6 +41,7 @@ const FRESH = 24 * 60 * 60 * 1000;
  * came, also because the app was ended, it is looked for first, and only then sent again.
  */
 export class Submissions {
+  private readonly note: Note<Attempt[]>;
   private readonly open = new Map<string, Attempt>();
   private readonly running = new Map<string, Promise<unknown>>();
   /** What turned out to be there, though its user was told otherwise, with its time: he may be about to send it again. */
@@ -49,10 +51,9 @@ export class Submissions {
     private readonly services: Services,
     /** Aborted once the account has left, which goes on with all that is open when it returns. */
     private readonly signal: AbortSignal,
-    private readonly key = services.currentUser.begunKey('submissions'),
   ) {
-    const kept = services.store.readJson<Attempt[]>(key, []);
-    for (const attempt of kept) this.open.set(nameOf(attempt, attempt.what), attempt);
+    this.note = noteAt(services, services.currentUser.begunKey('submissions'), []);
+    for (const attempt of this.note.kept) this.open.set(nameOf(attempt, attempt.what), attempt);
   }
 
   /** Gives what was made, or nothing: the user has been told why. */
@@ -174,8 +175,7 @@ export class Submissions {
   }
 
   private save(): void {
-    const { store, reportError } = this.services;
-    void store.setString(this.key, JSON.stringify([...this.open.values()])).catch(reportError);
+    this.note.keep([...this.open.values()]);
   }
 }
 

@@ -128,10 +128,6 @@ export class LocalCacheService {
     return (await Promise.all(keys.map((key) => this.replies.read(key)))).join();
   }
 
-  async cacheImUserMeta(imUserId: string, user: UserMetaExtended): Promise<void> {
-    await this.writeImUsers(new Map([[imUserId, user]]));
-  }
-
   async writeImUsers(users: ReadonlyMap<string, UserMetaExtended>): Promise<void> {
     if (this.isClosed || users.size === 0) return;
     const texts = new Map(

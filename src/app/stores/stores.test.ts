@@ -126,7 +126,7 @@ it('reads a damaged entry, or one of another form, like a missing one', async ()
   expect(await cache.readImUser('quon-1')).toBeUndefined();
 
   const user = create(UserMetaExtendedSchema, { userId: 2, nickname: '林屿' });
-  await cache.cacheImUserMeta('quon-2', user);
+  await cache.writeImUsers(new Map([['quon-2', user]]));
   expect(await cache.readImUser('quon-2')).toEqual(user);
 });
 

@@ -1,5 +1,6 @@
 import type { RouteName } from '@/app/navigation/routeTable';
 import type { TextKey } from '@/app/texts/texts';
+import { type ChannelKey, ChannelType } from '@/im/client/store/records';
 import { isSystemAccount, type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 
 interface SystemChannel {
@@ -47,6 +48,10 @@ const systemChannels: Record<SystemAccount, SystemChannel> = {
     title: 'channelSparkle',
   },
 };
+
+/** Whether somebody is on the other side, and not a group or the product. */
+export const isWithPerson = ({ channelId, channelType }: ChannelKey): boolean =>
+  channelType === ChannelType.person && !isSystemAccount(channelId);
 
 /** Nothing for the channel of a person or a group. */
 export function systemChannelOf(channelId: string): SystemChannel | undefined {

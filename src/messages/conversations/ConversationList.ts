@@ -14,7 +14,7 @@ import {
 import { isSystemAccount } from '@/im/client/systemAccounts';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
-import { systemChannelOf } from '@/im/service/systemChannels';
+import { isWithPerson } from '@/im/service/systemChannels';
 import { whenElsewhere } from '@/map/distances';
 import { learnBlocked } from '@/people/blockedPeople';
 import { peopleOf } from '@/people/People';
@@ -211,7 +211,7 @@ export class ConversationList {
   private async learnNames(items: readonly ConversationItem[]): Promise<void> {
     const { im } = this;
     const groups = items.filter(isGroup);
-    const people = items.filter(isPerson).map((item) => item.channelId);
+    const people = items.filter(isWithPerson).map((item) => item.channelId);
     const unknown = people.filter((uid) => !im.users.isMet(uid));
     // Messages come one by one, and lists at once.
     if (unknown.length > 0) void (items.length > 1 ? im.users.load(unknown) : im.users.loadSoon(unknown));
@@ -234,7 +234,7 @@ export class ConversationList {
   /** Those on the list whose partners' accounts have ended. */
   private get ended(): readonly string[] {
     const people = peopleOf(this.services);
-    const hasEnded = (item: ConversationItem) => isPerson(item) && people.ofUid(item.channelId).isInvalid;
+    const hasEnded = (item: ConversationItem) => isWithPerson(item) && people.ofUid(item.channelId).isInvalid;
     return [...this.items.values()].filter((item) => hasEnded(item) && !isHidden(item)).map(keyOf);
   }
 
@@ -254,9 +254,6 @@ export class ConversationList {
 }
 
 const isGroup = ({ channelType }: ChannelKey) => channelType === ChannelType.group;
-
-const isPerson = ({ channelId, channelType }: ChannelKey) =>
-  channelType === ChannelType.person && !systemChannelOf(channelId);
 
 /** It is hidden as long as its last message is the one that it was hidden with. */
 const isHidden = ({ channel, lastClientMsgNo }: ConversationItem) => channel.extra?.hide === lastClientMsgNo;

@@ -26,7 +26,8 @@ export const ConversationRow = observer(function ConversationRow({ messages, id 
   const conversation = messages.list.get(id);
   if (!conversation) return null;
   const { channel, unreadCount } = conversation;
-  const { name, avatar, user } = partnerOf(conversation, people);
+  const { nickname, alias, avatar, user } = partnerOf(channel, people);
+  const name = alias || nickname;
   return (
     <SwipeRow
       onDelete={(hasLeft) => messages.list.delete(conversation, hasLeft)}

@@ -1,23 +1,26 @@
 import { t } from '@/app/texts/texts';
-import { ChannelType, type ConversationItem } from '@/im/client/store/records';
+import { type ChannelRecord, ChannelType } from '@/im/client/store/records';
 import { systemChannelOf } from '@/im/service/systemChannels';
 import type { People } from '@/people/People';
 import type { Person } from '@/people/Person';
 
 export interface Partner {
-  name: string;
+  nickname: string;
+  /** What the user calls him. */
+  alias: string;
   avatar: string;
   /** Nobody for a group and for the product's own channels. */
   user?: Person;
 }
 
-/** With whom a conversation is, as far as the phone knows. */
-export function partnerOf({ channel }: ConversationItem, people: People): Partner {
+/** With whom one writes there, as far as the phone knows. */
+export function partnerOf(channel: ChannelRecord, people: People): Partner {
   const system = systemChannelOf(channel.channelId);
-  if (system) return { name: t(system.title), avatar: system.avatar };
+  if (system) return { nickname: t(system.title), alias: '', avatar: system.avatar };
   const user = channel.channelType === ChannelType.person ? people.ofUid(channel.channelId) : undefined;
   return {
-    name: user?.alias || channel.channelRemark || user?.nickname || channel.channelName,
+    nickname: user?.nickname || channel.channelName,
+    alias: user?.alias || channel.channelRemark,
     avatar: user?.avatar || channel.avatar,
     user,
   };

@@ -3,9 +3,9 @@ import { Search } from '@/api/client/search';
 import type { UserInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { ChannelType, type MessageSearchHit } from '@/im/client/store/records';
+import type { MessageSearchHit } from '@/im/client/store/records';
 import { imOf } from '@/im/service/imOf';
-import { systemChannelOf } from '@/im/service/systemChannels';
+import { isWithPerson } from '@/im/service/systemChannels';
 import { peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
 import { TypedSearch } from '@/ui_kit/inputs/TypedSearch';
@@ -78,11 +78,9 @@ export class MessageSearch implements PageController {
     const im = imOf(this.services);
     if (!(await im.untilStoreOpen())) return undefined;
     const results = await im.messages.search(keyword);
-    const people = results.flatMap(({ channel: { channelId, channelType } }) =>
-      channelType === ChannelType.person && !systemChannelOf(channelId) ? [channelId] : [],
-    );
+    const people = results.map(({ channel }) => channel).filter(isWithPerson);
     // They stand there at once, and a moment later under their names.
-    im.users.load(people).catch(this.services.reportError);
+    im.users.load(people.map(({ channelId }) => channelId)).catch(this.services.reportError);
     return results;
   }
 
