@@ -19,8 +19,9 @@ import { plainText } from '@/ui_kit/richtext/parseRichText';
 import type { ImUsers } from './ImUsers';
 import type { OpenChats } from './OpenChats';
 import { openChannel } from './openChannel';
+import { partnerOf } from './partnerOf';
 import { previewText } from './previews';
-import { systemChannelOf } from './systemChannels';
+import { isWithPerson, systemChannelOf } from './systemChannels';
 
 const SHOWN_FOR = 3000;
 
@@ -117,16 +118,13 @@ export class MessageNotifier {
   }
 
   private async senderOf({ channel }: ConversationItem) {
-    const system = systemChannelOf(channel.channelId);
-    if (system) return { name: t(system.title), avatar: system.avatar };
-    const { channelName: name, avatar } = channel;
-    if (channel.channelType === ChannelType.group) {
-      // The first message of a group comes before its name.
-      const info = name ? undefined : await ImChannel.getInfo(channel.channelId, true).catch(() => undefined);
-      return { name: info?.name ?? name, avatar: info?.logo ?? avatar };
-    }
-    const user = await this.im.users.get(channel.channelId);
-    return { name: user.alias || user.nickname || name, avatar: user.avatar };
+    if (isWithPerson(channel)) await this.im.users.load([channel.channelId]);
+    const { nickname, alias, avatar } = partnerOf(channel, peopleOf(this.services));
+    const name = alias || nickname;
+    // The first message of a group comes before its name.
+    const isNameless = !name && channel.channelType === ChannelType.group;
+    const info = isNameless && (await ImChannel.getInfo(channel.channelId, true).catch(() => undefined));
+    return info ? { name: info.name, avatar: info.logo } : { name, avatar };
   }
 
   private showBanner(

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { conversationTimeLabel } from '@/app/timeLabels';
 import { openChannel } from '@/im/service/openChannel';
+import { partnerOf } from '@/im/service/partnerOf';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -12,7 +13,6 @@ import { UserNameText } from '@/ui_kit/users/UserNameText';
 import type { MessagesController } from '../MessagesController';
 import styles from './ConversationRow.module.css';
 import { PreviewLine } from './PreviewLine';
-import { partnerOf } from './partnerOf';
 
 interface ConversationRowProps {
   messages: MessagesController;

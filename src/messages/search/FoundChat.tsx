@@ -3,11 +3,11 @@ import { texts } from '@/app/texts/texts';
 import type { MessageSearchHit } from '@/im/client/store/records';
 import { foundWords } from '@/im/contents';
 import { openChannel } from '@/im/service/openChannel';
+import { partnerOf } from '@/im/service/partnerOf';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { KeywordHighlightText } from '@/ui_kit/richtext/KeywordHighlightText';
-import { partnerOf } from '../conversations/partnerOf';
 import { excerptOf } from './excerptOf';
 import styles from './Found.module.css';
 

@@ -1,8 +1,8 @@
 import { t } from '@/app/texts/texts';
 import { type ChannelRecord, ChannelType } from '@/im/client/store/records';
-import { systemChannelOf } from '@/im/service/systemChannels';
 import type { People } from '@/people/People';
 import type { Person } from '@/people/Person';
+import { systemChannelOf } from './systemChannels';
 
 export interface Partner {
   nickname: string;
