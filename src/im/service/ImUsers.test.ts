@@ -81,9 +81,10 @@ it('somebody who writes with thousands of people learns all their names, some hu
 it('one who is needed now waits for nobody, and is an empty record when nobody knows him', async () => {
   const { answer, users } = await start();
   void users.loadSoon(['a']);
-  const nobody = users.get('nobody');
+  const nobody = users.load(['nobody']);
   await answer();
-  expect((await nobody).nickname).toBe('');
+  await nobody;
+  expect(users.nameOf('nobody')).toBe('');
   expect(users.nameOf('a')).toBe('name of a');
 });
 

@@ -49,12 +49,6 @@ export class ImUsers {
     return this.met.has(uid);
   }
 
-  /** For one that is needed now. Without a name when the server doesn't know him. */
-  async get(uid: string): Promise<Person> {
-    await this.load([uid]);
-    return this.people.ofUid(uid);
-  }
-
   /** Done when each of them has a name, be it an old one, as far as the server knows him. */
   async load(uids: readonly string[]): Promise<void> {
     const fetched = this.addToBatch(await this.takeCachedUserRecords(uids));

@@ -148,8 +148,9 @@ it('what was read or taken back leaves the phone’s list, and nothing else does
 it('whom the user blocks makes the phone ring no more, not by taking back what he wrote before', async () => {
   const { message } = world.say(ben, ann, 'you will hear from me');
   await eventually(() => expect(app.im.totalUnread).toBe(1));
-  const { userId } = await app.im.users.get(ben.uid);
-  await peopleOf(app.services).block(userId);
+  await app.im.users.load([ben.uid]);
+  const people = peopleOf(app.services);
+  await people.block(people.ofUid(ben.uid).userId);
   enter('hidden');
   world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
   await settled(0);
