@@ -105,6 +105,7 @@ async function ask<Input extends DescMessage, Output extends DescMessage>(
     reply = await send(method, request, options);
   } catch (error) {
     if (!(error instanceof RpcStatusError)) throw error;
+    if (!isUnanswered(error)) noteAnswer();
     tellFailure(error, options, answersNothing(method));
     return undefined;
   }

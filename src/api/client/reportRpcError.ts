@@ -26,33 +26,40 @@ export function noteCall(): void {
   if (apiEnvironment().ui.isTouched) told.clear();
 }
 
-/**
- * Tells the user about a call that failed for good, and ends the session when the server says it is over. That no
- * answer came is news only to somebody who waits: behind the loading sign, or for what he has just changed. To all
- * others a refusal is news once: pages try again by themselves.
- */
+/** Tells the user about a call that failed for good, and ends the session when the server says it is over. */
 export function reportRpcError(error: ConnectError, isAwaited = false): void {
   const { session, ui } = apiEnvironment();
   if (session.loggingOut) return;
-  const code = isProxyTalk(error) ? Code.Unavailable : error.code;
-  const isUnreached = code === Code.Unavailable;
-  const isWaiting = isAwaited || ui.isWaiting;
-  if (!isWaiting) {
-    if (isGivenUp(error)) return;
-    if (isUnreached && (isOutageTold || !ui.isTouched)) return;
-  }
-  isOutageTold = isUnreached;
-
-  // Its words are a sign to all clients, hence Chinese for every reader.
-  const key = isBan(error) && ui.language !== 'zh' ? 'accountSuspended' : TEXT_KEYS[code];
-  const text = key ? ui.text(key) : error.rawMessage || ui.text('errorOccurred');
-  if (code === Code.Unauthenticated && !endSession(text)) return;
+  const text = textOf(error);
   if (isBan(error) && endSession(text)) return;
-  if (!isWaiting && !ui.isTouched && told.has(text)) return;
+  if (error.code === Code.Unauthenticated && !endSession(text)) return;
+  const isWaiting = isAwaited || ui.isWaiting;
+  if (!isWaiting && !isNews(error, text)) return;
   told.add(text);
+  isOutageTold = isUnreached(error);
   // Whoever does something else meanwhile goes on with it.
-  ui.toast(text, { duration: 2000, modal: isWaiting && !isUnreached });
+  ui.toast(text, { duration: 2000, modal: isWaiting && !isOutageTold });
 }
+
+/**
+ * To somebody who doesn't wait for it: pages try again by themselves. That no answer came concerns only who uses the app,
+ * and a refusal he hears once.
+ */
+function isNews(error: ConnectError, text: string): boolean {
+  const { isTouched } = apiEnvironment().ui;
+  if (isGivenUp(error)) return false;
+  return isUnreached(error) ? isTouched && !isOutageTold : isTouched || !told.has(text);
+}
+
+function textOf(error: ConnectError): string {
+  const { ui } = apiEnvironment();
+  // Its words are a sign to all clients, hence Chinese for every reader.
+  if (isBan(error) && ui.language !== 'zh') return ui.text('accountSuspended');
+  const key = TEXT_KEYS[isUnreached(error) ? Code.Unavailable : error.code];
+  return key ? ui.text(key) : error.rawMessage || ui.text('errorOccurred');
+}
+
+const isUnreached = (error: ConnectError) => error.code === Code.Unavailable || isProxyTalk(error);
 
 /** Something on the way has answered in place of the server. */
 const isProxyTalk = ({ code, rawMessage }: ConnectError) =>
