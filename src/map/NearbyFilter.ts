@@ -1,4 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import {
   filterFromJson,
@@ -58,6 +59,15 @@ export class NearbyFilter {
     }
     this.current = filter;
     void this.services.cache.cacheReplyJson(this.key, filterToJson(filter));
+  }
+
+  /** Lets the user choose another one. */
+  async edit(): Promise<void> {
+    await openNamedRoute('/map_filter_page', { selectedFilter: this.current });
+  }
+
+  switchLayout(): void {
+    this.change({ ...this.current, isList: !this.current.isList });
   }
 
   private get key(): string {

@@ -2,7 +2,6 @@ import { compareStructural, makeAutoObservable, reaction, runInAction } from 'mo
 import { isWithinPastWeek } from '@/app/dates';
 import { guides } from '@/app/navigation/guides';
 import type { PageController } from '@/app/navigation/Layer';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { openAppSettings } from '@/device/appSettings';
@@ -175,21 +174,6 @@ export class HomeController implements PageController {
   toggleFilterPanel(): void {
     if (this.access === 'granted') this.isFilterPanelOpen = !this.isFilterPanelOpen;
     else void this.allowLocation();
-  }
-
-  closeFilterPanel(): void {
-    this.isFilterPanelOpen = false;
-  }
-
-  async openFilter(): Promise<void> {
-    this.isFilterPanelOpen = false;
-    await openNamedRoute('/map_filter_page', { selectedFilter: this.filter.current });
-  }
-
-  switchLayout(): void {
-    const { current } = this.filter;
-    this.isFilterPanelOpen = false;
-    this.filter.change({ ...current, isList: !current.isList });
   }
 
   /** The map has been drawn; it is drawn again whenever the user comes back to its tab. */

@@ -27,12 +27,7 @@ export const MapButtons = observer(function MapButtons({ home }: { home: HomeCon
           isOn={!(showsPeople && showsPlaces)}
           onClick={() => home.showDisplayOptions(!hasDisplayOptions)}
         />
-        <MapButton
-          icon="filter"
-          label="filters"
-          isOn={filter.current.isOpen}
-          onClick={() => void home.openFilter()}
-        />
+        <MapButton icon="filter" label="filters" isOn={filter.current.isOpen} onClick={home.filter.edit} />
         <DisplayOptions home={home} isShown={hasDisplayOptions} />
       </div>
       <div className={styles.card}>

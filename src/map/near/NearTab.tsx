@@ -26,7 +26,7 @@ export const NearTab = observer(function NearTab({ home }: { home: HomeControlle
         skeleton={<NearbyPeopleSkeleton isList={isList} />}
         placeholder={
           <div className={styles.empty}>
-            <EmptyPlaceholderWithAction onAction={() => void home.openFilter()} />
+            <EmptyPlaceholderWithAction onAction={filter.edit} />
           </div>
         }
         testId="near"
@@ -41,11 +41,9 @@ export const NearTab = observer(function NearTab({ home }: { home: HomeControlle
       <NearbySettings
         className={styles.settings}
         isOpen={home.isFilterPanelOpen}
-        onClose={() => home.closeFilterPanel()}
-        isFiltered={filter.current.isOpen}
-        onFilter={() => void home.openFilter()}
-        isList={filter.current.isList}
-        onLayout={mayBrowse ? () => home.switchLayout() : undefined}
+        onClose={home.toggleFilterPanel}
+        filter={filter}
+        hasLayouts={mayBrowse}
       />
       {!mayBrowse && (
         <div className={styles.access}>

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
+import type { NearbyFilter } from '@/map/NearbyFilter';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import styles from './NearbySettings.module.css';
@@ -8,29 +9,37 @@ import styles from './NearbySettings.module.css';
 interface NearbySettingsProps {
   isOpen: boolean;
   onClose: () => void;
-  isFiltered: boolean;
-  onFilter: () => void;
-  isList: boolean;
-  /** Without it people come as they are. */
-  onLayout?: () => void;
+  filter: NearbyFilter;
+  /** Otherwise people come as they are. */
+  hasLayouts?: boolean;
   className?: string;
 }
 
 /** Who is in a list of people nearby, and how: it comes down over the list. */
 export const NearbySettings = observer(function NearbySettings(props: NearbySettingsProps) {
-  const { isOpen, onClose, isFiltered, onFilter, isList, onLayout, className = '' } = props;
+  const { isOpen, onClose, filter, hasLayouts = true, className = '' } = props;
+  const { isOpen: isFiltered, isList } = filter.current;
+  const choose = (change: () => unknown) => () => {
+    onClose();
+    change();
+  };
   useBackHandler(isOpen ? onClose : undefined);
   return (
     <div className={`${styles.veil} ${className}`} data-open={isOpen} inert={!isOpen}>
       <button type="button" className={styles.barrier} aria-label={t('cancel')} onClick={onClose} />
       <div className={styles.panel}>
-        <Pressable className={styles.row} press="row" onClick={onFilter}>
+        <Pressable className={styles.row} press="row" onClick={choose(filter.edit)}>
           <Icon name="assets/images/home_pop_filter_40.svg" width={40} />
           {t('filters')}
           <span className={styles.state}>{t(isFiltered ? 'on' : 'off')}</span>
           <Icon name="assets/images/arrow_right_10.svg" width={10} color="var(--secondary)" />
         </Pressable>
-        <Pressable className={styles.row} press="row" disabled={!onLayout} onClick={onLayout}>
+        <Pressable
+          className={styles.row}
+          press="row"
+          disabled={!hasLayouts}
+          onClick={choose(filter.switchLayout)}
+        >
           <Icon name={`assets/images/home_pop_${isList ? 'grid' : 'list'}_40.svg`} width={40} />
           {t(isList ? 'gridView' : 'listView')}
         </Pressable>

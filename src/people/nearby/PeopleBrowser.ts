@@ -1,6 +1,5 @@
 import { makeAutoObservable, reaction } from 'mobx';
 import type { Ending, PageController } from '@/app/navigation/Layer';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { whenElsewhere } from '@/map/distances';
 import type { NearbyFilter } from '@/map/NearbyFilter';
@@ -39,16 +38,5 @@ export class PeopleBrowser implements PageController {
 
   togglePanel(): void {
     this.isPanelOpen = !this.isPanelOpen;
-  }
-
-  async openFilter(): Promise<void> {
-    this.isPanelOpen = false;
-    await openNamedRoute('/map_filter_page', { selectedFilter: this.filter.current });
-  }
-
-  switchLayout(): void {
-    const { current } = this.filter;
-    this.isPanelOpen = false;
-    this.filter.change({ ...current, isList: !current.isList });
   }
 }

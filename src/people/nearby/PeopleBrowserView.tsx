@@ -25,7 +25,7 @@ interface PeopleBrowserViewProps {
 export const PeopleBrowserView = observer(function PeopleBrowserView(props: PeopleBrowserViewProps) {
   const { page, onLocked } = props;
   const scroller = useRef<HTMLDivElement>(null);
-  const { users, filter, isPanelOpen, togglePanel, openFilter } = page;
+  const { users, filter, isPanelOpen, togglePanel } = page;
   const { isOpen: isFiltered } = filter.current;
   const isList = filter.current.isList && !onLocked;
   return (
@@ -53,21 +53,14 @@ export const PeopleBrowserView = observer(function PeopleBrowserView(props: Peop
         skeleton={<NearbyPeopleSkeleton isList={isList} />}
         placeholder={
           <div className={styles.empty}>
-            <EmptyPlaceholderWithAction onAction={openFilter} />
+            <EmptyPlaceholderWithAction onAction={filter.edit} />
           </div>
         }
       >
         <NearbyPeople people={users.items} isList={isList} scroller={scroller} onLocked={onLocked} />
         {onLocked && !users.empty && <LockedEnd onLocked={onLocked} />}
       </RefreshListView>
-      <NearbySettings
-        isOpen={isPanelOpen}
-        onClose={togglePanel}
-        isFiltered={isFiltered}
-        onFilter={openFilter}
-        isList={isList}
-        onLayout={page.switchLayout}
-      />
+      <NearbySettings isOpen={isPanelOpen} onClose={togglePanel} filter={filter} />
     </Page>
   );
 });
