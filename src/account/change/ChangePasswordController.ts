@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { User } from '@/api/client/user';
 import type { Services } from '@/app/services';
-import { type TextKey, t } from '@/app/texts/texts';
+import { t } from '@/app/texts/texts';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { PasswordInput } from '../password/PasswordInput';
@@ -29,9 +29,9 @@ export class ChangePasswordController {
 
   async submit(): Promise<void> {
     const { current, fresh, repeated } = this;
-    if (!current.isLongEnough) return refuse(current, 'wrongCurrentPassword');
-    if (!fresh.isLongEnough) return refuse(fresh, 'invalidPassword');
-    if (!repeated.isRepeated) return refuse(repeated, 'passwordsDiffer');
+    if (!current.isLongEnough) return current.refuse('wrongCurrentPassword');
+    if (!fresh.isLongEnough) return fresh.refuse('invalidPassword');
+    if (!repeated.isRepeated) return repeated.refuse('passwordsDiffer');
     await this.work.run(() => this.send());
   }
 
@@ -48,9 +48,4 @@ export class ChangePasswordController {
     this.close();
     offerToUnlink(this.services).catch(this.services.reportError);
   }
-}
-
-function refuse(input: PasswordInput, message: TextKey): void {
-  input.markWrong();
-  showToast(t(message));
 }

@@ -34,8 +34,8 @@ export class FaceVerifyCameraController implements PageController {
   progress = 0;
   /** The picture that would be sent. */
   photo?: Blob;
-  /** Another run, or none, has taken the place of older ones. */
-  private run = 0;
+  /** Aborted once another run, or none, has taken the place of this one. */
+  private run = new AbortController();
   /** Until a picture is sent or given up, coming back to the app begins nothing new. */
   private isAsking = false;
   private readonly work: ButtonWork;
@@ -57,23 +57,24 @@ export class FaceVerifyCameraController implements PageController {
   }
 
   private async start(): Promise<void> {
-    const run = ++this.run;
+    this.run.abort();
+    this.run = new AbortController();
+    const { signal } = this.run;
     Object.assign(this, { countdown: 0, progress: 0, photo: undefined });
     const scan = new FaceScan();
     try {
-      const stream = await this.open(run);
-      if (!stream) return;
+      const stream = await this.open(signal);
       const following = scan.follow(stream);
       // It is looked after once the pictures are taken.
       following.catch(() => {});
-      const pictures = (await this.countDown(run)) && (await this.record(run, stream, scan));
+      await this.countDown(signal);
+      const pictures = await this.record(stream, scan, signal);
       scan.end();
-      if (!pictures) return;
       await following;
       const photo = scan.isAlive ? await pickCompleteFace(pictures) : undefined;
-      if (run === this.run) await this.ask(photo);
+      if (!signal.aborted) await this.ask(photo);
     } catch (error) {
-      if (run !== this.run) return;
+      if (signal.aborted) return;
       this.services.reportError(error);
       // With a camera another try may help.
       if (this.stream) return this.ask(undefined);
@@ -84,46 +85,39 @@ export class FaceVerifyCameraController implements PageController {
   }
 
   private stop(): void {
-    this.run++;
+    this.run.abort();
     if (this.stream) camera.stop(this.stream);
     this.stream = undefined;
   }
 
-  private async open(run: number): Promise<MediaStream | undefined> {
+  private async open(signal: AbortSignal): Promise<MediaStream> {
     // The phone may have taken the camera away meanwhile.
     const stream = this.stream?.active ? this.stream : await camera.open('front', { height: HEIGHT });
-    if (run !== this.run) {
-      camera.stop(stream);
-      return undefined;
-    }
+    if (signal.aborted) camera.stop(stream);
+    signal.throwIfAborted();
     runInAction(() => {
       this.stream = stream;
     });
     return stream;
   }
 
-  /** False when something came between. */
-  private async countDown(run: number): Promise<boolean> {
-    for (let left = COUNTDOWN; left > 0 && run === this.run; left--) {
+  private async countDown(signal: AbortSignal): Promise<void> {
+    for (let left = COUNTDOWN; left >= 0; left--) {
       runInAction(() => {
         this.countdown = left;
       });
-      await wait(1000);
+      if (left > 0) await wait(1000);
+      signal.throwIfAborted();
     }
-    if (run !== this.run) return false;
-    runInAction(() => {
-      this.countdown = 0;
-    });
-    return true;
   }
 
-  private async record(run: number, stream: MediaStream, scan: FaceScan): Promise<Blob[] | undefined> {
+  private async record(stream: MediaStream, scan: FaceScan, signal: AbortSignal): Promise<Blob[]> {
     scan.begin();
     const pictures: Promise<Blob>[] = [];
     for (let tick = 1; tick <= TICKS; tick++) {
       if (PICTURE_TICKS.includes(tick)) pictures.push(camera.takePicture(stream));
       await wait(TICK);
-      if (run !== this.run) return undefined;
+      signal.throwIfAborted();
       runInAction(() => {
         this.progress = tick / TICKS;
       });

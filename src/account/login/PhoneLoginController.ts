@@ -2,9 +2,7 @@ import { makeAutoObservable } from 'mobx';
 import { UserLogin } from '@/api/client/user';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { t } from '@/app/texts/texts';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
-import { showToast } from '@/ui_kit/feedback/overlay';
 import { PasswordInput } from '../password/PasswordInput';
 import { encryptPasswordRsa, forgetRsaPublicKey } from '../password/serverKey';
 import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
@@ -48,11 +46,7 @@ export class PhoneLoginController implements PageController {
   private async submitPassword(): Promise<void> {
     const { services, password: typed } = this;
     const { phone } = this.form;
-    if (!typed.isLongEnough) {
-      typed.markWrong();
-      showToast(t('wrongPassword'));
-      return;
-    }
+    if (!typed.isLongEnough) return typed.refuse('wrongPassword');
     await this.work.run(async () => {
       const password = await encryptPasswordRsa(services.store, typed.text);
       if (!password) return;

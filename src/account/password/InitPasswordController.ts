@@ -1,9 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { User } from '@/api/client/user';
 import type { Services } from '@/app/services';
-import { t } from '@/app/texts/texts';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
-import { showToast } from '@/ui_kit/feedback/overlay';
 import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
 import { PasswordInput } from './PasswordInput';
 import { encryptPasswordRsa, forgetRsaPublicKey } from './serverKey';
@@ -21,8 +19,8 @@ export class InitPasswordController {
 
   async submit(): Promise<void> {
     const { services, password, confirmation } = this;
-    if (!password.isLongEnough) return refuse(password, t('invalidPassword'));
-    if (!confirmation.isRepeated) return refuse(confirmation, t('passwordsDiffer'));
+    if (!password.isLongEnough) return password.refuse('invalidPassword');
+    if (!confirmation.isRepeated) return confirmation.refuse('passwordsDiffer');
     await this.work.run(async () => {
       const encrypted = await encryptPasswordRsa(services.store, password.text);
       if (!encrypted) return;
@@ -31,9 +29,4 @@ export class InitPasswordController {
       await routeByUserStatus(services, { kind: 'initPassword', reply, password: encrypted });
     });
   }
-}
-
-function refuse(input: PasswordInput, message: string): void {
-  input.markWrong();
-  showToast(message);
 }

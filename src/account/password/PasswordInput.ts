@@ -1,4 +1,6 @@
 import { makeAutoObservable } from 'mobx';
+import { type TextKey, t } from '@/app/texts/texts';
+import { showToast } from '@/ui_kit/feedback/overlay';
 
 const MIN_PASSWORD_LENGTH = 6;
 export const MAX_PASSWORD_LENGTH = 20;
@@ -38,6 +40,12 @@ export class PasswordInput {
 
   markWrong(): void {
     this.refused = this.typed;
+  }
+
+  /** The same where its user has yet to hear why. */
+  refuse(message: TextKey): void {
+    this.markWrong();
+    showToast(t(message));
   }
 
   private get typed(): string {

@@ -47,23 +47,21 @@ export const TrimBar = observer(function TrimBar({ editor, video }: TrimBarProps
       editor.setPlaying(false);
       video.current!.currentTime = time;
     };
-    let grasped: { handle?: string; from: number };
+    let handle: 'start' | 'end' | undefined;
+    let from = 0;
     return followDrags(strip, {
       begins: ({ x }, target) => {
-        const handle = target.closest<HTMLElement>('[data-handle]')?.dataset.handle;
-        const from =
-          handle === 'start' ? clip.start : handle === 'end' ? clip.end : video.current!.currentTime;
-        grasped = { handle, from };
+        handle = target.closest<HTMLElement>('[data-handle]')?.dataset.handle as typeof handle;
+        from = handle ? clip[handle] : video.current!.currentTime;
         return x !== 0;
       },
       moves: ({ x }) => {
         // What is being cut out stays what the handles say.
         if (editor.processing) return;
-        const time = grasped.from + (x / strip.clientWidth) * duration;
-        if (grasped.handle === 'start') clip.setStart(time);
-        else if (grasped.handle === 'end') clip.setEnd(time);
-        if (grasped.handle) seek(grasped.handle === 'start' ? clip.start : clip.end);
-        else seek(Math.min(Math.max(time, clip.start), clip.end));
+        const time = from + (x / strip.clientWidth) * duration;
+        if (handle === 'start') clip.setStart(time);
+        if (handle === 'end') clip.setEnd(time);
+        seek(handle ? clip[handle] : Math.min(Math.max(time, clip.start), clip.end));
       },
       ends: () => {},
     });
