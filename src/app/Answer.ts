@@ -18,11 +18,16 @@ export class Answer<Reply> {
   /** For a page that opens. */
   async open(): Promise<void> {
     const loading = this.load();
+    await this.restore();
+    await loading;
+  }
+
+  /** For one that has to wait before it asks. */
+  async restore(): Promise<void> {
     const kept = await keptReply(this.ask);
     runInAction(() => {
       this.reply ??= kept;
     });
-    await loading;
   }
 
   async load(): Promise<void> {

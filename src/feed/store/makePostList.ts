@@ -1,8 +1,6 @@
 import { observable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import type { GetListByPublicReply } from '@/api/schema/gen/feed/v1/feed_pb';
-import type { Choices } from '@/app/choices/Choices';
-import type { Ending } from '@/app/navigation/Layer';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import type { PostStore, Published } from './PostStore';
 
@@ -46,12 +44,6 @@ export function makePostList(
     },
   });
 }
-
-/** What somebody writes for his fans comes into the list of his posts once the user is one of them. */
-export const updateForFans = (choices: Choices, authorId: number, posts: PagedList<number>): Ending =>
-  choices.afterAnswer('follow', (userId, { isFollowing }) => {
-    if (userId === authorId && isFollowing) void posts.update();
-  });
 
 /**
  * The page at a cursor, or the one after it: the server may have nothing to say about one stretch of a list and more after

@@ -45,7 +45,8 @@ export const MePanel = observer(function MePanel({ me }: { me: Me }) {
 });
 
 const Figures = observer(function Figures({ me: { home } }: { me: Me }) {
-  const { homepage, follows } = home;
+  const { homepage } = home;
+  const { reply: follows } = home.follows;
   const openFriends = async (pageIndex: number) => {
     await openNamedRoute('/me_friend_list', { pageIndex });
     await home.countFollows();

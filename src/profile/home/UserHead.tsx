@@ -34,6 +34,7 @@ const maySave = (homepage: GetHomepageReply | undefined) => homepage?.preventSav
 /** Who he is, on his cover: face, name, figures, and what can be done about him. */
 export const UserHead = observer(function UserHead({ home }: HeadProps) {
   const { person, homepage, isOwn } = home;
+  const { reply: follows } = home.follows;
   const { userId, avatar, vipLevel } = person;
   return (
     <>
@@ -67,7 +68,7 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
       {!home.isGone && (
         <div className={styles.figures} data-keeps-taps>
           {homepage && <Figure count={homepage.likedCount} label={t('likesReceived')} />}
-          {home.follows && <Figure count={home.follows.followerCount} label={t('fans')} />}
+          {follows && <Figure count={follows.followerCount} label={t('fans')} />}
           <Buttons home={home} />
         </div>
       )}

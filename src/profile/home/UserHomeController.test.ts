@@ -316,7 +316,7 @@ it('whoever is blocked reads nothing of his page at the next visit either while 
   await services.cache.cacheReplyJson('relation_count_3', { followerCount: 5 });
   server.silence = new Promise(() => {});
   const { controller: later } = openController(() => new UserHomeController(services, { userId: 3 }));
-  await expect.poll(() => later.follows?.followerCount).toBe(5);
+  await expect.poll(() => later.follows.reply?.followerCount).toBe(5);
   expect(later.homepage).toBeUndefined();
 });
 

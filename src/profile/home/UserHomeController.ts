@@ -1,10 +1,9 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
-import { FeedPost } from '@/api/client/feed';
 import { SnsRelation } from '@/api/client/sns';
 import { User } from '@/api/client/user';
-import type { GetRdStatisticsReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { Answer } from '@/app/Answer';
 import { type Choices, choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import { nameOfPhoto } from '@/app/choices/mutations';
@@ -17,7 +16,6 @@ import { addFootprint, removeFootprint } from '@/app/stores/footprints';
 import { texts } from '@/app/texts/texts';
 import { darkTint } from '@/device/pictures/darkTint';
 import { serverNow } from '@/device/serverClock';
-import { makePostList, updateForFans } from '@/feed/store/makePostList';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { mediaOf, type PostMediaItem } from '@/feed/viewer/postMedia';
@@ -25,6 +23,7 @@ import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { privateAlbumOf } from '../album/PrivateAlbum';
+import { authorPosts, updateForFans } from '../posts/authorPosts';
 import { HomeAlbum } from './HomeAlbum';
 import { toggleFollow } from './toggleFollow';
 
@@ -36,7 +35,7 @@ const relations = ['follow', 'removeFollower', 'block'] as const;
 /** Somebody's page: his profile, his album and his latest posts. What is known of him shows at once. */
 export class UserHomeController {
   /** How many people he follows, and how many follow him. */
-  follows?: GetRdStatisticsReply = undefined;
+  readonly follows = new Answer(() => SnsRelation.getStatistics(this.userId));
   /** The cover fades into its own colour, if that is a dark one. */
   tint = DEFAULT_TINT;
   /** The content has made way for the cover. */
@@ -67,11 +66,7 @@ export class UserHomeController {
     });
     this.posts = postStoreOf(services);
     this.album = new HomeAlbum(services, this);
-    this.postList = makePostList(this.posts, {
-      load: (last) =>
-        this.isOwn ? FeedPost.getListBySelf(20, last) : FeedPost.getListByUser(this.userId, last),
-      takes: () => this.isOwn,
-    });
+    this.postList = authorPosts(services, this);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -123,7 +118,7 @@ export class UserHomeController {
     void this.load();
     return [
       () => this.homepages.end(),
-      updateForFans(this.choices, this.userId, this.postList),
+      updateForFans(this.services, this, this.postList),
       ...relations.map((name) =>
         this.choices.afterAnswer(name, (userId) => {
           if (this.isOwn || userId === this.userId) void this.countFollows();
@@ -240,24 +235,18 @@ export class UserHomeController {
   private async restore(): Promise<void> {
     const { userId } = this;
     void this.postList.restore();
-    const [homepage, follows] = await Promise.all([
-      keptReply(() => User.getHomepage(userId)),
-      keptReply(() => SnsRelation.getStatistics(userId)),
-    ]);
+    void this.follows.restore();
+    const homepage = await keptReply(() => User.getHomepage(userId));
     runInAction(() => {
       if (homepage && !homepage.isBlocked && !this.homepage)
         this.show(this.isOwn ? homepage : withoutRights(homepage), KEPT);
-      this.follows ??= follows;
     });
   }
 
   async countFollows(): Promise<void> {
     // Whoever has just followed somebody looks whether it counts.
     await this.choices.flush(...relations);
-    const follows = await SnsRelation.getStatistics(this.userId);
-    runInAction(() => {
-      this.follows = follows ?? this.follows;
-    });
+    await this.follows.load();
   }
 
   private async recordVisit(homepage: GetHomepageReply): Promise<void> {

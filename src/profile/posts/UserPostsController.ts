@@ -1,12 +1,12 @@
 import { makeAutoObservable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
-import { choicesOf } from '@/app/choices/Choices';
 import type { Ending } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
-import { makePostList, updateForFans } from '@/feed/store/makePostList';
+import { makePostList } from '@/feed/store/makePostList';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
+import { authorPosts, updateForFans } from './authorPosts';
 
 /** Everything that somebody has posted and, unless he hides it, what he likes. */
 export class UserPostsController {
@@ -18,14 +18,10 @@ export class UserPostsController {
     private readonly services: Services,
     private readonly opened: PageProps<'/user_user_post'>,
   ) {
-    const { userId } = opened;
-    const isOwn = userId === services.currentUser.userId;
-    const store = postStoreOf(services);
-    this.posts = makePostList(store, {
-      load: (last) => (isOwn ? FeedPost.getListBySelf(20, last) : FeedPost.getListByUser(userId, last)),
-      takes: () => isOwn,
+    this.posts = authorPosts(services, opened);
+    this.likes = makePostList(postStoreOf(services), {
+      load: (last) => FeedPost.getListByLike(10, opened.userId, last),
     });
-    this.likes = makePostList(store, { load: (last) => FeedPost.getListByLike(10, userId, last) });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -43,7 +39,7 @@ export class UserPostsController {
     void this.posts.start();
     if (!this.opened.hidesLikes) void this.likes.start();
     return [
-      updateForFans(choicesOf(this.services), this.opened.userId, this.posts),
+      updateForFans(this.services, this.opened, this.posts),
       this.services.device.lifecycle.afterLongAway(this.posts.update),
     ];
   }

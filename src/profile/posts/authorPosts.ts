@@ -1,0 +1,27 @@
+import { FeedPost } from '@/api/client/feed';
+import { choicesOf } from '@/app/choices/Choices';
+import type { Ending } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { makePostList } from '@/feed/store/makePostList';
+import { postStoreOf } from '@/feed/store/postStoreOf';
+import type { PagedList } from '@/ui_kit/lists/PagedList';
+
+interface Author {
+  readonly userId: number;
+}
+
+/** Everything that somebody has posted. */
+export function authorPosts(services: Services, author: Author): PagedList<number> {
+  const isOwn = () => author.userId === services.currentUser.userId;
+  return makePostList(postStoreOf(services), {
+    load: (last) =>
+      isOwn() ? FeedPost.getListBySelf(20, last) : FeedPost.getListByUser(author.userId, last),
+    takes: isOwn,
+  });
+}
+
+/** What he writes for his fans comes into the list once the user is one of them. */
+export const updateForFans = (services: Services, author: Author, posts: PagedList<number>): Ending =>
+  choicesOf(services).afterAnswer('follow', (userId, { isFollowing }) => {
+    if (userId === author.userId && isFollowing) void posts.update();
+  });
