@@ -58,8 +58,7 @@ export class Me implements PageController {
 
   private async showPartner(): Promise<void> {
     const { analytics, currentUser } = this.services;
-    await this.cooperation.open();
-    if (this.cooperation.hasFailed) return;
+    if (!(await this.cooperation.open())) return;
     analytics.reportAnalyticsEvent('p_health_service', {
       user_id: String(currentUser.userId),
       os: 'Android',

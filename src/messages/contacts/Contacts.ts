@@ -14,8 +14,8 @@ export class Contacts implements PageController {
     this.work = new ButtonWork(reportError);
   }
 
-  ready(): Promise<void> {
-    return this.told.open();
+  async ready(): Promise<void> {
+    await this.told.open();
   }
 
   get items(): readonly UserContactItemWithIcon[] | undefined {

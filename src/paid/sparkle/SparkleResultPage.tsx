@@ -1,4 +1,3 @@
-import { makeAutoObservable } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { SnsCall } from '@/api/client/sns';
 import type { GetCallResultReply } from '@/api/schema/gen/sns/v1/sns_pb';
@@ -24,31 +23,23 @@ import styles from './SparkleResultPage.module.css';
 
 /** What a Sparkle that has ended brought. */
 class SparkleResultController implements PageController {
-  readonly told = new Answer(() => SnsCall.getCallResult(this.callId, this.noteMissing));
-  /** The server has no such result, or no longer. */
-  isMissing = false;
+  readonly told = new Answer((onMissing) => SnsCall.getCallResult(this.callId, onMissing));
 
   constructor(
     private readonly services: Services,
     private readonly callId: number,
-  ) {
-    makeAutoObservable(this, {}, { autoBind: true, deep: false });
-  }
+  ) {}
 
   ready(): void {
     // Where the user has seen it run, it has to end.
     void callCountdownOf(this.services).load();
     void this.told.open();
   }
-
-  private noteMissing(): void {
-    this.isMissing = true;
-  }
 }
 
 export default observer(function SparkleResultPage({ callId }: PageProps<'/convo_calling_done'>) {
-  const { told, isMissing } = usePageController((services) => new SparkleResultController(services, callId));
-  const { reply: result } = told;
+  const { told } = usePageController((services) => new SparkleResultController(services, callId));
+  const { reply: result, isMissing } = told;
   const services = useServices();
   return (
     <PicturePage

@@ -1,8 +1,8 @@
-import { makeAutoObservable, runInAction } from 'mobx';
-import { keptReply } from '@/api/client/callApi';
+import { makeAutoObservable } from 'mobx';
 import { ClubClub } from '@/api/client/club';
 import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
+import { Answer } from '@/app/Answer';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { addFootprint } from '@/app/stores/footprints';
@@ -14,10 +14,7 @@ import { type CheckIn, makeCheckInList } from './makeCheckInList';
 
 /** A place's own page. */
 export class PlaceController implements PageController {
-  detail?: GetClubDetailReply = undefined;
-  failed = false;
-  /** The server has no such place to show. */
-  private isMissing = false;
+  readonly about = new Answer((onMissing) => ClubClub.getClubDetail(this.clubId, onMissing));
   /** Whoever only looks again hasn't come once more. */
   private visit?: Promise<void> = undefined;
   readonly checkIns: PagedList<CheckIn>;
@@ -47,33 +44,21 @@ export class PlaceController implements PageController {
   }
 
   async load(): Promise<void> {
-    this.failed = false;
     if (!this.checkIns.loaded) void this.checkIns.start();
-    let isMissing = false;
-    const ask = () =>
-      ClubClub.getClubDetail(this.clubId, () => {
-        isMissing = true;
-      });
-    const asked = ask();
-    const kept = await keptReply(ask);
-    runInAction(() => {
-      this.detail ??= kept;
-    });
-    const detail = await asked.catch(this.services.reportError);
-    runInAction(() => {
-      if (detail) this.detail = detail;
-      // What the phone kept of it may still call it open, and offer to edit it.
-      else if (isMissing && this.detail) this.detail = { ...this.detail, status: ClubStatus.OFFLINE };
-      this.isMissing = isMissing;
-      this.failed = !detail && !isMissing;
-    });
+    const detail = await this.about.open();
     if (!detail) return;
     this.visit ??= this.recordVisit(detail);
     await this.visit;
   }
 
+  get detail(): GetClubDetailReply | undefined {
+    const { reply, isMissing } = this.about;
+    // What the phone kept of it may still call it open, and offer to edit it.
+    return reply && isMissing ? { ...reply, status: ClubStatus.OFFLINE } : reply;
+  }
+
   get isOffline(): boolean {
-    return this.isMissing || this.detail?.status === ClubStatus.OFFLINE;
+    return this.about.isMissing || this.detail?.status === ClubStatus.OFFLINE;
   }
 
   async share(): Promise<void> {
@@ -81,9 +66,7 @@ export class PlaceController implements PageController {
     const isEdited = await openPlaceShare(this.clubId, this.detail);
     if (!isEdited) return;
     // What was changed shows once it has been approved.
-    runInAction(() => {
-      this.detail = { ...this.detail!, status: ClubStatus.UPDATE_AUDITING };
-    });
+    this.about.change({ ...this.detail, status: ClubStatus.UPDATE_AUDITING });
   }
 
   private recordVisit({ logoUrl, name, locationAddress, lng, lat }: GetClubDetailReply): Promise<void> {

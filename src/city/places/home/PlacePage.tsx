@@ -32,10 +32,11 @@ const COLLAPSED = 193;
 
 export default observer(function PlacePage({ clubId }: PageProps<'/nearby_club_index'>) {
   const place = usePageController((services) => new PlaceController(services, clubId));
-  const { detail, failed, isOffline, load } = place;
-  useRetry(failed, load);
+  const { detail, isOffline, load } = place;
+  const { hasFailed } = place.about;
+  useRetry(hasFailed, load);
   if (detail) return <PlaceView place={place} detail={detail} />;
-  if (!failed && !isOffline) return <InfoPageSkeleton />;
+  if (!hasFailed && !isOffline) return <InfoPageSkeleton />;
   return (
     <Page>
       {isOffline ? (
