@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { openScreen } from '@/app/navigation/openScreen';
 import { type TextKey, t } from '@/app/texts/texts';
 import { serverNow } from '@/device/serverClock';
-import type { MessageRecord } from '@/im/client/store/records';
+import { isSpent, type MessageRecord } from '@/im/client/store/records';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { openOfMessage } from '../model/openOfMessage';
@@ -30,9 +30,8 @@ export const SnapBubble = observer(function SnapBubble({ chat, message, content,
   );
 });
 
-const isSeen = ({ extra }: MessageRecord) => extra.revoker !== '';
 const isFresh = ({ timestamp }: MessageRecord) => serverNow() - timestamp * 1000 < DAY;
-const canOpen = (message: MessageRecord) => !isSeen(message) && isFresh(message);
+const canOpen = (message: MessageRecord) => !isSpent(message) && isFresh(message);
 
 interface SnapStateProps {
   message: MessageRecord;
@@ -43,7 +42,7 @@ interface SnapStateProps {
 
 /** Whether it can still be seen: a sign, and a word below it. */
 export function SnapState({ message, isMine, size }: SnapStateProps) {
-  const label: TextKey = isSeen(message)
+  const label: TextKey = isSpent(message)
     ? 'snapSeen'
     : !isFresh(message)
       ? 'snapExpired'

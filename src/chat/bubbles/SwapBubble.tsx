@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import type { MessageRecord } from '@/im/client/store/records';
+import { isSpent, type MessageRecord } from '@/im/client/store/records';
 import type { ExchangeContent } from '@/im/contents';
 import { Icon } from '@/ui_kit/images/Icon';
 import { w } from '@/ui_kit/layout/units';
@@ -15,7 +15,7 @@ import styles from './SwapBubble.module.css';
 /** A photo for a photo. */
 export const SwapBubble = observer(function SwapBubble({ chat, message, content, isMine }: BubbleProps<26>) {
   const services = useServices();
-  const isOpen = isSwapped(message);
+  const isOpen = isSpent(message);
   const isPending = isMine || (!isOpen && chat.actions.hasAnsweredSwap(content.id));
   const onTap = () => {
     if (isOpen) void openChatViewer(services, chat, message);
@@ -32,8 +32,6 @@ export const SwapBubble = observer(function SwapBubble({ chat, message, content,
   );
 });
 
-const isSwapped = ({ extra }: MessageRecord) => extra.revoker !== '';
-
 interface SwapPictureProps {
   message: MessageRecord;
   content: ExchangeContent;
@@ -45,7 +43,7 @@ interface SwapPictureProps {
 
 /** A veil lies over each of the two until both are there. The other one's comes to this phone only with the swap. */
 export function SwapPicture({ message, content, isMine, size, children }: SwapPictureProps) {
-  const isOpen = isSwapped(message);
+  const isOpen = isSpent(message);
   return (
     <span className={styles.swap} style={{ width: w(size), height: w(size) }} data-veiled={!isOpen}>
       {(isOpen || isMine) && (

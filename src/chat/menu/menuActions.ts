@@ -1,7 +1,7 @@
 import { type TextKey, t } from '@/app/texts/texts';
 import { copyText } from '@/device/clipboard';
 import { serverNow } from '@/device/serverClock';
-import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
+import { isSpent, type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { ExchangeContent, TextContent } from '@/im/contents';
 import { inReadersLanguage } from '@/im/service/inReadersLanguage';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -21,7 +21,7 @@ export function menuActions(chat: ChatModel, message: MessageRecord, now = serve
   const { status, timestamp } = message;
   const body = inReadersLanguage(message.body);
   const isSent = status === MessageStatus.sent;
-  const isSwapped = body.type === ExchangeContent.type && message.extra.revoker !== '';
+  const isSwapped = body.type === ExchangeContent.type && isSpent(message);
   const canRecall =
     isSent && chat.speakers.isMine(message) && !isSwapped && now - timestamp * 1000 < RECALL_TIME;
   const copy = async (text: string) => {

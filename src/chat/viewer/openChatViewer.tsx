@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { type Services, useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import type { MessageRecord } from '@/im/client/store/records';
+import { isSpent, type MessageRecord } from '@/im/client/store/records';
 import { ExchangeContent, ImageContent, VideoContent } from '@/im/contents';
 import { saveVideo } from '@/media/saveVideo';
 import { watermarkImageAndSave } from '@/media/watermarkImageAndSave';
@@ -83,7 +83,7 @@ function itemOf(chat: ChatModel, message: MessageRecord): ChatItem | undefined {
       onlyKept: isMediaExpired(timestamp),
     };
   }
-  if (body.type !== ImageContent.type && (body.type !== ExchangeContent.type || extra.revoker === ''))
+  if (body.type !== ImageContent.type && (body.type !== ExchangeContent.type || !isSpent(message)))
     return undefined;
   const { localPath, url } = body;
   const [small, large] = [sentPicture(url, 'small'), sentPicture(url, 'large')];

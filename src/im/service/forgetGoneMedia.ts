@@ -1,7 +1,7 @@
 import { mediaHosts } from '@/app/addresses';
 import type { Services } from '@/app/services';
 import type { ImEvents } from '@/im/client/messages/ImEvents';
-import type { MessageRecord } from '@/im/client/store/records';
+import { isSpent, type MessageRecord } from '@/im/client/store/records';
 import { FlameContent } from '@/im/contents';
 import { imageCacheKeyFromUrl } from '@/ui_kit/images/imageCacheKeyFromUrl';
 
@@ -19,5 +19,5 @@ export function forgetGoneMedia({ device, reportError }: Services, events: ImEve
   });
 }
 
-const isGone = ({ type, extra }: MessageRecord) =>
-  extra.revoke || (type === FlameContent.type && !['', '0'].includes(extra.revoker));
+const isGone = (message: MessageRecord) =>
+  message.extra.revoke || (message.type === FlameContent.type && isSpent(message));

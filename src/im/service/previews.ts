@@ -1,4 +1,5 @@
 import { type TextKey, t } from '@/app/texts/texts';
+import { isSpent } from '../client/store/records';
 import * as contents from '../contents';
 import { inReadersLanguage } from './inReadersLanguage';
 
@@ -91,8 +92,9 @@ interface PreviewedMessage {
 }
 
 /** What the conversation list shows of its last message. The words can hold stickers and links. */
-export function listPreview({ body, extra }: PreviewedMessage, isOwn: boolean): Preview {
-  const isAnswered = extra.revoker !== '' && extra.revoker !== '0';
-  const line = extra.revoke ? { text: t('messageRecalled') } : linesOf(body, { isOwn, isAnswered }).list;
+export function listPreview(message: PreviewedMessage, isOwn: boolean): Preview {
+  const { body, extra } = message;
+  const fate = { isOwn, isAnswered: isSpent(message) };
+  const line = extra.revoke ? { text: t('messageRecalled') } : linesOf(body, fate).list;
   return { label: '', text: '', ...line };
 }

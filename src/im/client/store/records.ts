@@ -93,6 +93,10 @@ export interface MessageExtraRecord {
   isPinned: boolean;
 }
 
+/** A picture was seen that burns, or swapped for another one. */
+export const isSpent = ({ extra }: { extra: Pick<MessageExtraRecord, 'revoker'> }): boolean =>
+  extra.revoker !== '';
+
 /** What changed in the server's side of a message; the rest stays. */
 export type ExtraChange = Pick<MessageExtraRecord, 'messageId'> & Partial<MessageExtraRecord>;
 
