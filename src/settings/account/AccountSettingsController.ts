@@ -1,15 +1,11 @@
-import { create } from '@bufbuild/protobuf';
-import { makeAutoObservable, observable, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { VendorAccounts } from '@/account/VendorAccounts';
 import { keptReply } from '@/api/client/callApi';
 import { UserConnect } from '@/api/client/user';
-import {
-  ConnectChannel,
-  type GetConnectInfoReply,
-  GetConnectInfoReplySchema,
-} from '@/api/schema/gen/user/v1/user_pb';
+import { ConnectChannel, type GetConnectInfoReply } from '@/api/schema/gen/user/v1/user_pb';
 import { type Choices, choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
+import { Records } from '@/app/choices/Records';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { SingleFlight } from '@/app/SingleFlight';
@@ -27,18 +23,12 @@ const channels: Record<LinkedAccount, ConnectChannel> = {
   bindApple: ConnectChannel.APPLE,
 };
 
-const accounts = Object.fromEntries(
-  Object.entries(channels).map(([account, channel]) => [channel, account as LinkedAccount]),
-);
-
 const noNumber = '*'.repeat(11);
 
 /** How the user gets into his account: its phone number, its password, and accounts elsewhere that open it too. */
 export class AccountSettingsController implements PageController {
-  links = create(GetConnectInfoReplySchema);
   hasFailed = false;
-  /** Until the first answer, of this visit or an earlier one, nobody can say what is linked. */
-  private isKnown = false;
+  private readonly links: Records<ConnectChannel, { isLinked: boolean }>;
   private readonly loading = new SingleFlight(() => this.ask());
   private readonly waiting: ButtonWork;
   private readonly elsewhere: VendorAccounts;
@@ -46,20 +36,23 @@ export class AccountSettingsController implements PageController {
 
   constructor(private readonly services: Services) {
     this.choices = choicesOf(services);
+    this.links = new Records(this.choices, { linked: (isLinked) => ({ isLinked }) });
     this.waiting = new ButtonWork(services.reportError);
     this.elsewhere = new VendorAccounts(services, {
       weChat: (code) => this.link('bindWechat', UserConnect.bindWechat(code)),
       qq: (openId) => this.link('bindQq', UserConnect.bindQQ(openId)),
     });
-    makeAutoObservable(this, { links: observable }, { autoBind: true, deep: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {
     void this.load();
-    const stop = this.choices.follow('linked', (channel, isLinked) => {
-      this.links[accounts[channel]!] = isLinked;
-    });
-    return [stop, ...this.elsewhere.ready()];
+    return [() => this.links.end(), ...this.elsewhere.ready()];
+  }
+
+  /** Until the first answer, of this visit or an earlier one, nobody can say. */
+  isLinked(account: LinkedAccount): boolean | undefined {
+    return this.links.get(channels[account])?.isLinked;
   }
 
   /** Enough to know it again, and no more for whoever looks over the user's shoulder. */
@@ -69,10 +62,11 @@ export class AccountSettingsController implements PageController {
   }
 
   async toggle(account: LinkedAccount, name: string): Promise<void> {
-    if (!this.isKnown) await this.waiting.run(this.load);
+    if (this.isLinked(account) === undefined) await this.waiting.run(this.load);
+    const isLinked = this.isLinked(account);
     // A second tap meanwhile, or there was no answer: then the user has been told.
-    if (!this.isKnown) return;
-    if (this.links[account]) await this.unlink(account, name);
+    if (isLinked === undefined) return;
+    if (isLinked) await this.unlink(account, name);
     else if (account === 'bindWechat') await this.elsewhere.askWeChat();
     else if (account === 'bindQq') await this.elsewhere.askQq();
     else showToast(t('iosOnly'));
@@ -90,8 +84,7 @@ export class AccountSettingsController implements PageController {
     this.hasFailed = false;
     const asked = nextTimestamp();
     const fresh = UserConnect.getConnectInfo();
-    const kept = await keptReply(UserConnect.getConnectInfo);
-    this.show(kept, KEPT);
+    this.show(await keptReply(UserConnect.getConnectInfo), KEPT);
     const links = await fresh;
     this.show(links, asked);
     runInAction(() => {
@@ -101,10 +94,8 @@ export class AccountSettingsController implements PageController {
 
   private show(links: GetConnectInfoReply | undefined, asked: number): void {
     if (!links) return;
-    this.isKnown = true;
-    for (const account of Object.keys(channels) as LinkedAccount[]) {
-      this.links[account] = this.choices.latest('linked', channels[account], links[account], asked);
-    }
+    for (const account of Object.keys(channels) as LinkedAccount[])
+      this.links.learn(channels[account], { isLinked: links[account] }, asked);
   }
 
   /** The server has said why when it refuses. */

@@ -43,7 +43,7 @@ export default observer(function AccountSettingsPage() {
           <Row
             key={link}
             title={title}
-            value={account.links[link] ? t('accountLinked') : undefined}
+            value={account.isLinked(link) ? t('accountLinked') : undefined}
             onClick={() => account.toggle(link, name)}
           />
         ))}

@@ -46,21 +46,21 @@ it('links what WeChat names once, unlinks after a question, and says where a lin
       router.service(UserConnect, { getConnectInfo: () => ({ bindQq: true }), bindWechat, bindQQ, unbind }),
   });
   const { controller: account, end } = openController(() => new AccountSettingsController(phone.services));
-  await vi.waitFor(() => expect(account.links.bindQq).toBe(true));
+  await vi.waitFor(() => expect(account.isLinked('bindQq')).toBe(true));
   await vi.waitFor(async () => {
     await account.toggle('bindWechat', '微信');
     expect(phone.told).toContain('WeChat');
   });
   for (let delivery = 0; delivery < 2; delivery++) phone.sdk.weChat.tell({ errCode: 0, code: 'c' });
-  await vi.waitFor(() => expect(account.links.bindWechat).toBe(true));
+  await vi.waitFor(() => expect(account.isLinked('bindWechat')).toBe(true));
   expect(bindWechat).toHaveBeenCalledOnce();
 
   const unlinking = account.toggle('bindQq', 'QQ');
   navigator.close(navigator.top, true);
   await unlinking;
-  expect([account.links.bindQq, unbind.mock.calls.length]).toEqual([false, 1]);
+  expect([account.isLinked('bindQq'), unbind.mock.calls.length]).toEqual([false, 1]);
   phone.sdk.qq.tell({ ret: 0, openid: 'q' });
-  await vi.waitFor(() => expect(account.links.bindQq).toBe(true));
+  await vi.waitFor(() => expect(account.isLinked('bindQq')).toBe(true));
   await account.toggle('bindApple', 'Apple');
   expect(phone.toast).toBe('仅支持iOS设备');
   end();
