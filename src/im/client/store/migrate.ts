@@ -1,10 +1,20 @@
 import type { SqlHandle } from './SqlHandle';
 import type { SchemaScript } from './sql';
 
-const ADD_COLUMN = /^ALTER\s+TABLE\s+['"]?(\w+)['"]?\s+ADD\s+(?:COLUMN\s+)?['"]?(\w+)['"]?/i;
-const CREATE_TABLE = /^CREATE\s+TABLE(?:\s+IF\s+NOT\s+EXISTS)?\s+[`'"]?(\w+)[`'"]?/i;
-const CREATE_INDEX = /^CREATE\s+(?:UNIQUE\s+)?INDEX(?:\s+IF\s+NOT\s+EXISTS)?\s+[`'"]?(\w+)[`'"]?/i;
+/** How statements add something to a schema, with its name, and that of the table before a column's. */
+const additions = {
+  column: /^ALTER\s+TABLE\s+['"]?(\w+)['"]?\s+ADD\s+(?:COLUMN\s+)?['"]?(\w+)['"]?/i,
+  table: /^CREATE\s+TABLE(?:\s+IF\s+NOT\s+EXISTS)?\s+[`'"]?(\w+)[`'"]?/i,
+  index: /^CREATE\s+(?:UNIQUE\s+)?INDEX(?:\s+IF\s+NOT\s+EXISTS)?\s+[`'"]?(\w+)[`'"]?/i,
+};
 const SCHEMA_CHANGE = /^(?:CREATE\s+(?:UNIQUE\s+)?(?:TABLE|INDEX)|ALTER\s+TABLE|DROP\s+INDEX)\b/i;
+
+interface Statement {
+  sql: string;
+  /** What it adds; nothing where it takes away or renames. */
+  adds?: keyof typeof additions;
+  names: readonly string[];
+}
 
 /**
  * Brings a database up to date and gives its schema version. Scripts that have run before only put back the
@@ -12,17 +22,18 @@ const SCHEMA_CHANGE = /^(?:CREATE\s+(?:UNIQUE\s+)?(?:TABLE|INDEX)|ALTER\s+TABLE|
  * Scripts change the schema and nothing else: statements of any other kind are left out.
  */
 export function migrate(db: SqlHandle, scripts: readonly SchemaScript[], storedVersion: number): number {
-  const parsed = scripts.map(({ version, sql }) => ({ version, statements: splitStatements(sql) }));
-  const indexes = lastIndexDefinitions(parsed.flatMap(({ statements }) => statements));
+  const parsed = scripts.map(({ version, sql }) => ({ version, statements: statementsOf(sql) }));
+  const all = parsed.flatMap(({ statements }) => statements);
+  // An index that a later script defines anew is only ever made in its last form.
+  const indexes = new Map(
+    all.filter(({ adds }) => adds === 'index').map(({ names, sql }) => [names[0], sql]),
+  );
+  const isOutdated = ({ adds, names, sql }: Statement) => adds === 'index' && indexes.get(names[0]) !== sql;
   for (const { version, statements } of parsed) {
+    const wanted = statements.filter((one) => !isOutdated(one) && (version > storedVersion || one.adds));
     try {
       db.transaction(() => {
-        for (const statement of statements) {
-          const index = CREATE_INDEX.exec(statement)?.[1];
-          if (index !== undefined && indexes.get(index) !== statement) continue;
-          if (version <= storedVersion && !isRepair(statement)) continue;
-          if (!isPresent(db, statement)) execute(db, statement);
-        }
+        for (const statement of wanted) if (!isPresent(db, statement)) execute(db, statement);
       });
     } catch (error) {
       throw new Error(`IM schema migration ${version} failed: ${error}`, { cause: error });
@@ -31,8 +42,8 @@ export function migrate(db: SqlHandle, scripts: readonly SchemaScript[], storedV
   return Math.max(0, ...scripts.map(({ version }) => version));
 }
 
-function splitStatements(sql: string): string[] {
-  return sql
+function statementsOf(script: string): Statement[] {
+  return script
     .split(';')
     .map((piece) =>
       piece
@@ -40,42 +51,24 @@ function splitStatements(sql: string): string[] {
         .replace(/[\r\n]/g, ' ')
         .trim(),
     )
-    .filter((statement) => SCHEMA_CHANGE.test(statement));
+    .filter((sql) => SCHEMA_CHANGE.test(sql))
+    .map((sql) => {
+      const kinds = Object.keys(additions) as (keyof typeof additions)[];
+      const adds = kinds.find((kind) => additions[kind].test(sql));
+      return { sql, adds, names: (adds && additions[adds].exec(sql)?.slice(1)) ?? [] };
+    });
 }
 
-/** An index that a later script defines anew is only ever made in its last form. */
-function lastIndexDefinitions(statements: readonly string[]): Map<string, string> {
-  return new Map(
-    statements.flatMap((statement) => {
-      const name = CREATE_INDEX.exec(statement)?.[1];
-      return name === undefined ? [] : [[name, statement] as const];
-    }),
-  );
-}
-
-function isRepair(statement: string): boolean {
-  return [ADD_COLUMN, CREATE_TABLE, CREATE_INDEX].some((pattern) => pattern.test(statement));
-}
-
-function isPresent(db: SqlHandle, statement: string): boolean {
-  const column = ADD_COLUMN.exec(statement);
-  if (column) {
-    return db.all('SELECT 1 FROM pragma_table_info(?) WHERE name = ?', [column[1]!, column[2]!]).length > 0;
-  }
-  const table = CREATE_TABLE.exec(statement)?.[1];
-  if (table !== undefined) return definitionOf(db, 'table', table) !== undefined;
-  const index = CREATE_INDEX.exec(statement)?.[1];
-  if (index === undefined) return false;
-  const definition = definitionOf(db, 'index', index);
-  if (definition === undefined) return false;
-  if (normalise(definition) === normalise(statement)) return true;
-  db.exec(`DROP INDEX IF EXISTS [${index}]`);
+function isPresent(db: SqlHandle, { sql, adds, names }: Statement): boolean {
+  if (!adds) return false;
+  if (adds === 'column')
+    return db.all('SELECT 1 FROM pragma_table_info(?) WHERE name = ?', [...names]).length > 0;
+  const [name = ''] = names;
+  const [row] = db.all('SELECT sql FROM sqlite_master WHERE type = ? AND name = ?', [adds, name]);
+  if (!row || adds === 'table') return row !== undefined;
+  if (normalise(String(row[0])) === normalise(sql)) return true;
+  db.exec(`DROP INDEX IF EXISTS [${name}]`);
   return false;
-}
-
-function definitionOf(db: SqlHandle, type: 'table' | 'index', name: string): string | undefined {
-  const [row] = db.all('SELECT sql FROM sqlite_master WHERE type = ? AND name = ?', [type, name]);
-  return row && String(row[0]);
 }
 
 /** Two definitions that differ only in case, quotes, white space or IF NOT EXISTS are the same. */
@@ -87,12 +80,11 @@ function normalise(definition: string): string {
 }
 
 /** SQLite compares names without their case, the tests above with it: what it knows already is no failure. */
-function execute(db: SqlHandle, statement: string): void {
+function execute(db: SqlHandle, { sql, adds }: Statement): void {
   try {
-    db.exec(statement);
+    db.exec(sql);
   } catch (error) {
-    const text = String(error).toLowerCase();
-    const known = ADD_COLUMN.test(statement) ? 'duplicate column name' : 'already exists';
-    if (!text.includes(known) || !isRepair(statement)) throw error;
+    const known = adds === 'column' ? 'duplicate column name' : 'already exists';
+    if (!adds || !String(error).toLowerCase().includes(known)) throw error;
   }
 }
