@@ -589,6 +589,15 @@ describe('a new comment', () => {
     await later.panel.open();
     await later.panel.send();
     expect([later.ids()[0], later.panel.draft.isEmpty]).toEqual([300, true]);
+
+    const finish = vi.fn();
+    const reply = new FastReply(services, 10, 143, finish);
+    reply.ready();
+    reply.write('是的');
+    await reply.send();
+    expect([reply.text, finish.mock.calls.length]).toEqual(['是的', 0]);
+    await reply.send();
+    expect(finish).toHaveBeenCalledOnce();
   });
 
   it.each([

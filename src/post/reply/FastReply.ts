@@ -20,11 +20,12 @@ export class FastReply implements PageController {
     private readonly services: Services,
     private readonly postId: number,
     /** 0 for the post itself. */
-    private readonly commentId: number,
+    commentId: number,
     private readonly finish: () => void,
   ) {
     this.key = services.currentUser.begunKey('reply_text', postId, commentId);
     this.draft = new CommentDraft(services, this.key);
+    if (commentId) this.draft.answer({ id: commentId });
     this.work = new ButtonWork(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -53,10 +54,10 @@ export class FastReply implements PageController {
   }
 
   async send(): Promise<void> {
-    const { draft, text, postId, commentId } = this;
+    const { draft, text, postId } = this;
     if (this.isEmpty) return showToast(t('replyEmpty'));
     await this.work.run(async () => {
-      const reply = { postId, replyId: commentId || undefined, content: text };
+      const reply = { postId, replyId: draft.answered?.id, content: text };
       if (!(await draft.send(reply))) return;
       this.finish();
       showToast(t('replySent'));
