@@ -3,8 +3,8 @@ import type { Locator, Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, inject, it } from 'vitest';
 import { Channel, User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
-import { Mbti, User } from '@/api/schema/gen/user/v1/user_pb';
-import { gateway, newUser } from './support/backEnd';
+import { AlbumPermission, Mbti, User } from '@/api/schema/gen/user/v1/user_pb';
+import { control, gateway, newUser } from './support/backEnd';
 import { drag, moveFingers } from './support/drag';
 import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
@@ -133,6 +133,27 @@ it('the album opens to one person, and closes again', async () => {
   await expect.poll(async () => (await other.see(account.userId)).albumPermission).toBe(true);
   await toggle('关闭相册');
   await expect.poll(async () => (await other.see(account.userId)).albumPermission).toBe(false);
+});
+
+it('a private photo that somebody has just opened closes once its owner shows it to him no longer', async () => {
+  const [owner, guest] = await Promise.all([newUser(), newUser()]);
+  const options = { headers: { Authorization: `Bearer ${owner.token}` } };
+  const albums = createClient(AlbumPermission, gateway());
+  await createClient(User, gateway()).updateAlbum({ privateAlbum: ['seed/photos/dahlia.jpg'] }, options);
+  await albums.addAllowedUser({ allowedUserId: guest.userId }, options);
+  const { page } = await signedInPhone({}, guest);
+  const home = await openHome(page, owner.userId);
+  const photo = home.getByTestId('album').getByRole('button');
+  await photo.waitFor();
+  await home.getByText('私信他').tap();
+  await home.waitFor({ state: 'hidden' });
+  await albums.deleteAllowedUser({ allowedUserId: guest.userId }, options);
+  // Coming back he finds the page as he left it, until the server answers.
+  await control('fault', { path: '/user.v1.User/GetHomepage', delay: 2000, count: 1 });
+  await page.goBack();
+  await photo.tap();
+  await page.getByTestId('viewer').waitFor();
+  await page.getByTestId('viewer').waitFor({ state: 'detached' });
 });
 
 it('a finger that moves on over a menu that it has opened, or that has just closed, touches nothing beneath', async () => {

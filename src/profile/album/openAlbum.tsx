@@ -32,13 +32,15 @@ interface AlbumOptions {
   maySave: boolean;
   isPublic?: boolean;
   placeOf?: (index: number) => Element | null | undefined;
+  /** He no longer shows them to the user. */
+  isGone?: () => boolean;
 }
 
 /** Somebody's face, or his private album, over the whole screen. A tap closes it, holding offers what can be done. */
-export function openAlbum({ pictures, start, placeOf, ...about }: AlbumOptions): Promise<void> {
+export function openAlbum({ pictures, start, placeOf, isGone, ...about }: AlbumOptions): Promise<void> {
   const items: AlbumPhoto[] = pictures.map((url) => ({ url, ...about }));
   const onHold = (viewer: Viewer<AlbumPhoto>) => void showRoundedBottomSheet(<PhotoSheet viewer={viewer} />);
-  return openViewer({ items, start, placeOf, bars: AlbumBars, tapCloses: true, onHold });
+  return openViewer({ items, start, placeOf, isGone, bars: AlbumBars, tapCloses: true, onHold });
 }
 
 const AlbumBars = observer(function AlbumBars({ viewer }: { viewer: Viewer<AlbumPhoto> }) {

@@ -151,6 +151,7 @@ const AlbumStrip = observer(function AlbumStrip({ home }: HeadProps) {
       isPublic,
       maySave: maySave(homepage),
       placeOf: (index) => strip.current?.children[index],
+      isGone: () => !album.isOpen,
     });
   const lock = `assets/images/album_${isPublic ? 'un' : ''}lock_16.svg`;
   return (
