@@ -9,7 +9,8 @@ import type { InputPanels } from './InputPanels';
 export interface MessageSender {
   /** For what takes long to choose or to say. False when the user may not write; he has been told why. */
   mayWrite(): Promise<boolean>;
-  sendContent(content: MessageContent): Promise<unknown>;
+  /** False when nothing was sent; the user has been told why. */
+  sendContent(content: MessageContent): Promise<boolean>;
 }
 
 /** What the input bar needs of a chat. */

@@ -124,17 +124,16 @@ export class VoiceInput {
     return recording;
   }
 
+  /** What can't go out, as on a full phone, isn't lost: its user is asked again. */
   private async deliver(sound: Promise<Blob>): Promise<void> {
-    const { seconds: timeTrad } = this;
-    if (!(await this.sender.mayWrite())) return this.offer(sound);
-    try {
-      const file = await sound;
-      const { path: localPath } = await this.services.device.files.add(file);
-      await this.sender.sendContent(VoiceContent.create({ timeTrad, localPath }));
-    } catch (error) {
-      this.services.reportError(error);
-      showToast(t('errorOccurred'));
-    }
+    const { seconds: timeTrad, services } = this;
+    const fail = (error: unknown) => tellFailure(error, services.reportError);
+    const file = await sound.catch(fail);
+    if (!file) return;
+    const stored = await services.device.files.add(file).catch(fail);
+    const isSent =
+      stored && (await this.sender.sendContent(VoiceContent.create({ timeTrad, localPath: stored.path })));
+    if (!isSent) await this.offer(sound);
   }
 }
 

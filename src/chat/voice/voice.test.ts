@@ -20,7 +20,7 @@ afterEach(() => {
 describe('a held button', () => {
   async function open(openMicrophone = async () => {}) {
     const { services, enterState } = await startTestApp({ preferences: { permission_audio: true } });
-    const sent = vi.fn(async (_: unknown) => {});
+    const sent = vi.fn(async (_: unknown) => true);
     let interrupt = () => {};
     const recording = {
       interrupted: new Promise<void>((resolve) => {
@@ -36,7 +36,7 @@ describe('a held button', () => {
     const mayWrite = vi.fn(async () => true);
     const voice = new VoiceInput(services, { mayWrite, sendContent: sent }, record);
     const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
-    return { voice, sent, mayWrite, recording, interrupt, pass, enterState };
+    return { voice, sent, mayWrite, recording, interrupt, pass, enterState, files: services.device.files };
   }
   const secondsOf = (sent: ReturnType<typeof vi.fn>) =>
     sent.mock.calls.map(([content]) => (content as VoiceContent).timeTrad);
@@ -65,7 +65,7 @@ describe('a held button', () => {
 
   it('discards what is slid away, also when the voice before it has only just gone up', async () => {
     const { voice, sent, recording, pass } = await open();
-    let goUp = () => {};
+    let goUp = (_isSent: boolean) => {};
     sent.mockReturnValueOnce(new Promise((resolve) => (goUp = resolve)));
     await voice.hold();
     await pass(3100);
@@ -73,7 +73,7 @@ describe('a held button', () => {
     await voice.hold();
     await pass(2100);
     voice.slide(70);
-    goUp();
+    goUp(true);
     await first;
     await voice.release();
     expect([secondsOf(sent), recording.discard.mock.calls.length]).toEqual([[3], 1]);
@@ -87,20 +87,24 @@ describe('a held button', () => {
     expect([secondsOf(sent), voice.isRecording]).toEqual([[59], false]);
   });
 
-  it('listens only to whoever may write, and keeps what was said when that changes meanwhile', async () => {
-    const { voice, sent, mayWrite, recording, pass } = await open();
+  it('listens only to whoever may write, and keeps what was said until it can be sent', async () => {
+    const { voice, sent, mayWrite, recording, pass, files } = await open();
     mayWrite.mockResolvedValueOnce(false);
     await voice.hold();
     expect(voice.isRecording).toBe(false);
 
     await voice.hold();
     await pass(3100);
-    mayWrite.mockResolvedValueOnce(false);
+    sent.mockResolvedValueOnce(false);
+    vi.spyOn(files, 'add').mockRejectedValueOnce(new DOMException('', 'QuotaExceededError'));
     const released = voice.release();
-    await vi.waitFor(() => expect(navigator.top?.props.title).toBe("语音 3''"));
-    navigator.close(navigator.top, true);
+    for (const why of ['a full phone', 'a ban']) {
+      await vi.waitFor(() => expect(navigator.top?.props.title, why).toBe("语音 3''"));
+      navigator.close(navigator.top, true);
+    }
     await released;
-    expect([secondsOf(sent), recording.discard.mock.calls]).toEqual([[3], []]);
+    expect(overlay.toast?.text).toContain('存储空间不足');
+    expect([secondsOf(sent), recording.discard.mock.calls]).toEqual([[3, 3], []]);
   });
 
   // Of a finger that leaves together with the app, a phone doesn't always tell.
