@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type HTMLAttributes, type ReactNode, type Ref, useId, useRef, useState } from 'react';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
+import { showToast } from '../feedback/overlay';
 import { Icon } from '../images/Icon';
 import styles from './AppTextField.module.css';
 import { isEnter } from './isEnter';
@@ -57,6 +58,12 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
     // A tap elsewhere also ends a word, and changes nothing.
     if (fitting !== value) onChange(fitting);
   };
+  /** The browser takes what fits, and its user would miss the end only after he has sent it. */
+  const tellCut = (pasted: string, { selectionStart, selectionEnd }: HTMLInputElement) => {
+    const length = value.length - ((selectionEnd ?? 0) - (selectionStart ?? 0)) + pasted.length;
+    const { maxLength } = props;
+    if (maxLength && !format && length > maxLength) showToast(t('textTooLong', { x: maxLength }));
+  };
   const Tag = (maxLines > 1 ? 'textarea' : 'input') as 'input';
   return (
     // A tap beside the text belongs to the field, too.
@@ -75,6 +82,9 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
         onBeforeInput={(event) => {
           if (format && vanishes(event.data, event.currentTarget, format)) event.preventDefault();
         }}
+        onPaste={({ clipboardData, currentTarget }) =>
+          tellCut(clipboardData.getData('text/plain'), currentTarget)
+        }
         onChange={({ target, nativeEvent }) => change(target.value, (nativeEvent as InputEvent).isComposing)}
         onCompositionEnd={({ currentTarget }) => change(currentTarget.value)}
         placeholder={props.hint}

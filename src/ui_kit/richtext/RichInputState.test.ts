@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { overlay } from '../feedback/overlay';
 import { RichInputState } from './RichInputState';
 
 let input: RichInputState;
@@ -115,6 +116,17 @@ it('keeps a tag behind which two spaces become a full stop', () => {
   start('see #a ');
   type('see #a. |');
   expect(shown()).toBe('see #a. |');
+});
+
+it('says that a text is too long, rather than to lose its end in silence', () => {
+  const before = overlay.toast;
+  start('hi ');
+  input.insert('x'.repeat(17));
+  expect(overlay.toast).toBe(before);
+  start('hi ');
+  input.insert('x'.repeat(18));
+  expect(input.text.length).toBe(20);
+  expect(overlay.toast).not.toBe(before);
 });
 
 it('knows only the tokens that its page has a use for', () => {

@@ -1,4 +1,6 @@
 import { makeAutoObservable } from 'mobx';
+import { t } from '@/app/texts/texts';
+import { showToast } from '../feedback/overlay';
 import { applyChange, backspace, type Change, changeBetween, type Draft } from './editText';
 import { allKinds, findTokens, type Token } from './inputTokens';
 import { type Mentions, parseRichText } from './parseRichText';
@@ -166,7 +168,9 @@ export class RichInputState {
     const goesOn = /^\S$/u.test(change.insert) && change.from === this.typedUpTo && change.to === change.from;
     if (!goesOn) this.past.push({ text, start, end });
     this.future = [];
-    this.show(applyChange(text, tokens, change, this.maxLength));
+    const changed = applyChange(text, tokens, change, this.maxLength);
+    this.show(changed);
+    if (changed.isCut) showToast(t('textTooLong', { x: this.maxLength }));
     this.typedUpTo = change.insert === '' ? -1 : this.end;
   }
 

@@ -23,13 +23,13 @@ export function changeBetween(before: string, after: string, caret: number): Cha
   return { from, to, insert: after.slice(from, caret) };
 }
 
-/** Applies a change. Tokens that it cuts into go as a whole; what has no room any more isn't inserted. */
+/** Applies a change. Tokens that it cuts into go as a whole; what has no room any more isn't inserted: then it `isCut`. */
 export function applyChange(
   text: string,
   tokens: readonly Token[],
   change: Change,
   maxLength: number,
-): Draft {
+): Draft & { isCut: boolean } {
   let { from, to } = change;
   if (to > from) {
     const cut = tokens.filter(({ start, end }) => start < change.to && end > change.from);
@@ -39,7 +39,8 @@ export function applyChange(
   const room = maxLength - (text.length - (to - from));
   const insert = wholeStart(change.insert, room);
   const caret = from + insert.length;
-  return { text: text.slice(0, from) + insert + text.slice(to), start: caret, end: caret };
+  const isCut = insert.length < change.insert.length;
+  return { text: text.slice(0, from) + insert + text.slice(to), start: caret, end: caret, isCut };
 }
 
 /** What the backspace key takes away: the selection, or what the eye sees as one character before the caret. */
