@@ -33,8 +33,7 @@ export const PostRows = observer(function PostRows(props: PostRowsProps) {
   } = props;
   const box = useRef<HTMLDivElement>(null);
   const start = useListOffset(box, isLow);
-  const itemsAndAds = useAds(list.items);
-  const rows = withAds ? itemsAndAds : list.items;
+  const rows = useAds(list.items, withAds);
   return (
     <div ref={box} className={styles.rows} data-low={isLow}>
       <VirtualList rows={rows} scroller={scroller} offset={start} holdsAtTop={list.newIds?.size === 0}>
@@ -58,9 +57,13 @@ export const PostRows = observer(function PostRows(props: PostRowsProps) {
 
 const POSTS_PER_AD = 4;
 
-/** An ad follows every fourth post. It stays there when new ones come on top: they are counted from below. */
-function useAds(ids: readonly number[]): (number | string)[] {
+/**
+ * An ad follows every fourth post, counted from the one with which the list began: none moves under a reader's eyes when
+ * new posts come on top.
+ */
+function useAds(ids: readonly number[], isOn: boolean): readonly (number | string)[] {
   const first = useRef(ids[0]);
+  if (!isOn) return ids;
   if (!ids.includes(first.current!)) first.current = ids[0];
   const start = ids.indexOf(first.current!);
   return ids.flatMap((id, index) =>
