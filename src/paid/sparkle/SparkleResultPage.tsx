@@ -68,7 +68,7 @@ export default observer(function SparkleResultPage({ callId }: PageProps<'/convo
           <Faq />
         </div>
       )}
-      {!result && told.hasFailed && (
+      {!result && (told.hasFailed || isMissing) && (
         <div className={styles.content}>
           <section className={styles.card}>
             {isMissing ? <EmptyPlaceholder /> : <FailedPlaceholder onRetry={told.load} />}
