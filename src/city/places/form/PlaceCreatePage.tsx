@@ -9,8 +9,8 @@ import styles from './PlaceCreatePage.module.css';
 import { PlaceFormView } from './PlaceFormView';
 
 export default observer(function PlaceCreatePage() {
-  const { form, isSubmitted, submit } = usePageController((services) => new PlaceCreateController(services));
-  if (isSubmitted) return <Submitted />;
+  const { form, submit } = usePageController((services) => new PlaceCreateController(services));
+  if (form.isSent) return <Submitted />;
   return (
     <Page title={t('addPlace')} testId="club_create">
       <PlaceFormView form={form} isReady={!form.missing} onSubmit={submit} />

@@ -1,9 +1,8 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { ClubClub } from '@/api/client/club';
 import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { keepDraft } from '@/app/stores/keepDraft';
 import { t } from '@/app/texts/texts';
 import { mayLeave } from '@/ui_kit/dialogs/mayLeave';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -12,7 +11,6 @@ import { PlaceForm } from './PlaceForm';
 /** A user corrects what the app tells of a place. */
 export class PlaceEditController {
   readonly form: PlaceForm;
-  private isSaved = false;
 
   constructor(
     private readonly services: Services,
@@ -26,12 +24,8 @@ export class PlaceEditController {
   }
 
   ready(): Ending[] {
-    const { form, services, place } = this;
-    const { cache, currentUser } = services;
-    const read = () => (this.isSaved ? undefined : form.draft);
-    return [
-      keepDraft(cache, currentUser.begunKey('place_draft', place.clubId), { read, restore: form.restore }),
-    ];
+    const { currentUser } = this.services;
+    return [this.form.keepAs(currentUser.begunKey('place_draft', this.place.clubId))];
   }
 
   /** Back asks first when something would be lost. */
@@ -42,18 +36,13 @@ export class PlaceEditController {
   }
 
   async save(): Promise<void> {
-    const { missing } = this.form;
-    if (missing) return showToast(t(missing));
-    if (!this.form.isChanged) return;
-    await this.form.submit(async ({ $typeName, ...place }) => {
-      if (!(await ClubClub.updateClub({ ...place, clubId: this.place.clubId }))) return;
-      runInAction(() => {
-        this.isSaved = true;
-      });
-      this.form.removeFiles();
-      this.leave({ edit: true });
-      showToast(t('reportPlaceSubmitted'));
-    });
+    const { clubId } = this.place;
+    const isSent = await this.form.submit(({ $typeName, ...place }) =>
+      ClubClub.updateClub({ ...place, clubId }),
+    );
+    if (!isSent) return;
+    this.leave({ edit: true });
+    showToast(t('reportPlaceSubmitted'));
   }
 }
 

@@ -8,8 +8,11 @@ import {
   ContactExtraSchema,
   PlaceCategory,
 } from '@/api/schema/gen/club/v1/club_pb';
+import type { Ending } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
+import type { BegunKey } from '@/app/stores/begunKeys';
+import { keepDraft } from '@/app/stores/keepDraft';
 import { type TextKey, t } from '@/app/texts/texts';
 import { isLocalPath } from '@/device/files';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
@@ -32,6 +35,7 @@ type Fields = MessageInitShape<typeof ApplyClubReqSchema>;
 export class PlaceForm {
   /** As the back end is asked; new pictures go by their paths on the phone. */
   place: ApplyClubReq;
+  isSent = false;
   /** The point that was chosen has no address: the user must write it himself. */
   isAddressUnknown = false;
   /** As the map had it for the last point. */
@@ -72,10 +76,15 @@ export class PlaceForm {
     return messageToJsonMap(ApplyClubReqSchema, withoutEmptyRows(withRow(this.original)));
   }
 
-  /** What another visit goes on with; nothing as long as all is as it was. */
+  /** Another visit goes on with what this one leaves. */
+  keepAs(key: BegunKey): Ending {
+    return keepDraft(this.services.cache, key, { read: () => this.draft, restore: this.restore });
+  }
+
+  /** Nothing as long as all is as it was. */
   get draft(): JsonObject | undefined {
-    const { isChanged, json, foundAddress, before, uploaded } = this;
-    return isChanged ? { ...json, foundAddress, before, uploaded } : undefined;
+    const { isChanged, isSent, json, foundAddress, before, uploaded } = this;
+    return isChanged && !isSent ? { ...json, foundAddress, before, uploaded } : undefined;
   }
 
   get hasPosition(): boolean {
@@ -169,18 +178,27 @@ export class PlaceForm {
     });
   }
 
-  /** Sends what was filled in once its pictures have arrived; nothing goes without them. */
-  submit(send: (place: ApplyClubReq) => Promise<void>): Promise<void> {
-    return this.work.run(async () => {
+  /**
+   * Sends what was filled in once its pictures have arrived; nothing goes without them. From then on it is no draft, and
+   * the phone needn't keep its pictures. False when it isn't there, or there is nothing to send.
+   */
+  async submit(send: (place: ApplyClubReq) => Promise<unknown>): Promise<boolean> {
+    if (this.missing) showToast(t(this.missing));
+    if (this.missing || !this.isChanged) return false;
+    await this.work.run(async () => {
       if (!(await this.renew())) return;
       const pictures = await this.upload().catch(this.services.reportError);
-      if (pictures) await send({ ...this.filled, ...pictures });
-      else showToast(t('submitFailed'));
+      if (!pictures) return showToast(t('submitFailed'));
+      const isSent = Boolean(await send({ ...this.filled, ...pictures }));
+      runInAction(() => {
+        this.isSent = isSent;
+      });
+      if (isSent) this.removeFiles();
     });
+    return this.isSent;
   }
 
-  /** It has been sent, or given up: the phone needn't keep its pictures. */
-  removeFiles(): void {
+  private removeFiles(): void {
     void this.services.device.files.remove(...[this.place.logoUrl, this.place.coverUrl].filter(isLocalPath));
   }
 

@@ -91,12 +91,12 @@ it('a new place waits with its pictures until the back end has taken it', async 
   expect([sent.length, told()]).toEqual([0, '提交失败，请重试']);
   refuse(true);
   await page.submit();
-  expect([page.isSubmitted, sent.length]).toEqual([false, 0]);
+  expect([page.form.isSent, sent.length]).toEqual([false, 0]);
   refuse(false);
   await leave();
   const last = await openForm(services);
   await last.page.submit();
-  expect(last.page.isSubmitted).toBe(true);
+  expect(last.page.form.isSent).toBe(true);
   expect(sent).toMatchObject([
     {
       ...bar,
