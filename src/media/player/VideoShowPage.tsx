@@ -7,7 +7,6 @@ import { t } from '@/app/texts/texts';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
-import { followLongPress } from '@/ui_kit/gestures/followLongPress';
 import { followTaps } from '@/ui_kit/gestures/followTaps';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -16,6 +15,7 @@ import { FastForwardHint } from '@/ui_kit/video/FastForwardHint';
 import { MuteButton } from '@/ui_kit/video/MuteButton';
 import { Playback } from '@/ui_kit/video/Playback';
 import { PlayKey } from '@/ui_kit/video/PlayKey';
+import { useFastHold } from '@/ui_kit/video/useFastHold';
 import { useVideo } from '@/ui_kit/video/useVideo';
 import { Video } from '@/ui_kit/video/Video';
 import { VideoProgress } from '@/ui_kit/video/VideoProgress';
@@ -31,18 +31,11 @@ export default observer(function VideoShowPage(props: PageProps<'/other_common_v
   const streamed = useVideo(path && !kept.failed ? undefined : url);
   const { address, failed } = path && !kept.failed ? kept : streamed;
   const stage = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    const stopTaps = followTaps(stage.current!, { taps: playback.toggle, tapsTwice: playback.toggle });
-    const stopHolds = followLongPress(
-      stage.current!,
-      () => playback.setFast(true),
-      () => playback.setFast(false),
-    );
-    return () => {
-      stopTaps();
-      stopHolds();
-    };
-  }, [playback]);
+  useEffect(
+    () => followTaps(stage.current!, { taps: playback.toggle, tapsTwice: playback.toggle }),
+    [playback],
+  );
+  useFastHold(stage, playback);
   const reference = path && !kept.failed ? path : url;
   return (
     <Page

@@ -9,7 +9,6 @@ import type { Post } from '@/feed/store/Post';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
 import { useRetry } from '@/ui_kit/feedback/useRetry';
-import { followLongPress } from '@/ui_kit/gestures/followLongPress';
 import { followTaps } from '@/ui_kit/gestures/followTaps';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { usePicture } from '@/ui_kit/images/usePicture';
@@ -21,6 +20,7 @@ import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { FastForwardHint } from '@/ui_kit/video/FastForwardHint';
 import { MuteButton } from '@/ui_kit/video/MuteButton';
 import { PlayKey } from '@/ui_kit/video/PlayKey';
+import { useFastHold } from '@/ui_kit/video/useFastHold';
 import { useVideo } from '@/ui_kit/video/useVideo';
 import { Video } from '@/ui_kit/video/Video';
 import { VideoProgress } from '@/ui_kit/video/VideoProgress';
@@ -105,21 +105,15 @@ const Stage = observer(function Stage({ page, post }: PageViewProps & { post: Po
     burst(event);
     if (!post.like) page.detail.togglePostLike();
   };
-  useEffect(() => {
-    const stopTaps = followTaps(stage.current!, {
-      taps: page.tap,
-      tapsTwice: (event) => page.playback.isPlaying && love.current(event as unknown as MouseEvent),
-    });
-    const stopHolds = followLongPress(
-      stage.current!,
-      () => page.playback.setFast(true),
-      () => page.playback.setFast(false),
-    );
-    return () => {
-      stopTaps();
-      stopHolds();
-    };
-  }, [page]);
+  useEffect(
+    () =>
+      followTaps(stage.current!, {
+        taps: page.tap,
+        tapsTwice: (event) => page.playback.isPlaying && love.current(event as unknown as MouseEvent),
+      }),
+    [page],
+  );
+  useFastHold(stage, playback);
   return (
     <div ref={stage} className={styles.stage} data-card data-part="stage">
       <div className={styles.picture} style={{ height: w(heightOf(coverWidth, coverHeight)) }}>

@@ -2,10 +2,10 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
 import { t } from '@/app/texts/texts';
 import { LoadingMark } from '../feedback/LoadingMark';
-import { followLongPress } from '../gestures/followLongPress';
 import { AppImage } from '../images/AppImage';
 import { usePicture } from '../images/usePicture';
 import { Playback } from '../video/Playback';
+import { useFastHold } from '../video/useFastHold';
 import { useVideo } from '../video/useVideo';
 import { Video } from '../video/Video';
 import styles from './slides.module.css';
@@ -28,15 +28,7 @@ export const VideoSlide = observer(function VideoSlide(props: VideoSlideProps) {
     if (isShown) viewer.steer(playback);
   }, [viewer, playback, isShown]);
   const slide = useRef<HTMLDivElement>(null);
-  useEffect(
-    () =>
-      followLongPress(
-        slide.current!,
-        () => playback.setFast(true),
-        () => playback.setFast(false),
-      ),
-    [playback],
-  );
+  useFastHold(slide, playback);
   return (
     <div ref={slide} className={styles.slide}>
       {picture.address && <img className={styles.picture} src={picture.address} alt="" draggable={false} />}

@@ -1,0 +1,16 @@
+import { type RefObject, useEffect } from 'react';
+import { followLongPress } from '../gestures/followLongPress';
+import type { Playback } from './Playback';
+
+/** A video plays twice as fast while a finger rests on it. */
+export function useFastHold(stage: RefObject<HTMLElement | null>, playback: Playback): void {
+  useEffect(
+    () =>
+      followLongPress(
+        stage.current!,
+        () => playback.setFast(true),
+        () => playback.setFast(false),
+      ),
+    [stage, playback],
+  );
+}
