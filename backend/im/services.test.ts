@@ -161,22 +161,24 @@ describe('conversations', () => {
 
   test('however long the messages are, a new phone gets its conversations', async () => {
     const { chats } = world.backend.messenger;
-    const post = (from: Seat, length: number) =>
+    const now = Date.now() / 1000;
+    const post = (from: Seat, length: number, age: number) =>
       chats.post(from.uid, {
         to: ben.uid,
         clientMsgNo: '',
         content: JSON.stringify(text('a'.repeat(length))),
+        time: Math.floor(now - age),
       });
     // Taken by an earlier version.
-    for (let count = 0; count < 20; count++) post(anna, 950_000);
+    for (let count = 0; count < 20; count++) post(anna, 950_000, 0);
     const others = [await seat(), await seat(), await seat()];
-    for (const other of others) for (let count = 0; count < 200; count++) post(other, 32_000);
+    for (const [index, other] of others.entries())
+      for (let count = 0; count < 200; count++) post(other, 32_000, 10 * (index + 1));
     const { list } = await ben.conversation.sync({});
-    const counts = list.map(({ messages }) => messages.length).sort((a, b) => a - b);
-    expect(counts).toEqual([20, expect.any(Number), 200, 200]);
-    expect(counts[1]).toBeLessThan(150);
-    const longest = list.find(({ channelId }) => channelId === anna.uid)!;
-    expect(longest.messages.map(({ payloadJson }) => payloadJson)).toEqual(Array(20).fill('{"type":11}'));
+    const counts = list.map(({ messages }) => messages.length);
+    expect(counts).toEqual([20, 200, 200, expect.any(Number)]);
+    expect(counts[3]).toBeLessThan(150);
+    expect(list[0]!.messages.map(({ payloadJson }) => payloadJson)).toEqual(Array(20).fill('{"type":11}'));
   });
 
   test('a removed conversation comes back with the next message', async () => {
