@@ -134,7 +134,9 @@ describe('a session', () => {
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     await eventually(() => expect(app.services.currentUser.profile.nickname).toBe('Anna'));
     expect(other.isClosed).toBe(true);
-    expect([chat.onHistoryCleared, lookAgain].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+    await eventually(() =>
+      expect([chat.onHistoryCleared, lookAgain].map(({ mock }) => mock.calls.length)).toEqual([1, 1]),
+    );
   });
 });
 
