@@ -50,10 +50,14 @@ export function ageOf(label: string): number | undefined {
   return /\d/.test(label) ? undefined : 0;
 }
 
-/** What the server means by "3 min ago", which would read the same tomorrow. A date stays as it is. */
-export function momentOf(label: string): Moment {
+/**
+ * What the server means by "3 min ago", which would read the same tomorrow. A date stays as it is, and so does the moment
+ * that was known until now, as long as it reads like that.
+ */
+export function momentOf(label: string, known: Moment = ''): Moment {
   const age = label ? ageOf(label) : undefined;
-  return age === undefined ? label : serverNow() - age;
+  if (age === undefined) return label;
+  return known !== '' && ageOf(relativeTimeText(known)) === age ? known : serverNow() - age;
 }
 
 /** Whether the server can mean a moment since then. */

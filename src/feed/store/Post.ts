@@ -48,7 +48,7 @@ export type Relation = Pick<Person, 'isSelf' | 'isFollowing' | 'isFollower'>;
 /** The post whose texts, pictures and likes a list's entry shows: its own, or the one that it forwards. */
 const sourceIdOf = ({ postId, sourceId }: Pick<PostPublicInfo, 'postId' | 'sourceId'>) => sourceId || postId;
 
-export function postOfInfo(info: PostPublicInfo): Omit<Post, 'releasedAt'> & Partial<Post> {
+export function postOfInfo(info: PostPublicInfo, known?: Post): Omit<Post, 'releasedAt'> & Partial<Post> {
   const postId = sourceIdOf(info);
   const isOwnEntry = postId === info.postId;
   return {
@@ -56,17 +56,17 @@ export function postOfInfo(info: PostPublicInfo): Omit<Post, 'releasedAt'> & Par
     postId,
     type: info.type,
     authorId: info.author?.userId ?? 0,
-    ...(isOwnEntry && { releasedAt: momentOf(info.releaseTime) }),
+    ...(isOwnEntry && { releasedAt: momentOf(info.releaseTime, known?.releasedAt) }),
   };
 }
 
-export function postOfDetail(detail: GetDetailReply): Post {
+export function postOfDetail(detail: GetDetailReply, known?: Post): Post {
   return {
     ...shared(detail),
     postId: detail.sourceId,
     type: detail.video?.videoUrl ? PostType.VIDEO : PostType.PICTURE,
     authorId: detail.author?.userId ?? 0,
-    releasedAt: momentOf(detail.releaseTime),
+    releasedAt: momentOf(detail.releaseTime, known?.releasedAt),
     mentions: detail.mentions,
     ipRegion: detail.ipRegion,
   };

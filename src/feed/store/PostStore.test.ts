@@ -176,8 +176,16 @@ it('a post and a forward that nobody has asked for again are a day older a day l
   const times = () =>
     [posts.post(10)!, posts.entry(20)!.forward!].map(({ releasedAt }) => relativeTimeText(releasedAt));
   expect(times()).toEqual(['5分钟前', '5分钟前']);
-  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 24 * 60 * 60_000);
+  const now = vi.spyOn(Date, 'now');
   onTestFinished(() => now.mockRestore());
+
+  // Who asks again within the minute hears nothing new, and nothing is drawn.
+  const before = [posts.entry(10), posts.entry(20)];
+  now.mockReturnValue(Date.now() + 30_000);
+  await posts.load(Promise.resolve({ list }));
+  expect([posts.entry(10), posts.entry(20)]).toEqual(before);
+
+  now.mockReturnValue(Date.now() + 24 * 60 * 60_000);
   expect(times()).toEqual(['1天前', '1天前']);
 });
 

@@ -240,17 +240,18 @@ export class PostStore {
   }
 
   private addDetail(detail: GetDetailReply, asked: number): void {
-    runInAction(() => this.learn(postOfDetail(detail), detail, asked));
+    runInAction(() => this.learn(postOfDetail(detail, this.post(detail.sourceId)), detail, asked));
   }
 
   private add(info: PostPublicInfo, asked: number): void {
     const { postId, releaseTime, forwardUser } = info;
-    const post = postOfInfo(info);
+    const post = postOfInfo(info, this.post(postId));
     this.learn(post, info, asked);
     if (post.postId === postId) return;
     if (forwardUser) this.people.learn(forwardUser, asked);
-    const forward = { forwarderId: forwardUser?.userId ?? 0, releasedAt: momentOf(releaseTime) };
-    this.forwards.learn(postId, { postId, sourceId: post.postId, ...forward }, asked);
+    const releasedAt = momentOf(releaseTime, this.forwards.get(postId)?.releasedAt);
+    const forwarderId = forwardUser?.userId ?? 0;
+    this.forwards.learn(postId, { postId, sourceId: post.postId, forwarderId, releasedAt }, asked);
   }
 
   /** An answer tells of a post, of its author, and of whether the user may see it. */
