@@ -10,7 +10,7 @@ export class CommentThread {
   readonly id: number;
   replies: readonly number[];
   /** All that the server had when it was asked, shown or not. */
-  replyCount: number;
+  readonly replyCount: number;
   loading = false;
   /** Where the next page of replies begins; without it there is none. */
   private next?: number = 0;
@@ -20,10 +20,12 @@ export class CommentThread {
     info: CommentInfo,
     readonly asked: number,
     private readonly records: Records<number, Comment>,
+    /** Those of the user's own that the server had by then: they may be too far down to come along. */
+    written: readonly number[],
   ) {
     this.id = info.commentId;
     records.learn(this.id, commentOf(info), asked);
-    this.replies = this.learn(info.subList, asked);
+    this.replies = [...new Set([...written, ...this.learn(info.subList, asked)])];
     this.replyCount = info.subCount;
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }

@@ -134,10 +134,7 @@ export class PostComments {
     const thread = this.threadWith(id);
     const count = thread?.id === id ? 1 + this.replyCountOf(thread) : 1;
     if (!(await this.choices.choose('commentDeletion', id, true, false))) return false;
-    runInAction(() => {
-      if (thread) thread.replyCount--;
-      this.posts.countComments(this.postId, -count);
-    });
+    this.posts.countComments(this.postId, -count);
     return true;
   }
 
@@ -170,23 +167,29 @@ export class PostComments {
   }
 
   private threadOf(info: CommentInfo, asked = nextTimestamp()): CommentThread {
+    const replied = this.repliedIn(info.commentId);
     // The server puts times into words, and tells only of the first replies.
-    for (const { id, written } of this.repliedIn(info.commentId))
-      this.records.note(id, { releaseTime: relativeTimeText(written) });
-    return new CommentThread(this.postId, info, asked, this.records);
+    for (const { id, written } of replied) this.records.note(id, { releaseTime: relativeTimeText(written) });
+    const heard = replied.filter(({ since }) => since <= asked).map(({ id }) => id);
+    return new CommentThread(this.postId, info, asked, this.records, heard);
   }
 
   private repliedIn(threadId: number) {
-    return this.replied.filter((reply) => reply.threadId === threadId);
+    return this.replied.filter((reply) => reply.threadId === threadId && !this.isGone(reply.id));
+  }
+
+  private isGone(id: number): boolean {
+    return this.records.get(id)!.isGone;
   }
 
   private idsIn({ id, replies }: CommentThread): number[] {
     return [...new Set([...this.repliedIn(id).map((reply) => reply.id), ...replies])];
   }
 
-  /** With those of which the server hadn't heard yet. */
-  replyCountOf({ id, asked, replyCount }: CommentThread): number {
-    return replyCount + this.repliedIn(id).filter(({ since }) => since > asked).length;
+  /** With those of which the server hadn't heard yet, and without those that are gone since. */
+  replyCountOf({ id, asked, replyCount, replies }: CommentThread): number {
+    const unheard = this.repliedIn(id).filter(({ since }) => since > asked);
+    return replyCount + unheard.length - replies.filter(this.isGone).length;
   }
 
   /** Whoever has opened more replies to a comment goes on reading them when all comes anew. */

@@ -307,6 +307,29 @@ describe('comments', () => {
     expect([ids()[0], count()]).toEqual([144, 44]);
   });
 
+  it('offer more answers exactly as long as there are some, whatever the user writes or deletes among them', async () => {
+    const said = replies.slice(0, 3);
+    const thread = () => ({ ...comments[0]!, subCount: said.length, subList: said.slice(0, 2) });
+    const opened = await visit({ service: { getCommentList: () => ({ list: [thread()] }) } });
+    const { comments: open, list, panel, comment, replies: shown, count } = opened;
+    const hasMore = () => list.items[0]!.hasMore;
+    await open.remove(shown()[0]!);
+    expect(hasMore()).toBe(true);
+
+    said.splice(0, 1);
+    await list.renew();
+    await panel.open(comment(0));
+    panel.draft.input.append('是的');
+    await panel.send();
+    said.push({ subCommentId: 300, user: guest });
+    await list.renew();
+    expect([shown().length, hasMore()]).toEqual([3, false]);
+
+    // 58, one deleted and one written: these four leave together.
+    await open.remove(comment(0));
+    expect(count()).toBe(54);
+  });
+
   it('lose a like again that the server refuses', async () => {
     const { comments: said, comment } = await visit({ service: { likeComment: refuse } });
     said.like(comment(0));
