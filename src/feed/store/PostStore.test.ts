@@ -167,6 +167,17 @@ it('a post that the server shows no more is gone everywhere, also in the next ru
   expect(next.isShown(10)).toBe(true);
 });
 
+it('a late answer from before a post could be seen does not hide it', async () => {
+  const asked: ((error: Error) => void)[] = [];
+  const { posts } = await filledStore({ getDetail: () => new Promise((_, reject) => asked.push(reject)) });
+  const late = posts.loadDetail(10);
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  await posts.load(Promise.resolve({ list: [original] }));
+  asked[0]!(new ConnectError('该动态不可见', Code.NotFound));
+  await late;
+  expect(posts.visibility(10)).toBe('ok');
+});
+
 it('a post and a forward that nobody has asked for again are a day older a day later', async () => {
   await texts.use('zh');
   const told = { ...shown, releaseTime: '5分钟前' };

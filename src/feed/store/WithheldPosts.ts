@@ -33,8 +33,9 @@ export class WithheldPosts {
   }
 
   learn(postId: number, verdict: 'ok' | HiddenReason, asked: number): void {
-    if (verdict === (this.reason(postId) ?? 'ok') || asked <= (this.asked.get(postId) ?? KEPT)) return;
+    if (asked <= (this.asked.get(postId) ?? KEPT)) return;
     this.asked.set(postId, asked);
+    if (verdict === (this.reason(postId) ?? 'ok')) return;
     runInAction(() => {
       // The latest stand last.
       this.reasons.delete(postId);
