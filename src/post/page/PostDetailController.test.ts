@@ -7,6 +7,7 @@ import {
 } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
+import { ControllerLife } from '@/app/navigation/ControllerLife';
 import { navigator } from '@/app/navigation/Navigator';
 import { readFootprints } from '@/app/stores/footprints';
 import { texts } from '@/app/texts/texts';
@@ -67,14 +68,15 @@ async function open({ postId = 10, commentId, userId = 7, service, bans = [], ..
     preferences: { token: crypto.randomUUID(), ...options.preferences },
   });
   const page = new PostDetailController(app.services, { postId, commentId });
-  page.ready();
+  const life = new ControllerLife(page);
+  life.show(false);
   const ids = () => page.comments.list.items.map(({ id }) => id);
   const count = () => postStoreOf(app.services).post(postId)!.commentCount;
   const { comments, panel } = page;
   const { list } = comments;
   const comment = (index: number) => comments.comment(list.items[index]!);
   const replies = () => comments.repliesOf(list.items[0]!);
-  return { ...app, comments, list, panel, page, ids, count, comment, replies };
+  return { ...app, comments, list, panel, page, life, ids, count, comment, replies };
 }
 
 async function visit(options?: Visit) {
@@ -593,6 +595,18 @@ describe('a new comment', () => {
     panel.hide();
     await panel.open();
     expect(await send()).toMatchObject({ content: '好看', replyId: 144 });
+  });
+
+  it('is for whom it was begun also when a notice leads away from a comment that was tapped by mistake', async () => {
+    const { panel, comment, services, life } = await visit();
+    await panel.open();
+    panel.draft.input.append('好看');
+    panel.hide();
+    await panel.open(comment(1));
+    life.end();
+    const kept = services.store.readJson('7_comment_draft_10', {});
+    expect(kept).toMatchObject({ text: '好看' });
+    expect(kept).not.toHaveProperty('answered');
   });
 
   it('is for the post once the one that it was to answer is gone, also when that was found out on an earlier visit', async () => {

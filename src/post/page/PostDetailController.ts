@@ -102,6 +102,5 @@ export class PostDetailController {
 
   close(): void {
     this.comments.close();
-    this.panel.close();
   }
 }

@@ -68,6 +68,7 @@ export class CommentPanelController {
     void this.checkBan();
     const { draft } = this;
     return [
+      this.hide,
       ...draft.ready(),
       followAtSigns(draft.input),
       reaction(
@@ -75,10 +76,6 @@ export class CommentPanelController {
         (isOver) => isOver && draft.answer(undefined),
       ),
     ];
-  }
-
-  close(): void {
-    this.hide();
   }
 
   /** To answer the post or a comment. While somebody writes, a tap elsewhere only puts the panel away. */
