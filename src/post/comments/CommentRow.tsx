@@ -33,23 +33,23 @@ interface CommentRowProps extends CommentsProps {
 /** One comment or reply. The whole row answers it; only the controls on it take taps for themselves. */
 export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
   const { comment, comments, panel, isReply = false } = props;
-  const { author, answered } = comment;
+  const { id, author, answered } = comment;
   const people = usePeople();
   const posts = usePostStore();
   const isOwnPost = people.of(posts.post(comments.postId)?.authorId ?? 0).isSelf;
   const isLikedByAuthor = isOwnPost && !isReply ? comment.like : comment.likedByAuthor;
   const row = useRef<HTMLElement>(null);
-  const isHighlighted = comments.highlightedId === comment.id;
+  const isHighlighted = comments.highlightedId === id;
   useEffect(() => {
-    if (comments.takeWritten(comment) || isHighlighted) scrollTo(row.current!);
-  }, [comments, comment, isHighlighted]);
+    if (comments.takeWritten(id) || isHighlighted) scrollTo(row.current!);
+  }, [comments, id, isHighlighted]);
   return (
     <article
       ref={row}
       className={styles.row}
       data-reply={isReply}
       data-highlighted={isHighlighted}
-      data-testid={`comment_${comment.id}`}
+      data-testid={`comment_${id}`}
     >
       <Pressable
         className={styles.answer}

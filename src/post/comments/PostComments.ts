@@ -123,7 +123,7 @@ export class PostComments {
   }
 
   /** True once for what the user has just written: wherever he has scrolled, he sees it arrive. */
-  takeWritten({ id }: Comment): boolean {
+  takeWritten(id: number): boolean {
     if (this.writtenId !== id) return false;
     this.writtenId = undefined;
     return true;
