@@ -64,10 +64,7 @@ export class People {
     return this.persons.get(this.userIds.get(imUid) ?? imUid) ?? { ...nobody, imUid };
   }
 
-  /**
-   * Takes in the people of a reply: `people.learnAll(SnsRelation.getFollower(last), ({ list }) => list)`. Whoever stands
-   * in a list again can be visited again.
-   */
+  /** Takes in the people of a reply: `people.learnAll(SnsRelation.getFollower(last), ({ list }) => list)`. */
   async learnAll<Reply>(
     request: Promise<Reply | undefined>,
     peopleIn: (reply: Reply) => readonly Told[],
@@ -76,8 +73,7 @@ export class People {
     const reply = await request;
     if (reply) {
       runInAction(() => {
-        for (const told of peopleIn(reply))
-          this.learn({ isShut: false, ...told }, wasKept(reply) ? KEPT : asked);
+        for (const told of peopleIn(reply)) this.meet(told, wasKept(reply) ? KEPT : asked);
       });
     }
     return reply;
@@ -105,6 +101,11 @@ export class People {
     if (facts.isOnline !== undefined && facts.isOnline !== this.known.get(key)?.isOnline)
       Object.assign(facts, { onlineTime: told.onlineTime ?? '' });
     this.known.learn(key, facts, asked);
+  }
+
+  /** The same for somebody who stands in a list, or has a post there: he can be visited again. */
+  meet(told: Told, asked: number): void {
+    this.learn({ isShut: false, ...told }, asked);
   }
 
   /** For what has just happened, whoever did it: a stale reply doesn't undo it. */

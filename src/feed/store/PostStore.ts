@@ -248,7 +248,7 @@ export class PostStore {
     const post = postOfInfo(info, this.post(postId));
     this.learn(post, info, asked);
     if (post.postId === postId) return;
-    if (forwardUser) this.people.learn(forwardUser, asked);
+    if (forwardUser) this.people.meet(forwardUser, asked);
     const releasedAt = momentOf(releaseTime, this.forwards.get(postId)?.releasedAt);
     const forwarderId = forwardUser?.userId ?? 0;
     this.forwards.learn(postId, { postId, sourceId: post.postId, forwarderId, releasedAt }, asked);
@@ -266,7 +266,7 @@ export class PostStore {
     const isGone = this.post(postId) && fresh.status >= PostStatus.RECYCLED_BY_AUTHOR;
     this.posts.learn(postId, isGone ? { status: fresh.status } : { releasedAt, ...fresh }, asked);
     const { status } = this.post(postId)!;
-    if (author) this.people.learn({ ...author, isFollowing, isFollower }, asked);
+    if (author) this.people.meet({ ...author, isFollowing, isFollower }, asked);
     const { isSelf } = this.people.of(authorId);
     const verdict = checkPostVisibility({ status, visible }, { isSelf, isFollowing, isFollower });
     this.withheld.learn(postId, verdict, asked);

@@ -17,13 +17,14 @@ type Visited = Footprint<'user'>;
 export async function readVisitedPeople(services: Services): Promise<Visited[]> {
   const visited = await readFootprints(services, 'user');
   const people = peopleOf(services);
-  const forgetBlocked = async () => {
+  const forgetGone = async () => {
     await learnBlocked(people);
-    const blocked = visited.filter(({ user_id }) => people.isHidden(user_id));
-    await Promise.all(blocked.map(({ user_id }) => removeFootprint(services, 'user', user_id)));
+    // Whoever is shut out for a while comes back.
+    const gone = visited.map(({ user_id }) => people.of(user_id)).filter((p) => p.isBlocking || p.isInvalid);
+    await Promise.all(gone.map(({ userId }) => removeFootprint(services, 'user', userId)));
   };
   // Else they would be there again the next time, until the server has named them.
-  forgetBlocked().catch(services.reportError);
+  forgetGone().catch(services.reportError);
   for (const { user_id, im_uid, nickname, avatar, vip_level, is_verified } of visited) {
     const known = { userId: user_id, imUid: im_uid, nickname, avatar };
     people.learn({ ...known, vipLevel: vip_level, isVerified: is_verified }, KEPT);
