@@ -108,7 +108,11 @@ test('a new avatar is its owner’s alone until it is approved, and everybody’
   expect((await get(shown)).status).toBe(200);
   const next = 'quon-audit-test/ui/2026-05/next_avatar_of_anna.jpg';
   await put(anna, next, await picture());
-  await world.call(User, anna.token).updateInfo({ avatar: next, nickname: 'Anna', birthday: '1990-01-01' });
+  const change = (nickname: string) =>
+    world.call(User, anna.token).updateInfo({ avatar: next, nickname, birthday: '1990-01-01' });
+  await expect(change('Quon')).rejects.toThrow();
+  expect((await get(shown)).status).toBe(200);
+  await change('Anna');
   expect((await get(shown)).status).toBe(403);
 });
 

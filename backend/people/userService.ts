@@ -31,7 +31,14 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
   const { users, media, memberships, relations, now } = backend;
 
   /** More than anybody reads: numbers are guessed one after the other. */
-  const visits = new RateLimiter(now, 500, hour);
+  const reading = new RateLimiter(now, 500, hour);
+
+  const countReading = ({ userId }: Caller) => {
+    const name = String(userId);
+    if (!reading.allows(name))
+      throw resourceExhausted('浏览太频繁，请稍后再试', 'You have looked at many profiles, try again later');
+    reading.count(name);
+  };
 
   /** Refuses when the caller may not change the profile. */
   const editor = (caller: Caller) => {
@@ -116,7 +123,6 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const user = editor(caller);
       const { profile } = user;
       const avatar = media.claim(request.avatar, caller.userId);
-      if (avatar !== profile.avatar) putAway(user);
       // The album has a method of its own: it comes empty here and must not be emptied by that.
       const { $typeName, $unknown, ...changes } = request;
       users.patchProfile(caller.userId, {
@@ -127,6 +133,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
         backgroundImage: media.claim(changes.backgroundImage, caller.userId),
         privateAlbum: profile.privateAlbum,
       });
+      if (avatar !== profile.avatar) putAway(user);
       return {};
     },
 
@@ -154,12 +161,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const caller = callerOf(context);
       const user = users.get(sourceId);
       if (!user || hasEnded(user)) throw unknownUser();
-      if (sourceId !== caller.userId && !visits.allows(`${caller.userId}`))
-        throw resourceExhausted(
-          '浏览太频繁，请稍后再试',
-          'You have looked at many profiles, try again later',
-        );
-      visits.count(`${caller.userId}`);
+      if (sourceId !== caller.userId) countReading(caller);
       backend.visits.record(caller.userId, user.id, shadowNumber > 0);
       const { profile, settings } = user;
       const isAlbumOpen = mayOpenAlbum(backend, caller.userId, user);

@@ -336,6 +336,7 @@ test('nobody reads profiles number by number for long', async () => {
   const [reader, host] = [world.person(), world.person()];
   const user = world.call(User, reader.token);
   const visit = () => user.getHomepage({ sourceId: host.id });
+  await user.getHomepage({ sourceId: reader.id });
   await Promise.all(Array.from({ length: 500 }, visit));
   await expect(visit()).rejects.toThrow('浏览太频繁');
   await expect(user.getHomepage({ sourceId: reader.id })).resolves.toBeDefined();
