@@ -77,6 +77,8 @@ it('whoever comments with keys goes on at the same place', async () => {
 it('Escape closes the comments over a video, and leaves the video', async () => {
   const { postId } = await postWithVideo();
   const { page } = await signedInPhone(desktop);
+  // Nor do two in a row end the app.
+  for (let press = 1; press <= 2; press++) await page.keyboard.press('Escape');
   await openLink(page, `quonapp://post/video?id=${postId}`);
   const open = page.getByTestId('post_video').getByRole('button', { name: /^评论/ }).first();
   await open.click();

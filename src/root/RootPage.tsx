@@ -3,7 +3,7 @@ import { Activity, type ComponentType, useEffect, useLayoutEffect, useRef } from
 import type { Guide } from '@/app/navigation/guides';
 import { navigator } from '@/app/navigation/Navigator';
 import type { RootTab } from '@/app/navigation/RootTab';
-import { PartContext, useLayer, usePageController } from '@/app/navigation/useLayer';
+import { PartContext, useLeaveHandler, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { texts } from '@/app/texts/texts';
 import { releaseChineseFont } from '@/app/theme/chineseFont';
@@ -32,9 +32,7 @@ registerTopicPage(() => import('@/people/topic/TopicPeople'));
 
 export default observer(function RootPage() {
   const root = usePageController((services) => new RootController(services, rootTabs));
-  const layer = useLayer();
-  // Ahead of all effects, also when the page comes back: whatever is open on it has the back button first.
-  useLayoutEffect(() => layer.handleBack(root.back), [layer, root]);
+  useLeaveHandler(root.back);
   useEffect(() => {
     requestIdleCallback(() => {
       // Faces are everywhere, and each leads there.

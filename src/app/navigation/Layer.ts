@@ -62,7 +62,7 @@ export class Layer {
   settled = false;
   /** Closed for everyone but the eye: it is only still sliding out. */
   closed = false;
-  /** Asks whether what was made here may be lost: whoever leads the user away has to go through it. */
+  /** The way out, which asks whether what was made here may be lost: whoever leads the user away has to go through it. */
   askToLeave?: () => unknown;
   private pulls = 0;
   private readonly backHandlers: (() => unknown)[] = [];
@@ -89,9 +89,9 @@ export class Layer {
     return this.leaving.signal;
   }
 
-  /** What the system's back button does here instead of closing: the newest handler has it. */
+  /** What the system's back button does here instead of closing: what was opened last has it first, the way out last. */
   get onBack(): (() => unknown) | undefined {
-    return this.backHandlers.at(-1);
+    return this.backHandlers.at(-1) ?? this.askToLeave;
   }
 
   handleBack(handler: () => unknown): () => void {

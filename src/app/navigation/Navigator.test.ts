@@ -118,10 +118,11 @@ describe('Navigator', () => {
     const closed = page.handleBack(closePanel);
     navigator.escape();
     closed();
-    page.handleBack(askToLeave);
     page.askToLeave = askToLeave;
     navigator.escape();
     expect([navigator.top, closePanel.mock.calls.length, askToLeave.mock.calls.length]).toEqual([page, 1, 0]);
+    navigator.back();
+    expect([navigator.top, askToLeave.mock.calls.length]).toEqual([page, 1]);
   });
 
   it('asks anew for another chat, and shows it another place, while the page of the first is still open', async () => {

@@ -45,12 +45,11 @@ export function useBackHandler(handler: (() => unknown) | undefined) {
 }
 
 /**
- * Asks, because something made here would be lost: the back button goes through it, and whatever else leads the user
- * away.
+ * The way out of the page, which may ask first because something made here would be lost: the back button goes through
+ * it once nothing is open any more, and whatever else leads the user away.
  */
 export function useLeaveHandler(ask: (() => unknown) | undefined) {
   const layer = useLayer();
-  useBackHandler(ask);
   // It isn't taken back when another page covers this one, which ends all effects.
   useEffect(() => {
     layer.askToLeave = ask;
