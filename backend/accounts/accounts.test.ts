@@ -241,7 +241,13 @@ test('sessions end by logout, by expiry and by a ban, and each says so in the wa
   await expect(account()).rejects.toEqual(refused(Code.Unauthenticated));
 
   const other = world.person();
+  const here = () => world.backend.users.presence(other.id)!;
+  await world.call(User, other.token).getProfile({});
+  const last = here();
+  // His phone had no network until now, and he isn't there.
+  world.ahead += 60 * minute;
   await world.call(User, other.token).logout({});
+  expect(here()).toEqual(last);
   await expect(world.call(User, other.token).getProfile({})).rejects.toEqual(refused(Code.Unauthenticated));
 });
 

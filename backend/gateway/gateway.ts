@@ -78,8 +78,10 @@ function checkSession(backend: Backend, welcome: (visitor: Caller) => Promise<vo
     const caller = request.contextValues.get(callerKey);
     if (!openToAll.test(path)) {
       if (!caller) throw sessionOver();
+      // That is no sign of life: a phone without a network may say it days later.
+      if (path === logout) return next(request);
       const ban = backend.bans.of(caller.userId, 'account');
-      if (ban && path !== logout) throw shutOut(ban.reason);
+      if (ban) throw shutOut(ban.reason);
       noteVisit(backend, caller);
       await welcome(caller);
     }
