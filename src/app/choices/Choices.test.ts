@@ -1,7 +1,7 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { fakeApi } from '@/api/client/fakeApi';
-import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
@@ -110,6 +110,30 @@ it('an answer that was lost is asked for again in silence, with the newest choic
   tap(false);
   await pass(LOOK_AGAIN);
   expect([heard, shown.at(-1), toasts]).toEqual([['like', 'unlike'], false, []]);
+});
+
+it('whoever changes his mind twice on a bad line isn’t taken for another phone', async () => {
+  const { choices } = start();
+  const { PUBLIC, ONLY_FOLLOWERS } = PostVisible;
+  let [visible, line] = [PUBLIC, 'loses answers'];
+  fakeApi(({ service }) =>
+    service(Post, {
+      getDetail: () => ({ visible }),
+      modifyVisible(wanted) {
+        if (line !== 'loses calls') visible = wanted.visible;
+        if (line) throw new ConnectError('', Code.Unavailable);
+        return {};
+      },
+    }),
+  );
+  void choices.choose('visible', POST, ONLY_FOLLOWERS, PUBLIC);
+  await pass(LOOK_AGAIN / 2);
+  line = 'loses calls';
+  void choices.choose('visible', POST, PUBLIC, ONLY_FOLLOWERS);
+  await pass(LOOK_AGAIN);
+  line = '';
+  await pass(10 * LOOK_AGAIN);
+  expect([visible, choices.unheard('visible', POST)]).toEqual([PUBLIC, undefined]);
 });
 
 it('a server that is there and never answers is asked less and less often', async () => {

@@ -16,8 +16,8 @@ interface Choice {
   readonly chosen: number;
   /** What the server said last, and what shows again when it refuses. */
   before: unknown;
-  /** What it may have heard without an answer coming back. */
-  told?: unknown;
+  /** All that it may have heard without an answer coming back. */
+  told?: readonly unknown[];
   /** The user may still change his mind. */
   timer?: ReturnType<typeof setTimeout>;
 }
@@ -39,7 +39,7 @@ type Open = [
   value: unknown,
   before: unknown,
   chosen?: number,
-  told?: unknown,
+  told?: readonly unknown[],
 ];
 
 const emptyNote = { kept: [], keep() {} };
@@ -71,7 +71,7 @@ export class Choices {
     for (const [name, subject, value, before, chosen = Date.now(), told] of openNote.kept) {
       // An older app doesn't know what a newer one wrote. What was undefined is null by now.
       if (Object.hasOwn(mutations, name))
-        this.put({ name, subject, value, before: before ?? undefined, chosen, told: told ?? value });
+        this.put({ name, subject, value, before: before ?? undefined, chosen, told: told ?? [value] });
     }
   }
 
@@ -178,7 +178,7 @@ export class Choices {
   /** Undefined when nobody knows whether the server has heard it. */
   private async ask(choice: Choice): Promise<boolean | undefined> {
     const { name, subject, value, before, chosen, told } = choice;
-    const doubt = told === undefined ? undefined : { before, told };
+    const doubt = told && { before, told };
     if (value === before && !doubt) return true;
     if (Date.now() - chosen > OUTDATED && !protects(name, value, subject)) return false;
     try {
@@ -189,7 +189,7 @@ export class Choices {
         latest.before = now;
         return false;
       }
-      latest.told = value;
+      latest.told = [...new Set(told).add(value)];
       return await mutations[name](subject as never, value as never, doubt);
     } catch (error) {
       if (error instanceof ConnectError) return undefined;

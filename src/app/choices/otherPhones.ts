@@ -9,8 +9,8 @@ import { protects } from './protects';
 export interface Doubt {
   /** What the server said before the user chose; nothing where that isn't known. */
   readonly before: unknown;
-  /** What it may have heard since. */
-  readonly told: unknown;
+  /** All that it may have heard since. */
+  readonly told: readonly unknown[];
 }
 
 /** How the server is asked what holds now, where there are more than two states. Nothing when it refuses to tell. */
@@ -66,5 +66,5 @@ function isOthers(now: unknown, value: unknown, { before, told }: Doubt): boolea
   // A choice may say more than that.
   const isSaidBy = (state: unknown) =>
     state === now || compareStructural({ ...(state as object), ...(now as object) }, state);
-  return before !== undefined && ![before, told, value].some(isSaidBy);
+  return before !== undefined && ![before, ...told, value].some(isSaidBy);
 }
