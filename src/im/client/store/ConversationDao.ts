@@ -9,7 +9,7 @@ import {
   type MessageRecord,
 } from './records';
 import type { SqlHandle, SqlValue } from './SqlHandle';
-import { channelColumns, conversationColumns } from './tables';
+import { channelColumns, conversationColumns, IN_CHANNEL } from './tables';
 
 const IS_CHANNEL = 'conversation.channel_id = ? AND conversation.channel_type = ?';
 /** For UPDATE. What was taken back then no longer matters. */
@@ -122,6 +122,15 @@ export class ConversationDao {
         FROM conversation JOIN synced USING (channel_id, channel_type) WHERE is_deleted = 0`,
     );
     return String(key ?? '');
+  }
+
+  /** Whether each message is here that came since the last sync or, before there was one, since the last one known. */
+  isWhole({ channelId, channelType, lastMsgSeq }: ConversationEnd, lastKnown: number): boolean {
+    const channel = [channelId, channelType];
+    const synced = `SELECT message_seq FROM synced WHERE ${IN_CHANNEL}`;
+    const here = `SELECT count(DISTINCT message_seq) FROM message WHERE ${IN_CHANNEL} AND message_seq > ? AND message_seq <= ?`;
+    const since = this.messages.number(synced, channel) || lastKnown;
+    return this.messages.number(here, [...channel, since, lastMsgSeq]) >= lastMsgSeq - since;
   }
 
   noteSynced({ channelId, channelType, lastMsgSeq }: ConversationEnd): void {

@@ -256,6 +256,38 @@ describe('the conversation sync', () => {
     expect(store.getSyncKey()).toBe('');
   });
 
+  describe('after live messages', () => {
+    beforeEach(() => {
+      const first = [conversation([57])];
+      store.saveConversationSync(first);
+      store.noteSynced(first);
+    });
+
+    it('counts also what a long answer leaves out, unless it came live and was read', () => {
+      store.receive([packet(68)]);
+      const cut = [conversation([67, 68], { unread: 11 })];
+      store.saveConversationSync(cut);
+      expect(unread()).toBe(11);
+      store.noteSynced(cut);
+      store.receive(range(69, 80).map((seq) => packet(seq)));
+      store.clearUnread(chat);
+      store.saveConversationSync([conversation([79, 80], { unread: 23 })]);
+      expect(unread()).toBe(0);
+    });
+
+    it('counts each recall once, whichever way it is heard of first', () => {
+      const recalled = (seq: number) => ({ messageId: `${1000 + seq}`, revoke: true, version: BigInt(seq) });
+      store.receive([packet(58), packet(59)]);
+      const messages = [info(58), info(59, { extra: recalled(59) })];
+      store.saveConversationSync([conversation([58, 59], { unread: 1, messages })]);
+      const hear = (seq: number) => store.saveExtraSync([create(MessageExtraSchema, recalled(seq))], chat);
+      hear(59);
+      expect(unread()).toBe(1);
+      hear(58);
+      expect(unread()).toBe(0);
+    });
+  });
+
   it('tells at once which of the new messages were recalled meanwhile', () => {
     const extra = { messageId: '1002', revoke: true };
     const { messages } = store.saveConversationSync([

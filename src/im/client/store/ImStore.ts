@@ -204,17 +204,8 @@ export class ImStore {
   }
 
   saveMessageExtras(changes: readonly ExtraChange[]): MessageChanges {
-    const ids = changes.map((change) => change.messageId);
-    const before = this.messages.byMessageIds(ids);
-    const standing = new Set(before.flatMap(({ messageId, extra }) => (extra.revoke ? [] : messageId)));
-    this.messages.saveExtras(changes);
-    const messages = this.messages.byMessageIds(ids);
-    const recalled = messages.filter(
-      ({ messageId, fromUid, extra }) => extra.revoke && fromUid !== this.uid && standing.has(messageId),
-    );
-    const lessUnread = recalled.flatMap(
-      (message) => this.conversations.countRecalled(message, this.uid) ?? [],
-    );
+    const lessUnread = this.inbox.saveExtras(changes);
+    const messages = this.messages.byMessageIds(changes.map((change) => change.messageId));
     const deleted = messages.filter((message) => message.extra.isMutualDeleted);
     const movedBack = deleted.flatMap(
       (message) => this.deleteMessage(message.clientMsgNo).conversation ?? [],

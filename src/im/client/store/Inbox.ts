@@ -12,6 +12,7 @@ import {
   ChannelType,
   type ConversationItem,
   type ConversationRecord,
+  type ExtraChange,
   type MessageRecord,
 } from './records';
 import { conversationColumns } from './tables';
@@ -87,12 +88,22 @@ export class Inbox {
       .map((info) => messageFromServer(info, this.uid))
       .sort((one, other) => one.messageSeq - other.messageSeq);
     const extras = infos.filter(hasExtra).map((info) => extraFromServer(info.extra, info));
-    this.messages.saveExtras(extras);
+    this.saveExtras(extras);
     this.messages.hideMutuallyDeleted(extras);
     // One may have been recalled while the answer was on its way: the phone knows that already.
     return this.messages
       .withExtras(messages)
       .map((message) => ({ ...message, clientMsgNo: this.deliver(message, arrivals) }));
+  }
+
+  /** Gives the conversations that have less unread now: what somebody has taken back counts no longer. */
+  saveExtras(changes: readonly ExtraChange[]): ConversationItem[] {
+    const recalled = changes.flatMap(({ messageId, revoke }) => (revoke ? messageId : []));
+    const standing = this.messages
+      .byMessageIds(recalled)
+      .filter(({ fromUid, extra }) => fromUid !== this.uid && !extra.revoke);
+    this.messages.saveExtras(changes);
+    return standing.flatMap((message) => this.conversations.countRecalled(message, this.uid) ?? []);
   }
 
   /** A message without a number stands at the end of its chat. */
@@ -144,7 +155,7 @@ export class Inbox {
     };
     const stored = this.conversations.get(info);
     // After a long time away the answer doesn't bring all.
-    const isWhole = messages.length >= info.lastMsgSeq - (stored?.lastMsgSeq ?? 0);
+    const isWhole = stored && this.conversations.isWhole(info, stored.lastMsgSeq);
     const merged = stored ? mergeConversation(incoming, stored, isWhole ? unseen : Infinity) : incoming;
     this.conversations.save({ ...merged, lastClientMsgNo: this.lastShown(merged) });
   }
