@@ -51,7 +51,7 @@ export class History {
   ): MessageInitShape<typeof ConversationInfoSchema>[] {
     const groups = this.chats.groups.of(viewer).map((group) => group.id);
     const conversations = [...this.chats.log.partnersOf(viewer), ...groups]
-      .flatMap((channelId) => this.conversation(viewer, channelId, held.get(channelId) ?? 0, limit) ?? [])
+      .flatMap((channelId) => this.conversation(viewer, channelId, held.get(channelId), limit) ?? [])
       .sort((a, b) => Number(b.timestamp) - Number(a.timestamp));
     let left = LONGEST_SYNC;
     const isTooMuch = ({ payloadJson }: { payloadJson: string }) => {
@@ -90,16 +90,16 @@ export class History {
     return !this.isHidden(viewer, message) && message.seq > Math.max(clearedTo, removedAt);
   }
 
-  private conversation(viewer: string, channelId: string, held: number, limit: number) {
+  private conversation(viewer: string, channelId: string, held: number | undefined, limit: number) {
     const room = this.chats.log.in(this.chats.roomOf(viewer, channelId));
     const view = this.chats.views.of(viewer, channelId);
     // A client takes a conversation for deleted when its last message is.
     const last = room.findLast((message) => !this.isHidden(viewer, message));
     if (!last) return undefined;
     // A device that still has what was cleared on another one must hear of it.
-    const isNews = held > 0 && last.seq <= view.clearedTo;
+    const isNews = held !== undefined && last.seq <= view.clearedTo;
     if (!isNews && last.seq <= Math.max(view.clearedTo, view.removedAt)) return undefined;
-    const first = Math.max(held, view.clearedTo, last.seq - limit);
+    const first = Math.max(held ?? 0, view.clearedTo, last.seq - limit);
     return {
       channelId,
       channelType: last.channelType,

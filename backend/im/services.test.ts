@@ -181,6 +181,14 @@ describe('conversations', () => {
     expect(list[0]!.messages.map(({ payloadJson }) => payloadJson)).toEqual(Array(20).fill('{"type":11}'));
   });
 
+  test('a device hears that a chat was cleared on another one, if it has that chat', async () => {
+    await write(anna, ben, 'one', 'two');
+    await ben.message.offset({ channelId: anna.uid, messageSeq: 2n });
+    expect(await listOf(ben)).toEqual([]);
+    // It came live, and no sync has brought it yet.
+    expect(await listOf(ben, `${anna.uid}:1:0`)).toMatchObject([{ lastMsgSeq: 2, messages: [] }]);
+  });
+
   test('a removed conversation comes back with the next message', async () => {
     await write(anna, ben, 'one');
     await ben.conversation.delete({ channelId: anna.uid });

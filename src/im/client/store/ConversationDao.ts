@@ -115,11 +115,15 @@ export class ConversationDao {
     return this.db.run(sql, [channelId, channelType]) > 0;
   }
 
-  /** Of each, the last message that a sync has brought. */
+  /**
+   * Of each, the last message that a sync has brought; 0 for one that began since then, as the server tells of what was
+   * cleared elsewhere only to phones that have it. Nothing before a first sync was whole.
+   */
   syncKey(): string {
     const [[key] = []] = this.db.all(
-      `SELECT group_concat(channel_id || ':' || channel_type || ':' || synced.message_seq, '|')
-        FROM conversation JOIN synced USING (channel_id, channel_type) WHERE is_deleted = 0`,
+      `SELECT group_concat(channel_id || ':' || channel_type || ':' || ifnull(synced.message_seq, 0), '|')
+        FROM conversation LEFT JOIN synced USING (channel_id, channel_type)
+        WHERE is_deleted = 0 AND EXISTS (SELECT 1 FROM synced)`,
     );
     return String(key ?? '');
   }

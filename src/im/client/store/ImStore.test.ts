@@ -246,6 +246,8 @@ describe('the conversation sync', () => {
     store.receive([58, 60, 61].map((seq) => packet(seq)));
     store.deleteConversation({ channelId: 'gone', channelType: 1 });
     expect(store.getSyncKey()).toBe(`${ANN}:1:57`);
+    store.receive([packet(3, { fromUID: 'new', clientMsgNo: 'new' })]);
+    expect(store.getSyncKey().split('|').sort()).toEqual(['new:1:0', `${ANN}:1:57`]);
     const { messages } = store.saveConversationSync([conversation([58, 59, 60, 61], { unread: 4 })]);
     expect(seqs(messages)).toEqual([59]);
     expect(unread()).toBe(4);
