@@ -8,10 +8,10 @@ it.each([
   ['nothing is linked', {}, undefined, []],
   ['he keeps what is linked', { bindWechat: true }, false, []],
   [
-    'he knows of neither link',
-    { bindWechat: true, bindQq: true },
+    'he knows of none of the links',
+    { bindWechat: true, bindQq: true, bindApple: true },
     true,
-    [ConnectChannel.WECHAT, ConnectChannel.QQ],
+    [ConnectChannel.WECHAT, ConnectChannel.QQ, ConnectChannel.APPLE],
   ],
 ])('whoever has changed his password, when %s', async (_, links, answer, unlinked) => {
   const unbind = vi.fn((_request: { channel: ConnectChannel }) => ({}));

@@ -14,6 +14,7 @@ export async function offerToUnlink(services: Services): Promise<void> {
   const linked: [ConnectChannel, name: string][] = [];
   if (links?.bindWechat) linked.push([ConnectChannel.WECHAT, t('wechat')]);
   if (links?.bindQq) linked.push([ConnectChannel.QQ, 'QQ']);
+  if (links?.bindApple) linked.push([ConnectChannel.APPLE, 'Apple']);
   if (linked.length === 0) return;
   const isUnwanted = await showConfirmDialog({
     title: t('unlinkAccount'),
