@@ -21,7 +21,7 @@ export class TypedSearch<Query, Results> {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** False when another search took its place. */
+  /** Answers only when nobody types on before it begins; as `search` does, then. */
   searchSoon(query: Query): Promise<boolean> {
     this.begin(query);
     return new Promise((resolve) => {
@@ -29,6 +29,7 @@ export class TypedSearch<Query, Results> {
     });
   }
 
+  /** False when another search took its place. */
   async search(query: Query): Promise<boolean> {
     this.begin(query);
     const results = await this.find(query);
