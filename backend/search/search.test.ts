@@ -330,6 +330,10 @@ test('a city lists those who were there last, and who has a pin there; as online
   expect(await listed()).toEqual([[late.id, early.id], []]);
   pins.change(away.id, number, { ...berlin, valid: true });
   expect(await listed()).toEqual([[away.id, late.id], [away.id]]);
+  // Whoever hides his distance is at none of his pins.
+  world.backend.memberships.extend(away.id, 1, 1, '');
+  await world.call(UserSetting, away.token).updateUserSetting({ hiddenLocation: true });
+  expect(await listed()).toEqual([[late.id, early.id], []]);
 });
 
 test('nobody reads profiles number by number for long', async () => {

@@ -9,7 +9,7 @@ import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { isHighlighted, type Sparkle } from '../payments/sparkles';
 import { isCalled, isOnline, isReachable, isVerified, personCard } from '../people/personCard';
-import { nearestVisible, type Point } from '../people/visiblePosition';
+import { nearestVisible, type Point, visiblePins } from '../people/visiblePosition';
 import { cityAt, distanceKm, isPosition, nowhere } from '../places/regions';
 import { maySee } from '../posts/permissions';
 import { fits } from './personFilter';
@@ -19,7 +19,7 @@ const activePeople = 20;
 
 /** Finding people and places. Clients ask for pages by number, from 1. */
 export function searchService(backend: Backend): Partial<ServiceImpl<typeof Search>> {
-  const { users, relations, clubs, posts, media, pins, sparkles, balances } = backend;
+  const { users, relations, clubs, posts, media, sparkles, balances } = backend;
 
   /** Everybody whom the caller can come across. */
   const others = ({ userId }: Caller) =>
@@ -39,9 +39,8 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
   /** The people of a region, whoever was seen last first: those who are there, or have a pin there. */
   const peopleIn = (caller: Caller, adminCode: string) => {
     const isThere = ({ lat, lng }: Point) => cityAt(lat, lng)?.adminCode === adminCode;
-    const isIn = ({ id }: User) =>
-      adminCode === '0' ||
-      [users.presence(id) ?? nowhere, ...pins.of(id).filter(({ valid }) => valid)].some(isThere);
+    const isIn = (user: User) =>
+      adminCode === '0' || [users.presence(user.id) ?? nowhere, ...visiblePins(backend, user)].some(isThere);
     return others(caller)
       .filter((user) => !user.settings.hiddenIncity && isIn(user))
       .sort((a, b) => lastSeen(b) - lastSeen(a));
