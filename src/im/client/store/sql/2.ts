@@ -1,9 +1,4 @@
 export default /* sql */ `
--- Up to which number the conversation syncs have brought each chat.
-CREATE TABLE synced (
-  channel_id TEXT NOT NULL,
-  channel_type INTEGER NOT NULL,
-  message_seq INTEGER NOT NULL,
-  PRIMARY KEY (channel_id, channel_type)
-)
+-- What the conversation sync was asked for and hasn't answered yet: one row, or none.
+CREATE TABLE unanswered_sync (sync_key TEXT NOT NULL)
 `;

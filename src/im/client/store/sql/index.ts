@@ -1,5 +1,6 @@
 import version1 from './1';
 import version2 from './2';
+import version3 from './3';
 
 export interface SchemaScript {
   version: number;
@@ -10,4 +11,5 @@ export interface SchemaScript {
 export const schemaScripts: readonly SchemaScript[] = [
   { version: 1, sql: version1 },
   { version: 2, sql: version2 },
+  { version: 3, sql: version3 },
 ];
