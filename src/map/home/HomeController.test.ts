@@ -193,3 +193,15 @@ test('whoever was to place a pin and thinks better of it can put its button away
   expect(home.offersPin).toBe(false);
   end();
 });
+
+test('the panel over the people nearby closes also for whoever has taken back his leave meanwhile', async () => {
+  const { services } = await startTestApp({ preferences: located });
+  const { controller: home, end } = openController(() => new HomeController(services));
+  await services.location.check();
+  home.toggleFilterPanel();
+  Object.assign(services.device.positioning, { isAllowed: async () => false });
+  await services.location.check();
+  home.toggleFilterPanel();
+  expect([home.access, home.isFilterPanelOpen]).toEqual(['refused', false]);
+  end();
+});

@@ -172,7 +172,8 @@ export class HomeController implements PageController {
 
   /** While the app may not know where the user is, there is nobody to choose from. */
   toggleFilterPanel(): void {
-    if (this.access === 'granted') this.isFilterPanelOpen = !this.isFilterPanelOpen;
+    if (this.isFilterPanelOpen) this.isFilterPanelOpen = false;
+    else if (this.access === 'granted') this.isFilterPanelOpen = true;
     else void this.allowLocation();
   }
 
