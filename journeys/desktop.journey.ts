@@ -165,3 +165,25 @@ it('at a keyboard, the number, Tab, the password and Enter log in', async () => 
   await page.keyboard.press('Enter');
   await page.getByTestId('main').waitFor(soon);
 });
+
+it('at a keyboard, Tab leads into another company’s screen, and Escape back from it', async () => {
+  const { page } = await phone(desktop);
+  await page.getByText('同意并继续').click();
+  await page.getByRole('checkbox').click();
+  await page.getByRole('button', { name: '手机号登录' }).press('Enter');
+  const carrier = page.getByTestId('vendor_screen');
+  await carrier.waitFor();
+  await page.keyboard.press('Tab');
+  await expectSeen(carrier.locator('button:focus'));
+  await page.keyboard.press('Escape');
+  await carrier.waitFor({ state: 'detached' });
+});
+
+it('whoever begins a post types at once', async () => {
+  const { page } = await signedInPhone(desktop);
+  await page.getByTestId('tab_post').click();
+  await page.getByRole('button', { name: '发布' }).click();
+  await page.getByTestId('publish_text').waitFor();
+  await page.keyboard.type('hello');
+  await expect.poll(() => page.getByTestId('publish_text').innerText()).toBe('hello');
+});

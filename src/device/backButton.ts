@@ -33,11 +33,14 @@ export class BackButton {
     // An app link that arrives is a step, too, but forward: the press that follows must count.
     if (state !== BOTTOM && state !== TOP) return history.replaceState(TOP, '');
     if (state === BOTTOM) return history.forward();
-    (above.at(-1) ?? this.onPress)();
+    (backAbove() ?? this.onPress)();
   };
 }
 
 const above: (() => void)[] = [];
+
+/** What a press does while something lies over the whole app; Escape does the same. */
+export const backAbove = (): (() => void) | undefined => above.at(-1);
 
 /** What lies over the whole app, as another company's screen does, gets the presses. Returns the way to stop. */
 export function onBackButton(onPress: () => void): () => void {

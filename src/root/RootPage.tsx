@@ -52,7 +52,7 @@ export default observer(function RootPage() {
   return (
     <div className={styles.root} data-testid="main">
       <SlidingPanel state={root.drawer} drawer={<RootDrawer state={root.drawer} />}>
-        <div className={styles.tabs}>
+        <div className={styles.tabs} inert={root.shownGuides.length > 0}>
           {root.tabs.map((tab, index) => (
             <Tab key={tab.icon} tab={tab} selected={index === root.selectedTab} />
           ))}

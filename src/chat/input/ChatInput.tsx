@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
-import { navigator } from '@/app/navigation/Navigator';
-import { useBackHandler, useLayer } from '@/app/navigation/useLayer';
+import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { RichInput } from '@/ui_kit/richtext/RichInput';
+import { useTypeAnywhere } from '@/ui_kit/richtext/useTypeAnywhere';
 import { StickerPanel } from '../stickers/StickerPanel';
 import { HoldToTalk } from '../voice/HoldToTalk';
 import styles from './ChatInput.module.css';
@@ -15,7 +15,6 @@ import { FunctionPanel } from './FunctionPanel';
 import { PlainInput, PlainPanel } from './PlainInput';
 import { QuoteStrip } from './QuoteStrip';
 import { takeFiles } from './takeFiles';
-import { typeAnywhere } from './typeAnywhere';
 import { useSlide } from './useSlide';
 import { watchKeyboard } from './watchKeyboard';
 
@@ -34,13 +33,12 @@ export const ChatInput = observer(function ChatInput({ target, children }: ChatI
   const [emojiSeen, setEmojiSeen] = useState(false);
   if (emojiOpen && !emojiSeen) setEmojiSeen(true);
   const { foot, room } = useSlide(panels);
-  const layer = useLayer();
   useEffect(() => watchKeyboard(keyboard, draft), [keyboard, draft]);
   useEffect(() => {
     const album = target.functions.find(({ title }) => title === 'album');
     return takeFiles(foot.current!.closest('[data-route]')!, (files) => void album?.run(files));
   }, [target, foot]);
-  useEffect(() => typeAnywhere(draft, () => navigator.top === layer), [draft, layer]);
+  useTypeAnywhere(draft);
   useBackHandler(panel && (() => panels.close()));
   return (
     <div

@@ -32,6 +32,9 @@ export function showVendorScreen<Answer>(
     scrim.dataset.testid = 'vendor_screen';
     scrim.onclick = ({ target }) => target === scrim && !screen.inert && answer();
     phoneScreen().append(scrim);
+    // Whoever goes by keys goes on there, not under it.
+    scrim.tabIndex = -1;
+    scrim.focus({ preventScroll: true, focusVisible: false });
   });
 }
 

@@ -8,6 +8,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { Page } from '@/ui_kit/layout/Page';
 import { RichInput } from '@/ui_kit/richtext/RichInput';
+import { useTypeAnywhere } from '@/ui_kit/richtext/useTypeAnywhere';
 import { AlbumStrip } from './AlbumStrip';
 import { ChosenPhotos } from './ChosenPhotos';
 import { ChosenVideo } from './ChosenVideo';
@@ -24,6 +25,7 @@ export default observer(function PublishPage({ clubId }: PageProps<'/community_p
   );
   const { draft, media } = page;
   useLeaveHandler(page.leave);
+  useTypeAnywhere(draft.input);
   return (
     <Page
       testId="publish"

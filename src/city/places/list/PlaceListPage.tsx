@@ -23,7 +23,7 @@ export default observer(function PlaceListPage({ adminCode, clubList }: PageProp
   const { places, showsGuide, dismissGuide } = page;
   return (
     <Page bar={false} ground scrolls={false} testId="club_list_page">
-      <div className={styles.page}>
+      <div className={styles.page} inert={showsGuide}>
         <header className={styles.bar}>
           <NavBackButton />
           <h1>{t('nearbyPlaces')}</h1>
