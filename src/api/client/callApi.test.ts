@@ -164,6 +164,20 @@ describe('a call', () => {
     expect(app.cached.size).toBe(0);
   });
 
+  it('ends nobody else’s session, nor tells him, when it is refused after its own has ended', async () => {
+    const app = fakeApi(({ service }) =>
+      service(Post, {
+        getDetail: () => {
+          app.session.token = 'of the next user';
+          throw new ConnectError('登录已过期', Code.Unauthenticated);
+        },
+      }),
+    );
+    app.ui.isTouched = true;
+    expect(await FeedPost.getDetail(1)).toBeUndefined();
+    expect([app.session.logouts, app.toasts]).toEqual([[], []]);
+  });
+
   it('can ask for one attempt only, and can expect a failure', async () => {
     const app = fakeApi(({ service }) => {
       service(SystemService, { getCooperationData: refuse('Connection refused', Code.Unavailable) });

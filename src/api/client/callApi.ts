@@ -106,7 +106,9 @@ async function ask<Input extends DescMessage, Output extends DescMessage>(
   } catch (error) {
     if (!(error instanceof RpcStatusError)) throw error;
     if (!isUnanswered(error)) noteAnswer();
-    tellFailure(error, options, answersNothing(method));
+    // Of one that outlived its session the next user hears nothing, and his own doesn't end for it.
+    if (session.token === token) tellFailure(error, options, answersNothing(method));
+    else if (isCallers(options)) throw error;
     return undefined;
   }
   noteAnswer();
@@ -144,14 +146,14 @@ async function send<Input extends DescMessage, Output extends DescMessage>(
 /** What may have gone through without an answer: the server may refuse it now because it is done. */
 const lost = new Set<DescMethodUnary>();
 
+/** Whether the caller deals himself with a call that wasn't answered. */
+const isCallers = ({ unanswered }: { unanswered?: Unanswered }) =>
+  unanswered === 'throw' || unanswered === 'throw at once';
+
 /** To the one who can do something about it: the caller or the user. */
-function tellFailure<Reply>(
-  error: RpcStatusError,
-  { unanswered, cache, expected = {}, onMissing, onRefused, silent }: ApiCallOptions<Reply>,
-  isChange: boolean,
-): void {
-  const isCallers = unanswered === 'throw' || unanswered === 'throw at once';
-  if (isCallers && isUnanswered(error)) {
+function tellFailure<Reply>(error: RpcStatusError, options: ApiCallOptions<Reply>, isChange: boolean): void {
+  const { unanswered, cache, expected = {}, onMissing, onRefused, silent } = options;
+  if (isCallers(options) && isUnanswered(error)) {
     if (error.code === Code.Unauthenticated) reportRpcError(error);
     throw error;
   }
