@@ -186,8 +186,11 @@ it('a follow and a block show at once on his page, on his posts and to him', asy
   // Those at the end are drawn only now.
   await page.waitForTimeout(300);
   await home.getByRole('button', { name: '图片' }).last().tap();
-  await page.getByTestId('viewer').getByText('4/4').waitFor();
+  const viewer = page.getByTestId('viewer');
+  await viewer.getByText('4/4').waitFor();
   await page.goBack();
+  // A tap that still finds it in its way would scroll the page to look for another one.
+  await viewer.waitFor({ state: 'detached' });
   await scrollTo(0);
   await home.getByTestId('follow').tap();
   await home.getByText('已关注').waitFor();
@@ -200,10 +203,15 @@ it('a follow and a block show at once on his page, on his posts and to him', asy
   // Between the buttons over it, too, a finger means the cover; two enlarge it no more than the page.
   await page.touchscreen.tap(187, 20);
   await home.getByRole('button', { name: '取消' }).tap();
-  await moveFingers(page, (share) => [
-    [100, 650],
-    [140 + 150 * share, 640 - 200 * share],
-  ]);
+  // They come to rest: a tap on a page that still glides only stops it.
+  await moveFingers(
+    page,
+    (share) => [
+      [100, 650],
+      [140 + 150 * share, 640 - 200 * share],
+    ],
+    { rest: 120 },
+  );
   expect(await page.evaluate(() => visualViewport!.scale)).toBe(1);
   await screenshot('user-home');
   const opensBrowserMenu = (picture: Element) =>
