@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
+import { useFilesFromElsewhere } from '@/media/useFilesFromElsewhere';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { RichInput } from '@/ui_kit/richtext/RichInput';
@@ -14,7 +15,6 @@ import { FunctionBar } from './FunctionBar';
 import { FunctionPanel } from './FunctionPanel';
 import { PlainInput, PlainPanel } from './PlainInput';
 import { QuoteStrip } from './QuoteStrip';
-import { takeFiles } from './takeFiles';
 import { useSlide } from './useSlide';
 import { watchKeyboard } from './watchKeyboard';
 
@@ -34,10 +34,7 @@ export const ChatInput = observer(function ChatInput({ target, children }: ChatI
   if (emojiOpen && !emojiSeen) setEmojiSeen(true);
   const { foot, room } = useSlide(panels);
   useEffect(() => watchKeyboard(keyboard, draft), [keyboard, draft]);
-  useEffect(() => {
-    const album = target.functions.find(({ title }) => title === 'album');
-    return takeFiles(foot.current!.closest('[data-route]')!, (files) => void album?.run(files));
-  }, [target, foot]);
+  useFilesFromElsewhere(target.functions.find(({ title }) => title === 'album')?.run);
   useTypeAnywhere(draft);
   useBackHandler(panel && (() => panels.close()));
   return (

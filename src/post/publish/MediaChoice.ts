@@ -61,11 +61,17 @@ export class MediaChoice {
     await this.take(media);
   }
 
-  async pickFromAlbum(): Promise<void> {
+  /** Files that are pasted or dropped there come by the album, too. */
+  async pickFromAlbum(files?: readonly File[]): Promise<void> {
     const { draft, services } = this;
     this.closeAlbumStrip();
     if (draft.isVideo) return showToast(t('oneVideoOnly'));
-    const picked = await pickImages(services, { max: MAX_PHOTOS, videos: true, selected: draft.media });
+    const picked = await pickImages(services, {
+      max: MAX_PHOTOS,
+      videos: true,
+      selected: draft.media,
+      files,
+    });
     if (picked.length > 0) await this.take(picked);
   }
 

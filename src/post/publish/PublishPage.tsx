@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { useClose, useLeaveHandler, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
+import { useFilesFromElsewhere } from '@/media/useFilesFromElsewhere';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -26,6 +27,7 @@ export default observer(function PublishPage({ clubId }: PageProps<'/community_p
   const { draft, media } = page;
   useLeaveHandler(page.leave);
   useTypeAnywhere(draft.input);
+  useFilesFromElsewhere(media.pickFromAlbum);
   return (
     <Page
       testId="publish"
@@ -81,7 +83,7 @@ const Toolbar = observer(function Toolbar({ page }: { page: PublishController })
     <div className={styles.toolbar} data-strip={media.albumStripOpen}>
       <Tool icon="at" label="@" onClick={page.openMentionPicker} />
       <Tool icon="camera" label={t('takePhoto')} onClick={media.capture} />
-      <Tool icon="album" label={t('album')} onClick={media.pickFromAlbum} />
+      <Tool icon="album" label={t('album')} onClick={() => media.pickFromAlbum()} />
       <Tool icon="location" label={t('location')} isSet={!!draft.place} onClick={page.pickPlace} />
       <Tool icon="setting" label={t('advancedSettings')} onClick={() => openPublishSettings(draft)} />
       <Pressable className={styles.visibility} onClick={() => chooseVisibility(draft)}>
