@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
@@ -134,22 +135,43 @@ it('whoever has keys types on, in a chat that has just opened, after an emoji an
   await page.getByRole('log').getByText('one two three').waitFor(soon);
 });
 
-it('a picture that is pasted into a chat can be sent', async () => {
+/** Pastes where the focus is, as a screenshot from another program. */
+const pastePicture = (page: Page) =>
+  page.evaluate(async () => {
+    const clipboardData = new DataTransfer();
+    const picture = await new OffscreenCanvas(300, 200).getContext('2d')!.canvas.convertToBlob();
+    clipboardData.items.add(new File([picture], 'image.png', { type: 'image/png' }));
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+    document.activeElement!.dispatchEvent(paste);
+  });
+
+it('pictures that are pasted into a chat, or pasted and dropped on a new post, go with it', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   const { page } = await signedInPhone(desktop, ann);
   await page.getByTestId('main').waitFor();
   await openLink(page, `quonapp://convo/chat?imid=quon-${ben.userId}&type=1`);
   await page.getByTestId('chat_text').click();
-  await page.getByTestId('chat_text').evaluate(async (field) => {
-    const clipboardData = new DataTransfer();
-    const picture = await new OffscreenCanvas(300, 200).getContext('2d')!.canvas.convertToBlob();
-    clipboardData.items.add(new File([picture], 'image.png', { type: 'image/png' }));
-    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
-  });
+  await pastePicture(page);
   await page.getByTestId('permission_notice').getByRole('button').first().click();
   await page.getByText('完成 (1)').click();
   await page.getByTestId('image_preview').getByText('发送').click();
   await page.getByRole('log').getByRole('button', { name: '图片' }).waitFor(soon);
+
+  await page.goBack();
+  await page.getByTestId('tab_post').click();
+  await page.getByRole('button', { name: '发布' }).click();
+  await page.getByTestId('publish_text').click();
+  await pastePicture(page);
+  await page.getByText('完成 (1)').click();
+  // Beside the phone, as nobody aims there.
+  const files = [fileURLToPath(new URL('../assets/app_icon.png', import.meta.url))];
+  const browser = await page.context().newCDPSession(page);
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    const data = { items: [], files, dragOperationsMask: 1 };
+    await browser.send('Input.dispatchDragEvent', { type, x: 200, y: 400, data });
+  }
+  await page.getByText('完成 (2)').click();
+  await expect.poll(() => page.getByTestId('publish').getByRole('button', { name: '删除' }).count()).toBe(2);
 });
 
 it('at a keyboard, the number, Tab, the password and Enter log in', async () => {
@@ -186,4 +208,30 @@ it('whoever begins a post types at once', async () => {
   await page.getByTestId('publish_text').waitFor();
   await page.keyboard.type('hello');
   await expect.poll(() => page.getByTestId('publish_text').innerText()).toBe('hello');
+});
+
+it('a mouse gets at what can be done with a chat, and by its wheel at all of the phone in a low window', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  await control('say', { from: ben.userId, to: ann.userId, text: '你好' });
+  const { page } = await signedInPhone({ ...desktop, viewport: { width: 900, height: 500 } }, ann);
+  await page.getByTestId('tab_chat').click();
+  const row = page.locator('[data-testid^=convo_item_]').first();
+  await row.click({ button: 'right' });
+  await expectSeen(page.getByRole('button', { name: '隐藏' }).first());
+  await row.click();
+
+  const [top, foot] = [page.getByRole('heading', { name: '消息' }), page.getByTestId('tab_me')];
+  for (const [way, end] of [
+    [-3000, top],
+    [3000, foot],
+  ] as const) {
+    await row.hover();
+    await expect
+      .poll(async () => {
+        await page.mouse.wheel(0, way);
+        const { y, height } = (await end.boundingBox())!;
+        return y >= 0 && y + height <= 500;
+      }, soon)
+      .toBe(true);
+  }
 });

@@ -25,6 +25,12 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
 
   /** The keyboard and screen readers get to the actions without a finger. */
   const show = () => isOpen || setState('open');
+  /** A mouse asks with its other button for what can be done. */
+  const openMenu = (event: MouseEvent) => {
+    if ((event.nativeEvent as PointerEvent).pointerType !== 'mouse') return;
+    event.preventDefault();
+    show();
+  };
   const closeInstead = (tap: MouseEvent) => {
     tap.stopPropagation();
     setState('closed');
@@ -44,6 +50,7 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
         // With keys he has left the actions. A finger only closes them with its tap.
         onFocusCapture={({ target }) => target.matches(':focus-visible') && setState('closed')}
         onClickCapture={(event) => isOpen && closeInstead(event)}
+        onContextMenuCapture={openMenu}
       >
         {children}
       </div>
