@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { type Phone, phone } from './support/phone';
 import { signedInPhone } from './support/signIn';
@@ -48,11 +49,24 @@ it('leaves a slow line to its pages before the Chinese font takes it', async () 
   await expect.poll(await startSlowly(await signedInPhone()), { timeout: 20_000 }).toBe(true);
 });
 
-it('ends when the user disagrees', async () => {
-  const { page } = await phone();
+it('ends when the user disagrees: where he came from, however slowly that answers, or with nothing', async () => {
+  const { page, restart } = await phone();
   const app = page.url();
-  await page.getByText('不同意，退出应用').click();
-  await expect.poll(() => page.isClosed() || page.url()).not.toBe(app);
+  const disagree = (shown: Page) => shown.getByText('不同意，退出应用').click({ noWaitAfter: true });
+  const before = new URL('/app_icon.png', app).href;
+  await page.goto(before);
+  await restart();
+  await page.route(before, async (request) => {
+    await page.waitForTimeout(1000);
+    await request.continue();
+  });
+  await disagree(page);
+  await expect.poll(() => page.url()).toBe(before);
+
+  const newTab = await page.context().newPage();
+  await newTab.goto(app);
+  await disagree(newTab);
+  await expect.poll(() => newTab.url()).toBe('about:blank');
 });
 
 it('says that it could not start, and tries again', async () => {

@@ -25,7 +25,8 @@ export class BackButton {
     window.removeEventListener('popstate', this.step);
     window.close();
     const nothingBefore = setTimeout(() => location.replace('about:blank'), LEAVE_MS);
-    window.addEventListener('pagehide', () => clearTimeout(nothingBefore));
+    // What was there may take its time to answer, or be a page that the browser has to fetch again.
+    window.addEventListener('beforeunload', () => clearTimeout(nothingBefore));
     history.go(-PRESSES - 1);
   }
 
