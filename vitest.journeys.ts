@@ -2,6 +2,7 @@ import { availableParallelism } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
+import { testAccounts } from './backend/seed/demoAccounts.ts';
 
 /** The largest files first, so that none is left over at the end; faces take a minute with few lines. */
 class SlowestFirst extends BaseSequencer {
@@ -19,8 +20,8 @@ export default defineConfig({
     include: ['journeys/**/*.journey.ts'],
     globalSetup: 'journeys/support/startServers.ts',
     environment: 'node',
-    // The servers take what is left of the machine.
-    maxWorkers: Math.max(4, availableParallelism() - 2),
+    // Each has an account of its own, and the servers take what is left of the machine.
+    maxWorkers: Math.min(testAccounts.length, Math.max(4, availableParallelism() - 2)),
     // A worker keeps its browser from file to file.
     isolate: false,
     sequence: { sequencer: SlowestFirst },

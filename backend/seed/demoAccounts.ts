@@ -7,4 +7,4 @@ export const demoAccounts = [
 ];
 
 /** More of them, for tests that run side by side: a second phone would drive out the first. */
-export const testAccounts = [3, 4, 5, 6].map((digit) => ({ phone: `1380000000${digit}`, password }));
+export const testAccounts = [3, 4, 5, 6, 7, 8].map((digit) => ({ phone: `1380000000${digit}`, password }));
