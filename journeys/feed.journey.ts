@@ -5,7 +5,7 @@ import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, gateway, newUser } from './support/backEnd';
 import { drag } from './support/drag';
-import { newPost } from './support/posts';
+import { findInFeed, newPost } from './support/posts';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 import { expectSamePlaceWhenTurned } from './support/turn';
@@ -33,7 +33,7 @@ it('a like is the same in both feeds and on the post’s page, whoever has heard
   const { page } = await signedInPhone({}, await newUser());
   const { hot, follow, showHot, showFollow, changeLayout } = await openFeeds(page);
   await changeLayout();
-  const card = hot.getByTestId(`list_post_${postId}`);
+  const card = await findInFeed(hot, `list_post_${postId}`);
   await card.getByRole('button', { name: '关注' }).tap();
   await card.getByRole('button', { name: '关注' }).waitFor({ state: 'detached' });
   await card.getByRole('button', { name: '点赞' }).tap();
@@ -55,7 +55,7 @@ it('a tile that a finger holds is liked, and neither opens nor follows a finger 
   const { postId } = await newPost('按住就是喜欢');
   const { page } = await signedInPhone();
   const { hot } = await openFeeds(page);
-  const tile = hot.getByTestId(`fall_post_${postId}`);
+  const tile = await findInFeed(hot, `fall_post_${postId}`);
   const isLiked = () => tile.getByRole('button', { name: '点赞' }).getAttribute('aria-pressed');
   const { x, y } = (await tile.boundingBox())!;
   await drag(page, [x + 50, y + 150], [x + 50, y + 100], { hold: 100, rest: 600 });
@@ -69,7 +69,7 @@ it('whoever likes what has just been hidden learns why he can’t, and it leaves
   const { postId, hide } = await newPost('这条马上就藏起来');
   const { page } = await signedInPhone({}, await newUser());
   const { hot } = await openFeeds(page);
-  const like = hot.getByTestId(`fall_post_${postId}`).getByRole('button', { name: '点赞' });
+  const like = (await findInFeed(hot, `fall_post_${postId}`)).getByRole('button', { name: '点赞' });
   await hide();
   await like.tap();
   expect(await like.getAttribute('aria-pressed')).toBe('true');

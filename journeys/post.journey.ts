@@ -5,14 +5,18 @@ import { expect, it } from 'vitest';
 import { Comment, PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import { gateway } from './support/backEnd';
-import { newPost } from './support/posts';
+import { findInFeed, newPost } from './support/posts';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 import { expectSamePlaceWhenTurned } from './support/turn';
 
-async function openPost(page: Page, postId: number) {
+async function findCard(page: Page, postId: number) {
   await page.getByTestId('tab_post').tap();
-  const card = page.getByTestId(`fall_post_${postId}`);
+  return findInFeed(page.getByTestId('public'), `fall_post_${postId}`);
+}
+
+async function openPost(page: Page, postId: number) {
+  const card = await findCard(page, postId);
   await card
     .getByRole('button')
     .first()
@@ -61,8 +65,7 @@ it('a comment with a person and a picture in it is read by everybody', async () 
 it('a like on a card is there on the post’s page, and the other way round', async () => {
   const { postId } = await newPost('今天的云像一条鲸鱼');
   const { page } = await signedInPhone();
-  await page.getByTestId('tab_post').tap();
-  const like = page.getByTestId(`fall_post_${postId}`).getByRole('button', { name: '点赞' });
+  const like = (await findCard(page, postId)).getByRole('button', { name: '点赞' });
   await like.tap();
   const { post } = await openPost(page, postId);
   const liked = post.getByRole('button', { pressed: true });

@@ -5,7 +5,7 @@ import { newUser } from './support/backEnd';
 import { readCall } from './support/calls';
 import { drag } from './support/drag';
 import { openLink } from './support/openLink';
-import { ownPosts, postWithVideo } from './support/posts';
+import { findInFeed, ownPosts, postWithVideo } from './support/posts';
 import { repeatVideo } from './support/repeatVideo';
 import { signedInPhone } from './support/signIn';
 
@@ -61,7 +61,7 @@ it('photos in the order into which they were dragged reach another phone, and ar
   await sent.approve(written.postId);
   const ben = await signedInPhone();
   await ben.page.getByTestId('tab_post').tap();
-  const card = ben.page.getByTestId(`fall_post_${written.postId}`);
+  const card = await findInFeed(ben.page.getByTestId('public'), `fall_post_${written.postId}`);
   await card.locator('img').first().waitFor();
   await card.getByRole('button', { name: '点赞' }).tap();
   const likes = async () => (await ownPosts(demoAccounts[0]!)).withText(text).likeCount;

@@ -1,6 +1,7 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
 import { createClient } from '@connectrpc/connect';
-import { inject } from 'vitest';
+import type { Locator } from 'playwright-core';
+import { expect, inject } from 'vitest';
 import {
   Comment,
   Post,
@@ -34,6 +35,20 @@ export async function newPost(content: string, photos = 0) {
     comments: async () =>
       (await createClient(Comment, gateway()).getCommentList({ postId, size: 20 }, options)).list,
   };
+}
+
+/** A post's tile or card in a feed, which draws only what is near: others write meanwhile, and its reader scrolls down to it. */
+export async function findInFeed(feed: Locator, testId: string): Promise<Locator> {
+  const post = feed.getByTestId(testId);
+  await feed.getByRole('article').first().waitFor();
+  const look = async () => {
+    if ((await post.count()) > 0) return true;
+    await feed.evaluate((view) => view.scrollBy(0, view.clientHeight / 2));
+    return false;
+  };
+  await expect.poll(look, { message: testId }).toBe(true);
+  await post.scrollIntoViewIfNeeded();
+  return post;
 }
 
 /** What an account has published, the latest first. */
