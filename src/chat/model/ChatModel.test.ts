@@ -438,6 +438,26 @@ describe('what is written', () => {
     expect([texts(chat), chat.composer.draft.text]).toEqual([['hello'], '']);
   });
 
+  it('stands alone, also when its writer goes on while the phone still opens its database', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    const { composer } = chat;
+    await eventually(() => expect([chat.history.noMore, chat.channel]).toEqual([true, expect.anything()]));
+    const opening = vi.spyOn(app.im, 'untilStoreOpen');
+    const writeInHaste = async (isOpen: boolean) => {
+      let open = () => {};
+      opening.mockReturnValueOnce(new Promise((resolve) => (open = () => resolve(isOpen))));
+      const sent = [say(chat, 'hello'), say(chat, 'are you there')];
+      composer.draft.typed('half a sent', 11);
+      await eventually(() => expect(opening).toHaveBeenCalled());
+      open();
+      await Promise.all(sent);
+      return [texts(chat), composer.draft.text];
+    };
+    expect(await writeInHaste(false)).toEqual([[], 'hello\nare you there\nhalf a sent']);
+    expect(await writeInHaste(true)).toEqual([['hello', 'are you there'], 'half a sent']);
+  });
+
   it('waits without a network, is there in the next run, and goes out by itself', async () => {
     const kept = new KeptOnPhone();
     const before = await world.startApp(ann, { kept });

@@ -1,4 +1,5 @@
 import { makeAutoObservable } from 'mobx';
+import { SingleFlight } from '@/app/SingleFlight';
 import { type TextKey, t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
 import { EmojiContent, type MessageContent, TextContent } from '@/im/contents';
@@ -20,6 +21,7 @@ export class Composer implements ChatInputTarget, MessageSender {
   readonly panels: InputPanels;
   readonly functions: readonly ChatFunction[];
   readonly voice?: VoiceInput;
+  private readonly sendingTexts = new SingleFlight(() => this.sendTexts());
 
   constructor(
     private readonly context: ChatContext,
@@ -37,10 +39,8 @@ export class Composer implements ChatInputTarget, MessageSender {
     return this.unsent.field;
   }
 
-  /** Nobody answers what was taken back meanwhile. */
   get quoted(): MessageRecord | undefined {
-    const { answered } = this.unsent;
-    return answered?.extra.revoke ? undefined : answered;
+    return unlessRecalled(this.unsent.answered);
   }
 
   get quote(): InputQuote | undefined {
@@ -73,11 +73,9 @@ export class Composer implements ChatInputTarget, MessageSender {
     if (this.quoted) this.showMessage(this.quoted.clientMsgNo);
   }
 
-  /** The text stays in its field until it can be stored: whoever leaves before that finds it there. */
   async sendText(): Promise<void> {
-    if (this.unsent.isBlank || !(await this.isReady()) || this.context.signal.aborted) return;
-    const { quoted } = this;
-    await this.unsent.leave((text) => this.store(TextContent.create({ text }), quoted));
+    this.unsent.leave();
+    await this.sendingTexts.run();
   }
 
   async sendSticker({ id, name }: Sticker): Promise<void> {
@@ -92,6 +90,17 @@ export class Composer implements ChatInputTarget, MessageSender {
   mayWrite(): Promise<boolean> {
     const { kind, services, im } = this.context;
     return kind.checksBan ? mayWrite(services) : im.askToReturn();
+  }
+
+  /** One after the other, in the order in which they were written. */
+  private async sendTexts(): Promise<void> {
+    const { unsent, context } = this;
+    const store = (text: string, answered?: MessageRecord) =>
+      this.store(TextContent.create({ text }), unlessRecalled(answered));
+    while (unsent.isLeaving) {
+      const isGone = (await this.isReady()) && !context.signal.aborted && (await unsent.storeNext(store));
+      if (!isGone) unsent.comeBack();
+    }
   }
 
   /** Whether the user may write, and the phone can keep it. */
@@ -127,6 +136,9 @@ export class Composer implements ChatInputTarget, MessageSender {
     this.panels.close();
   }
 }
+
+/** Nobody answers what was taken back meanwhile. */
+const unlessRecalled = (message?: MessageRecord) => (message?.extra.revoke ? undefined : message);
 
 function replyTo({ messageId, messageSeq, fromUid, body }: MessageRecord) {
   return { rootMid: '', messageId, messageSeq, fromUid, fromName: '', payload: body };

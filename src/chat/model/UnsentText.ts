@@ -8,6 +8,11 @@ import type { ChatContext } from './ChatContext';
 /** In ms: an app that is ended while somebody writes loses no more than that. */
 const KEEP_DELAY = 1000;
 
+interface Written {
+  text: string;
+  answered?: MessageRecord;
+}
+
 /** What somebody is writing in a chat, the message that it answers, and what the phone keeps of both. */
 export class UnsentText {
   readonly field = new RichInputState(MAX_TEXT_LENGTH);
@@ -17,6 +22,8 @@ export class UnsentText {
   private isRestored = false;
   /** From an earlier visit, and not in the field yet. */
   private older = '';
+  /** Have left the field, and wait until they can be stored. */
+  private leaving: readonly Written[] = [];
 
   constructor(private readonly context: ChatContext) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -25,6 +32,10 @@ export class UnsentText {
   /** Nothing but spaces. */
   get isBlank(): boolean {
     return this.field.text.trim() === '';
+  }
+
+  get isLeaving(): boolean {
+    return this.leaving.length > 0;
   }
 
   /** A phone may end an app that was left, without a word. */
@@ -57,11 +68,12 @@ export class UnsentText {
     if (!im.isStoreOpen()) return;
     // Whoever types and leaves before the phone has told him of an older text loses neither.
     if (!this.isRestored) void this.restore(await im.channels.getChannel(channel));
-    const written = this.older + this.field.text;
+    const { text: unsent, answered: quoted } = this.whole;
+    const written = this.older + unsent;
     // Keyboards put spaces behind words: one that is left alone can't be sent, and would hide what was said last.
     const text = written.trim() && written;
     // What an older one answers may still be looked for.
-    const found = this.answered?.clientMsgNo ?? (this.older ? this.kept.answered : undefined);
+    const found = quoted?.clientMsgNo ?? (this.older ? this.kept.answered : undefined);
     const answered = text === '' ? undefined : found;
     if (text === this.kept.text && answered === this.kept.answered) return;
     this.kept = { text, answered };
@@ -71,20 +83,42 @@ export class UnsentText {
     await known;
   }
 
-  /** The field is free for the next text at once; one that couldn't be stored comes back into it. */
-  async leave(send: (text: string) => Promise<boolean>): Promise<void> {
+  /** The field is free for the next text at once. */
+  leave(): void {
     // A second tap finds nothing to send any more.
     if (this.isBlank) return;
-    const { field, answered } = this;
-    const { text } = field;
-    field.reset();
+    this.leaving = [...this.leaving, { text: this.field.text, answered: this.answered }];
+    this.field.reset();
     this.answered = undefined;
-    if (!(await send(text.trim())))
-      runInAction(() => {
-        field.reset(text + field.text);
-        this.answered ??= answered;
-      });
+  }
+
+  /** The first that has left; one that couldn't be stored stands there again. */
+  async storeNext(store: (text: string, answered?: MessageRecord) => Promise<boolean>): Promise<boolean> {
+    const [next, ...others] = this.leaving;
+    this.leaving = others;
+    const isStored = await store(next!.text.trim(), next!.answered);
+    if (!isStored) runInAction(() => (this.leaving = [next!, ...this.leaving]));
     void this.save();
+    return isStored;
+  }
+
+  /** What can't go is in the field again, before what was written since. */
+  comeBack(): void {
+    const { text, answered } = this.whole;
+    this.leaving = [];
+    this.field.reset(text);
+    this.answered = answered;
+    void this.save();
+  }
+
+  /** All that isn't stored as a message, in the order in which it was written. */
+  private get whole(): Written {
+    const { text } = this.field;
+    const parts = [...this.leaving, { text, answered: this.answered }];
+    return {
+      text: parts.flatMap((part) => part.text || []).join('\n'),
+      answered: parts.find((part) => part.answered)?.answered,
+    };
   }
 
   private async findAnswered(clientMsgNo: string): Promise<void> {
