@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { createClient } from '@connectrpc/connect';
 import type { Locator, Page } from 'playwright-core';
 import sharp from 'sharp';
@@ -7,7 +8,6 @@ import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, gateway, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { type Phone, phone } from './support/phone';
-import { expectSeen } from './support/seen';
 import { signedInPhone, signIn } from './support/signIn';
 import { expectSamePlaceWhenTurned } from './support/turn';
 
@@ -299,12 +299,14 @@ it('whoever taps as a banner leaves, or as another conversation comes up, opens 
   };
   // Nothing is announced over the ad.
   await page.getByTestId('splash_ad').waitFor({ state: 'detached' });
-  // A banner leaves under the finger.
-  const banner = page.getByTestId('message_banner');
-  const isTold = () => say(people[0]!, ann, '睡了吗').then(() => banner.isVisible());
-  await expect.poll(isTold, { ...soon, interval: 1000 }).toBe(true);
-  await expectSeen(banner);
-  const press = await banner.evaluateHandle(tapAsItMoves, 'before' as const);
+  // A banner leaves under the finger. It stands for three seconds: the finger waits there before the message comes.
+  // One that still tells of an earlier message leads elsewhere.
+  const banner = page.getByTestId('message_banner').filter({ hasText: '睡了吗' });
+  const pressing = banner.evaluateHandle(tapAsItMoves, 'before' as const);
+  const isPressed = () => Promise.race([pressing.then(() => true), wait(1000, false)]);
+  do await say(people[0]!, ann, '睡了吗');
+  while (!(await isPressed()));
+  const press = await pressing;
   await press.evaluate(({ tapped }) => tapped);
   await page.getByTestId('chat').getByText('睡了吗').first().waitFor();
   await goBack();
@@ -320,22 +322,23 @@ it('whoever taps as a banner leaves, or as another conversation comes up, opens 
 }, 60_000);
 
 /** Runs in the page: a finger comes down on something just before or after that makes way for something else. */
-function tapAsItMoves(pressed: Element, when: 'before' | 'after'): { tapped: Promise<void> } {
-  const { left, top, height } = pressed.getBoundingClientRect();
-  const [clientX, clientY] = [left + 100, top + height / 2];
+async function tapAsItMoves(pressed: Element, when: 'before' | 'after'): Promise<{ tapped: Promise<void> }> {
+  const place = () => {
+    const { left, top, height } = pressed.getBoundingClientRect();
+    return [left + 100, top + height / 2] as const;
+  };
+  const nextFrame = () => new Promise(requestAnimationFrame);
+  while (!pressed.contains(document.elementFromPoint(...place()))) await nextFrame();
+  const [clientX, clientY] = place();
   const touch = { clientX, clientY, pointerId: 9, pointerType: 'touch', isPrimary: true, detail: 1 };
   const touched = () => document.elementFromPoint(clientX, clientY)!;
   const send = (type: string) =>
     touched().dispatchEvent(new PointerEvent(type, { ...touch, bubbles: true, cancelable: true }));
   if (when === 'before') send('pointerdown');
-  const tapped = new Promise<void>((resolve) => {
-    const follow = () => {
-      if (pressed.contains(touched())) return requestAnimationFrame(follow);
-      if (when === 'after') send('pointerdown');
-      send('click');
-      resolve();
-    };
-    follow();
-  });
-  return { tapped };
+  const tap = async () => {
+    while (pressed.contains(touched())) await nextFrame();
+    if (when === 'after') send('pointerdown');
+    send('click');
+  };
+  return { tapped: tap() };
 }
