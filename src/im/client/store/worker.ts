@@ -33,8 +33,9 @@ let opening: Promise<number> | undefined;
 let database: SqliteHandle | undefined;
 let host: StoreHost | undefined;
 /**
- * A full phone takes no message any more. The server has them all: the database goes on in memory, and the next start
- * tries the disk again. False when something else went wrong.
+ * A full phone takes no message any more, and a private window forgets its files when nobody has written for a while.
+ * The server has all messages: the database goes on in memory, and the next start tries the disk again. False when
+ * something else went wrong.
  */
 let leaveDisk = (_reason: unknown) => false;
 
@@ -83,9 +84,9 @@ async function open(uid: string, schemaVersion: number, returns = false): Promis
   };
   leaveDisk = (reason) => {
     const code = codeOf(sqlite, reason);
-    const isFull = code === sqlite.capi.SQLITE_FULL || code === sqlite.capi.SQLITE_IOERR;
-    if (isFull) goOnInMemory(reason, true);
-    return isFull;
+    const isLost = code === sqlite.capi.SQLITE_FULL || code === sqlite.capi.SQLITE_IOERR;
+    if (isLost) goOnInMemory(reason, isDiskFull);
+    return isLost;
   };
   try {
     const options = { directory: `im/${name}`, verbosity: 0 };
@@ -141,6 +142,10 @@ interface WorkersFile extends FileSystemFileHandle {
   createSyncAccessHandle(): Promise<unknown>;
 }
 
+interface WorkersHandle {
+  write(data: ArrayBufferView, options: object): number;
+}
+
 // The files of a page that has just gone, or that gives them up, take a moment to come free, one after the other. SQLite
 // gives up at the first that it can't have, yet goes on holding the others, and could never open them again.
 const files = FileSystemFileHandle.prototype as WorkersFile;
@@ -154,6 +159,18 @@ files.createSyncAccessHandle = async function () {
       await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
     }
   }
+};
+
+// SQLite calls all that can't be written the same. Only the browser says why: it gives this in place of a length.
+const NO_SPACE = 2 ** 32 - 8;
+let isDiskFull = false;
+const { FileSystemSyncAccessHandle } = globalThis as unknown as Record<string, { prototype: WorkersHandle }>;
+const handles = FileSystemSyncAccessHandle!.prototype;
+const { write } = handles;
+handles.write = function (...args) {
+  const written = write.apply(this, args);
+  isDiskFull ||= written === NO_SPACE;
+  return written;
 };
 
 function close(): void {
