@@ -117,6 +117,25 @@ it('without a network the feed says so, keeps what it has, and loads once it is 
   await follow.getByRole('article').first().waitFor();
 });
 
+it('what has failed is tried again at once when its reader comes back to it', async () => {
+  const { page, errors, restart } = await signedInPhone();
+  let isDown = true;
+  await page.routeWebSocket(/\/rpc/, (socket) => {
+    if (isDown) socket.close();
+    else socket.connectToServer();
+  });
+  await restart();
+  await page.getByTestId('tab_post').tap();
+  const hot = page.getByTestId('public');
+  await hot.getByRole('button', { name: '重试' }).waitFor();
+  await page.getByTestId('tab_me').tap();
+  await hot.waitFor({ state: 'hidden' });
+  errors.length = 0;
+  isDown = false;
+  await page.getByTestId('tab_post').tap();
+  await hot.getByRole('article').first().waitFor({ timeout: 3000 });
+});
+
 it('what could not be had without a network comes by itself once it is back', async () => {
   const { page, errors } = await signedInPhone();
   const { hot } = await openFeeds(page);
@@ -141,9 +160,9 @@ it('tiles fill the screen wherever it is scrolled, also after a list or a page s
   const { page } = await signedInPhone();
   const { hot, changeLayout } = await openFeeds(page);
   await changeLayout();
-  await hot.getByTestId(`list_post_${postId}`).waitFor();
+  await findInFeed(hot, `list_post_${postId}`);
   await changeLayout();
-  const tile = hot.getByTestId(`fall_post_${postId}`);
+  const tile = await findInFeed(hot, `fall_post_${postId}`);
   const text = tile.getByText(/^My grandmother/);
   expect(await text.evaluate((words) => words.scrollHeight - words.clientHeight)).toBe(0);
   await tile.getByRole('button').first().tap();
@@ -157,7 +176,6 @@ it('tiles fill the screen wherever it is scrolled, also after a list or a page s
   await expectSamePlaceWhenTurned(page, hot, 'article');
   await changeLayout();
   await hot.evaluate((feed) => feed.scrollTo(0, 2000));
-  await page.waitForTimeout(500);
   await expectSamePlaceWhenTurned(page, hot, 'article');
 });
 
