@@ -4,16 +4,16 @@ import { expect } from 'vitest';
 /** What somebody reads in the middle of a list is still there on a phone that is turned on its side, and back again. */
 export async function expectSamePlaceWhenTurned(page: Page, list: Locator, row: string): Promise<void> {
   const { width, height } = page.viewportSize()!;
-  const read = await list.evaluateHandle((view, selector) => {
-    const { left, top, width, height } = view.getBoundingClientRect();
-    const middle = document.elementsFromPoint(left + width / 4, top + height / 2);
-    return middle
-      .map((part) => part.closest(selector))
-      .find(Boolean)
-      ?.getAttribute('data-testid');
-  }, row);
-  const id = await read.jsonValue();
-  expect(id).toBeTruthy();
+  // Between two rows, or over an ad, it is the next one.
+  const find = () =>
+    list.evaluate((view, selector) => {
+      const { top, height } = view.getBoundingClientRect();
+      const rows = [...view.querySelectorAll(selector)];
+      const read = rows.find((row) => row.getBoundingClientRect().bottom > top + height / 2);
+      return read?.getAttribute('data-testid');
+    }, row);
+  await expect.poll(find).toBeTruthy();
+  const id = await find();
   const placeOf = async () => {
     const [view, part] = await Promise.all([
       list.boundingBox(),
