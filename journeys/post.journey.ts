@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { Comment, PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
-import { gateway } from './support/backEnd';
+import { control, gateway, newUser } from './support/backEnd';
 import { findInFeed, newPost } from './support/posts';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
@@ -27,7 +27,9 @@ async function openPost(page: Page, postId: number) {
 
 it('a comment with a person and a picture in it is read by everybody', async () => {
   const { postId, comments } = await newPost('第一次在雨里跑完十公里');
-  const { page, screenshot } = await signedInPhone();
+  const member = await newUser({ nickname: '木野' });
+  await control('member', { userId: member.userId, months: 1 });
+  const { page, screenshot } = await signedInPhone({}, member);
   const { post, field } = await openPost(page, postId);
   await post.getByText('友善的评论是交流的起点').tap();
   await page.keyboard.type('一起吧 @');
@@ -56,7 +58,7 @@ it('a comment with a person and a picture in it is read by everybody', async () 
   await post.getByRole('link', { name: '@南风' }).waitFor();
   expect(await post.getByTestId('bottom').getByText('1', { exact: true }).count()).toBe(1);
   const [comment] = await comments();
-  expect(comment!.content).toBe('一起吧 @南风 明天见！');
+  expect(comment).toMatchObject({ content: '一起吧 @南风 明天见！', author: { nickname: '木野' } });
   expect(Object.keys(comment!.mentions)).toEqual(['南风']);
   expect(comment!.image).toMatch(/^https:/);
 });
