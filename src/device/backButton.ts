@@ -1,6 +1,7 @@
 const BOTTOM = 'bottom';
 const TOP = 'top';
-const LEAVE_MS = 300;
+/** A busy browser sets off no sooner. */
+const LEAVE_MS = 1000;
 /** Whoever sees nothing happen presses again: the browser goes on while the page is busy, and must not reach the end. */
 const PRESSES = 5;
 
