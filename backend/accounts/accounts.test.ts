@@ -108,6 +108,11 @@ test('whoever guesses at somebody’s number locks himself out, and not its owne
   for (let n = 0; n < 10; n++)
     await expect(on('his').loginByPwd({ phone, password: guess })).rejects.toBeDefined();
   await expect(on('his').loginByPwd({ phone, password })).rejects.toEqual(refused(Code.ResourceExhausted));
+
+  const ask = (guid: string) => world.call(Sms, '', { 'x-guid': guid }).sendCodeByTencent({ phone });
+  for (let n = 0; n < 5; n++) await ask('another');
+  await expect(ask('another')).rejects.toEqual(refused(Code.ResourceExhausted));
+  await expect(ask('his')).resolves.toBeDefined();
 });
 
 test('WeChat and QQ accounts link a phone once and then let in by themselves', async () => {

@@ -355,6 +355,11 @@ describe('after sending', () => {
     });
     // An answer without a photo of one's own is none.
     await write(ben, anna, { type: 26, exchange: { id: exchangeId, url: 'quon-im/gone.jpg' } });
+    // Nor is one that she couldn't open.
+    const refused = 'quon-audit-test/ui/refused.jpg';
+    const file = { owner: ben.id, contentType: 'image/jpeg', size: 1, review: 'refused' } as const;
+    world.backend.media.objects.put(refused, file);
+    await write(ben, anna, { type: 26, exchange: { id: exchangeId, url: refused } });
     // Nor is one that stands where her phone doesn't look.
     await write(ben, anna, { ...photo, ...photo.exchange, exchange: { id: exchangeId, url: '' } });
     expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: true });

@@ -63,7 +63,8 @@ export class Swaps {
     const { media } = this.backend;
     // Nobody gets a photo for an empty frame.
     const swap = this.swaps.get(id);
-    if (!swap || !media.isOwn(media.pathOf(url), userIdOf(message.from))) return;
+    const path = media.pathOf(url);
+    if (!swap || !media.isOwn(path, userIdOf(message.from)) || !media.isPresentable(path)) return;
     if (message.from === swap.from && message.to === swap.to && swap.offer === undefined) {
       this.swaps.patch(id, { offer: message.id });
     } else if (message.from === swap.to && message.to === swap.from) {

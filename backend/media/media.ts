@@ -139,6 +139,12 @@ export class Media {
     return isSeedFile(path) || (userId !== undefined && this.objects.get(path)?.owner === userId);
   }
 
+  /** Whether others can open it once its owner has given it to them: not what was refused, taken back or still waits. */
+  isPresentable(path: string): boolean {
+    if (path.startsWith(`${chatBucket}/`)) return !this.objects.get(path)?.restricted;
+    return this.isApproved(path) && !this.objects.get(path)?.restricted;
+  }
+
   isApproved(path: string): boolean {
     return isSeedFile(path) || this.objects.get(path)?.review === 'approved';
   }

@@ -33,11 +33,14 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
   /** More than anybody reads: numbers are guessed one after the other. */
   const reading = new RateLimiter(now, 500, hour);
 
-  const countReading = ({ userId }: Caller) => {
+  /** A phone that is new asks for the names of all with whom its user writes. */
+  const naming = new RateLimiter(now, 10_000, hour);
+
+  const count = (limiter: RateLimiter, { userId }: Caller) => {
     const name = String(userId);
-    if (!reading.allows(name))
+    if (!limiter.allows(name))
       throw resourceExhausted('浏览太频繁，请稍后再试', 'You have looked at many profiles, try again later');
-    reading.count(name);
+    limiter.count(name);
   };
 
   /** Refuses when the caller may not change the profile. */
@@ -161,7 +164,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const caller = callerOf(context);
       const user = users.get(sourceId);
       if (!user || hasEnded(user)) throw unknownUser();
-      if (sourceId !== caller.userId) countReading(caller);
+      if (sourceId !== caller.userId) count(reading, caller);
       backend.visits.record(caller.userId, user.id, shadowNumber > 0);
       const { profile, settings } = user;
       const isAlbumOpen = mayOpenAlbum(backend, caller.userId, user);
@@ -196,6 +199,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const caller = callerOf(context);
       const user = users.get(sourceId);
       if (!user || hasEnded(user)) throw unknownUser();
+      count(reading, caller);
       const { nickname, intro, avatar } = user.profile;
       const zh = caller.language === 'zh';
       return {
@@ -215,6 +219,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const caller = callerOf(context);
       const cards = imUids.map((uid) => {
         if (isSystemAccount(uid)) return [uid, { nickname: systemNames[uid] }];
+        count(naming, caller);
         const user = users.get(userIdOf(uid) ?? 0);
         return [uid, user ? personCard(backend, caller, user) : { isInvalid: true }];
       });

@@ -343,5 +343,10 @@ test('nobody reads profiles number by number for long', async () => {
   await user.getHomepage({ sourceId: reader.id });
   await Promise.all(Array.from({ length: 500 }, visit));
   await expect(visit()).rejects.toThrow('浏览太频繁');
+  await expect(user.shareUser({ sourceId: host.id })).rejects.toThrow('浏览太频繁');
   await expect(user.getHomepage({ sourceId: reader.id })).resolves.toBeDefined();
+  const imUids = Array.from({ length: 1000 }, (_, index) => `quon-${index}`);
+  const readNames = () => user.getMetaByImUids({ imUids });
+  await Promise.all(Array.from({ length: 10 }, readNames));
+  await expect(readNames()).rejects.toThrow('浏览太频繁');
 });
