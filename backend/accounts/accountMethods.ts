@@ -20,10 +20,13 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
 
   const guesses = new Guesses(now, [['number', 10]]);
 
-  /** Whoever holds somebody's phone for a moment can't find out his password with it. */
-  const isOwnPassword = (userId: number, ciphertext: string) =>
-    guesses.try(String(userId), { address: '' }, () =>
-      isPassword(passwords.decrypt(ciphertext) ?? '', users.get(userId)!.password),
+  const isPasswordOf = (userId: number, ciphertext: string) =>
+    isPassword(passwords.decrypt(ciphertext) ?? '', users.get(userId)!.password);
+
+  /** Whether one of them is right. Whoever holds somebody's phone for a moment can't find out his password with it. */
+  const knowsPassword = (userId: number, ...typed: string[]) =>
+    guesses.try(String(userId), { address: '' }, async () =>
+      (await Promise.all(typed.map((ciphertext) => isPasswordOf(userId, ciphertext)))).includes(true),
     );
 
   const newPassword = async (ciphertext: string) => {
@@ -35,7 +38,10 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
   const updatePhone: ServiceImpl<typeof User>['updatePhone'] = async ({ newPhone, code }, context) => {
     const { userId } = callerOf(context);
     if (!isPhone(newPhone)) throw badPhone();
-    const guesser = guesserOf(context, users.withPhone(newPhone));
+    const holder = users.withPhone(newPhone);
+    // A phone that missed the answer asks again.
+    if (holder?.id === userId) return {};
+    const guesser = guesserOf(context, holder);
     if (!(await smsCodes.accept(newPhone, code, guesser))) throw wrongCode();
     if (!makeRoom(backend, users.withPhone(newPhone), userId))
       throw failedPrecondition('该手机号已被使用', 'This number is already in use');
@@ -59,7 +65,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
       const { userId } = callerOf(context);
       const user = users.get(userId)!;
       // A phone that missed the answer asks again.
-      const isSame = user.password && (await isOwnPassword(userId, password));
+      const isSame = user.password && (await knowsPassword(userId, password));
       if (isSame) return { status: statusOf(backend, user) };
       if (user.password) throw failedPrecondition('密码已设置', 'There is a password already');
       return { status: statusOf(backend, users.patch(userId, { password: await newPassword(password) })) };
@@ -67,9 +73,9 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
 
     async updatePassword({ oldPwd, newPwd }, context) {
       const { userId, token } = callerOf(context);
-      if (!(await isOwnPassword(userId, oldPwd))) throw invalidArgument('密码错误', 'Wrong password');
-      // Whoever changes it to itself only asks whether it is right.
-      if (passwords.decrypt(newPwd) === passwords.decrypt(oldPwd)) return {};
+      if (!(await knowsPassword(userId, oldPwd, newPwd))) throw invalidArgument('密码错误', 'Wrong password');
+      // A phone that missed the answer asks again, and one that changes it to itself only asks whether it is right.
+      if (await isPasswordOf(userId, newPwd)) return {};
       users.patch(userId, { password: await newPassword(newPwd) });
       // Most likely somebody else knows the old one.
       sessions.endAll(userId, token);

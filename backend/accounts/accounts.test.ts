@@ -60,6 +60,23 @@ test('a new phone number registers, fills in what is missing and comes back by p
   await expect(world.call(User, first.token).getProfile({})).resolves.toBeDefined();
 });
 
+test('a changed password can be changed to the same again, by whoever missed the answer', async () => {
+  const { id, token } = world.person({ password: '' });
+  const account = world.call(User, token);
+  const [first, second, wrong] = await Promise.all(
+    ['first one', 'second one', 'a guess'].map((text) => world.encrypt(text)),
+  );
+  await account.initPwd({ password: first });
+  const change = () => account.updatePassword({ oldPwd: first, newPwd: second });
+  await change();
+  const other = world.backend.sessions.start(id);
+  await expect(change()).resolves.toBeDefined();
+  await expect(world.call(User, other).getProfile({})).resolves.toBeDefined();
+  await expect(account.updatePassword({ oldPwd: first, newPwd: wrong })).rejects.toEqual(
+    refused(Code.InvalidArgument),
+  );
+});
+
 test('passwords can’t be guessed: a number is closed for a while after ten wrong ones', async () => {
   const phone = '13912340002';
   world.backend.users.create(Date.now(), { phone });
@@ -191,7 +208,9 @@ test('what opens once opens again for a minute, for whoever missed the answer', 
   for (const call of [...calls, ...calls]) await expect(call()).resolves.toBeDefined();
   expect(world.backend.users.withPhone(phone)?.id).toBe(id);
   world.ahead += 2 * minute;
-  for (const call of calls) await expect(call()).rejects.toEqual(refused(Code.InvalidArgument));
+  const [updatePhone, ...others] = calls;
+  for (const call of others) await expect(call()).rejects.toEqual(refused(Code.InvalidArgument));
+  await expect(updatePhone!()).resolves.toBeDefined();
 
   // The account's owner hears, once, of each new key to it.
   const { chats } = world.backend.messenger;

@@ -106,41 +106,6 @@ describe('a call', () => {
     expect(app.toasts).toEqual(['requestTimedOut']);
   });
 
-  it('says nothing twice that can be said once, but looks whether it went through', async () => {
-    let phone = '1';
-    const updatePhone = vi.fn(() => {
-      phone = '2';
-      throw new ConnectError('connection closed', Code.Unavailable);
-    });
-    const app = fakeApi(({ service }) =>
-      service(UserService, { updatePhone, getProfile: () => ({ phone }) }),
-    );
-    app.session.token = 'of a number that changes';
-    expect(await User.updatePhone('1234', '2')).toBe(true);
-    vi.advanceTimersByTime(3000);
-    expect(await User.updatePhone('1234', '3')).toBe(false);
-    expect([updatePhone.mock.calls.length, app.toasts]).toEqual([2, ['serviceUnavailable']]);
-  });
-
-  it('takes for done what is refused because an attempt without an answer has done it', async () => {
-    let password = 'old';
-    let isBroken = true;
-    const updatePassword = ({ oldPwd, newPwd }: { oldPwd: string; newPwd: string }) => {
-      const isRight = oldPwd === password;
-      if (isRight) password = newPwd;
-      if (isBroken) throw new ConnectError('connection closed', Code.Unavailable);
-      if (!isRight) throw new ConnectError('密码错误', Code.InvalidArgument);
-      return {};
-    };
-    const app = fakeApi(({ service }) => service(UserService, { updatePassword }));
-    expect(await settle(User.updatePassword('new', 'old'))).toBe(false);
-    isBroken = false;
-    expect(await User.updatePassword('new', 'old')).toBe(true);
-    expect(app.toasts).toEqual(['serviceUnavailable']);
-    expect(await User.updatePassword('newer', 'wrong')).toBe(false);
-    expect(app.toasts).toEqual(['serviceUnavailable', '密码错误']);
-  });
-
   it('lets a fault in the handling of its reply reach the caller', async () => {
     const app = fakeApi(({ service }) => service(Post, { sharePost: () => ({}) }));
     app.cached.set = () => {

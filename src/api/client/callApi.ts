@@ -5,13 +5,7 @@
  * a reply that a page shows at once when it opens is cached; a refusal is shown to the user here and nowhere
  * else. Callers get the reply, or undefined when there is none; methods that answer nothing give true or false.
  */
-import {
-  create,
-  type DescMessage,
-  type DescMethodUnary,
-  type MessageInitShape,
-  type MessageShape,
-} from '@bufbuild/protobuf';
+import type { DescMessage, DescMethodUnary, MessageInitShape, MessageShape } from '@bufbuild/protobuf';
 import { type Empty, EmptySchema } from '@bufbuild/protobuf/wkt';
 import { Code, ConnectError as RpcStatusError } from '@connectrpc/connect';
 import { buildCallOptions } from './buildCallOptions';
@@ -61,9 +55,7 @@ export type Unanswered =
   /** The caller says it until he is answered: it is an error to him, and no news to the user. */
   | 'throw'
   /** The same for what must happen once: after one attempt the caller looks for it before he calls again. */
-  | 'throw at once'
-  /** For what can't be said again, as a code that is taken once: this looks whether it went through. */
-  | (() => Promise<boolean | undefined>);
+  | 'throw at once';
 
 const withdrawals = new Set([Code.NotFound, Code.PermissionDenied]);
 
@@ -130,21 +122,11 @@ async function send<Input extends DescMessage, Output extends DescMessage>(
     return (await transport.unary(method, undefined, timeout ?? timeoutMs, sent, input)).message;
   };
   if (unanswered === 'give up' || unanswered === 'throw at once') return attempt();
-  if (typeof unanswered === 'function')
-    return attempt().catch(async (error) => {
-      if (isUnanswered(error)) lost.add(method);
-      if (!lost.has(method) || !(await unanswered())) throw error;
-      lost.delete(method);
-      return create(method.output);
-    });
   return runWithRetry(() => attempt()).catch((error) => {
     if (unanswered === 'repeat' && isTimeout(error)) return runWithRetry(() => attempt(LAST_TIMEOUT));
     throw error;
   });
 }
-
-/** What may have gone through without an answer: the server may refuse it now because it is done. */
-const lost = new Set<DescMethodUnary>();
 
 /** Whether the caller deals himself with a call that wasn't answered. */
 const isCallers = ({ unanswered }: { unanswered?: Unanswered }) =>

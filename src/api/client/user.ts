@@ -78,19 +78,11 @@ export const User = {
     callApi(user.updateUserContact, { contacts: [contact] }, { unanswered: 'repeat' }),
 
   updatePhone: (code: string, newPhone: string, onRefused?: (code: Code) => void) =>
-    callApi(
-      user.updatePhone,
-      { newPhone, areaCode, code },
-      { unanswered: () => hasPhone(newPhone), onRefused },
-    ),
+    callApi(user.updatePhone, { newPhone, areaCode, code }, { unanswered: 'repeat', onRefused }),
   updatePhoneByTencent: (code: string, newPhone: string, onRefused?: (code: Code) => void) =>
-    callApi(
-      user.updatePhoneByTencent,
-      { newPhone, areaCode, code },
-      { unanswered: () => hasPhone(newPhone), onRefused },
-    ),
+    callApi(user.updatePhoneByTencent, { newPhone, areaCode, code }, { unanswered: 'repeat', onRefused }),
   updatePassword: (newPwd: string, oldPwd: string, onRefused?: () => void) =>
-    callApi(user.updatePassword, { oldPwd, newPwd }, { unanswered: () => hasPassword(newPwd), onRefused }),
+    callApi(user.updatePassword, { oldPwd, newPwd }, { unanswered: 'repeat', onRefused }),
   deregister: (reason: string, personalReason: string) =>
     callApi(user.deregister, { reason, personalReason }),
 
@@ -131,12 +123,7 @@ export interface PhoneBinding {
 export const UserConnect = {
   getConnectInfo: () => callApi(connect.getConnectInfo, {}, { cache: userKey('_security_sso_info') }),
   bindQQ: (openId: string) => callApi(connect.bindQQ, { openId }, { unanswered: 'repeat' }),
-  bindWechat: (code: string) =>
-    callApi(
-      connect.bindWechat,
-      { code },
-      { unanswered: async () => (await UserConnect.getConnectInfo())?.bindWechat },
-    ),
+  bindWechat: (code: string) => callApi(connect.bindWechat, { code }, { unanswered: 'repeat' }),
   unbind: (channel: schema.ConnectChannel) => callApi(connect.unbind, { channel }, { unanswered: 'throw' }),
 };
 
@@ -170,12 +157,6 @@ const withoutHidden = ({
   ),
   likeBodyType: likeBodyType.filter((type) => type !== schema.BodyType.HiddenBodyType),
 });
-
-const hasPhone = async (phone: string) => (await User.getProfile())?.phone === phone;
-
-/** Only who knows the present one may change it, be it to the same. */
-const hasPassword = (password: string) =>
-  callApi(user.updatePassword, { oldPwd: password, newPwd: password }, { silent: true });
 
 /** Some positions were stored with their numbers exchanged; a latitude beyond 90 gives them away. */
 function initCompleteReq(): MessageInitShape<typeof schema.InitCompleteReqSchema> {
