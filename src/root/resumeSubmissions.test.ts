@@ -326,6 +326,16 @@ async function publishWithoutAnswer(trouble: Trouble) {
   };
 }
 
+/** Only by its buttons can he leave the question behind. */
+async function readThatItIsThere(content: string) {
+  await vi.waitFor(
+    () => expect(navigator.top?.props).toMatchObject({ title: '之前的版本可能已经发布', content }),
+    { timeout: 10_000 },
+  );
+  expect(navigator.isHeld).toBe(true);
+  navigator.close(navigator.top!);
+}
+
 const there = { content: '晚按', visible: PostVisible.PUBLIC };
 
 it.each([
@@ -338,13 +348,30 @@ it.each([
   async (act, posts, isTold) => {
     const draft = await publishWithoutAnswer('answers lost');
     later();
-    await draft[act]();
-    const title = '之前的版本可能已经发布';
-    await vi.waitFor(() => expect(navigator.top?.props.title).toBe(isTold ? title : undefined));
+    const acting = draft[act]();
+    if (isTold) await readThatItIsThere('晚按');
+    await acting;
     expect(said()).toMatchObject(posts);
-    if (isTold) navigator.close(navigator.top!);
+    expect(navigator.top).toBeUndefined();
   },
 );
+
+it('who corrects a comment that got no answer hears that the first one is there', async () => {
+  const { services, line } = await world.openApp(ben);
+  const field = fields.comment(services, talk());
+  await services.bans.refresh();
+  field.write('晚按');
+  line.trouble = 'answers lost';
+  await field.send();
+  expect(field.read()).toBe('晚按');
+  line.mend();
+  later();
+  field.write('！');
+  await field.send();
+  await readThatItIsThere('晚按');
+  expect(said().map(({ content }) => content)).toEqual(['晚按', '晚按！']);
+  await vi.waitFor(() => expect(submissionsOf(services).hasOpen).toBe(false));
+});
 
 it('a post whose draft is changed because it never arrived is there once, and nobody asks anything', async () => {
   const draft = await publishWithoutAnswer('offline');

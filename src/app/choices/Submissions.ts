@@ -19,6 +19,8 @@ export interface SubmissionKind<What = unknown, Made = unknown> {
   giveBack?(services: Services, what: What): unknown;
   /** No answer came, and its user has it back. He has gone on: in general words he wouldn't know what is spoken of. */
   tellLeft?(services: Services, what: What): unknown;
+  /** It is there after all, and its user, who had it back, may have changed it or thrown it away since. */
+  tellFound?(services: Services, what: What, made: Made): unknown;
   /** It was never made, and by now only its user can want it. He has gone on long ago, and thinks that it is there. */
   tellUnmade?(services: Services, what: What): unknown;
 }
@@ -103,7 +105,9 @@ export class Submissions {
     const attempt = { name: kind.name, what, since: earlier ?? Date.now() };
     this.keep(attempt);
     try {
-      return await this.finish(kind, attempt, await this.sendOnce(kind, attempt, earlier !== undefined));
+      const made = await this.sendOnce(kind, attempt, earlier !== undefined);
+      if (made !== undefined) void this.lookForLeft(kind);
+      return await this.finish(kind, attempt, made);
     } catch (error) {
       const isLost = error instanceof ConnectError;
       if (this.signal.aborted || (isLost && error.code === Code.Unauthenticated)) return undefined;
@@ -152,6 +156,12 @@ export class Submissions {
     return made;
   }
 
+  /** Now there is a line. What has just been sent may be a better version of what got no answer. */
+  private async lookForLeft(kind: SubmissionKind): Promise<void> {
+    for (const attempt of [...this.open.values()])
+      if (attempt.isLeft && attempt.name === kind.name) await this.look(kind, attempt);
+  }
+
   /** Nobody sends it any more, but it may be there after all. */
   private async look(kind: SubmissionKind, attempt: Attempt): Promise<void> {
     const { what, since, isLeft } = attempt;
@@ -160,7 +170,10 @@ export class Submissions {
       const made = await kind.find(this.services, what, since);
       // The user has sent it again meanwhile, or withdrawn it.
       if (this.open.get(key) !== attempt) return;
-      if (made !== undefined) this.found.set(key, since);
+      if (made !== undefined) {
+        this.found.set(key, since);
+        if (isLeft) await kind.tellFound?.(this.services, what, made);
+      }
       await this.finish(kind, attempt, made);
       if (made === undefined && !isLeft && !this.signal.aborted) kind.tellUnmade?.(this.services, what);
     } catch (error) {

@@ -11,11 +11,10 @@ import { type TextKey, t } from '@/app/texts/texts';
 import { isSince } from '@/app/timeLabels';
 import type { GalleryAsset } from '@/device/gallery';
 import { isUnreached, UploadRefusal } from '@/device/http';
-import { openPostPage } from '@/feed/store/postHelpers';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { uploadCompressed, uploadVideo } from '@/media/upload/uploadImage';
-import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { tellOfEarlier } from '../tellOfEarlier';
 import { chosenPlace, type KeptPost, type PostDrafts, postDraftsOf } from './PostDrafts';
 import { type MediaPiece, missingOf, PreparedMedia, piecesOf } from './PreparedMedia';
 import { type JobProgress, publishProgress } from './publishProgress';
@@ -86,7 +85,7 @@ export class PostPublisher {
     const { sent = post } = post;
     const made = await this.findMade(sent, since);
     if (!made || contentOf(sent) === contentOf(post)) return made;
-    void tellOfEarlier(made);
+    await tellOfEarlier(made);
     return undefined;
   }
 
@@ -208,7 +207,7 @@ async function lookForDiscarded(services: Services, post: KeptPost): Promise<tru
   const publisher = postPublisherOf(services);
   await untilReachable(0);
   const made = await publisher.findMade(post, post.id);
-  if (made) void tellOfEarlier(made);
+  if (made) await tellOfEarlier(made);
   return true;
 }
 
@@ -220,12 +219,6 @@ export const discarding: SubmissionKind<KeptPost, true> = {
   // Its author has forgotten it.
   tellLeft() {},
 };
-
-/** Only its author knows whether it is to stay. */
-async function tellOfEarlier({ postId, type, content }: PostPublicInfo): Promise<void> {
-  const texts = { title: t('earlierPostFound'), confirmText: t('viewDetails'), cancelText: t('later') };
-  if (await showConfirmDialog({ ...texts, content })) await openPostPage(postId, type);
-}
 
 /** What its author has made of it, wherever he goes on with it. */
 const contentOf = ({ id, arrived, sent, clubId, text, place, ...rest }: KeptPost) =>

@@ -1,14 +1,17 @@
 import { Code } from '@connectrpc/connect';
 import { FeedComment } from '@/api/client/feed';
+import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { nameOfPhoto } from '@/app/choices/mutations';
 import { answered, type SubmissionKind } from '@/app/choices/Submissions';
 import type { KeyOf } from '@/app/stores/storedKeys';
 import { t } from '@/app/texts/texts';
 import { isSince } from '@/app/timeLabels';
 import type { LocalPath } from '@/device/files';
+import { postStoreOf } from '@/feed/store/postStoreOf';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 import { type Comment, commentOf, commentRecordsOf, replyOf } from '../comments/Comment';
+import { tellOfEarlier } from '../tellOfEarlier';
 
 /** A comment as far as somebody answers it. */
 export type Answered = Pick<Comment, 'id' | 'author'>;
@@ -71,6 +74,14 @@ export const commenting: SubmissionKind<WrittenComment, number> = {
     const text = sent.text + (next.text ?? '');
     const mentions = { ...next.mentions, ...sent.mentions };
     return store.setString(draft.key, JSON.stringify({ ...next, ...sent, text, mentions }));
+  },
+
+  async tellFound(services, { postId, content, draft }, commentId) {
+    if (!draft || services.store.getString(draft.key) === draft.text) return;
+    const posts = postStoreOf(services);
+    await posts.loadDetail(postId, true);
+    const { type } = posts.post(postId) ?? { type: PostType.PICTURE };
+    await tellOfEarlier({ content, postId, type, commentId });
   },
 
   tellUnmade: () => showToast(t('commentUnsent')),
