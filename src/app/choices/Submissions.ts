@@ -94,7 +94,11 @@ export class Submissions {
       // By now it may have arrived, or the user has sent it again or withdrawn it.
       if (this.open.get(nameOf(attempt, what)) !== attempt) continue;
       if (isLeft || Date.now() - since > FRESH) await this.look(kind, attempt);
-      else await this.submit(kind, what).catch(this.services.reportError);
+      else
+        await this.submit(kind, what).catch((error) => {
+          this.services.reportError(error);
+          kind.tellUnmade?.(this.services, what);
+        });
     }
   }
 

@@ -11,6 +11,7 @@ const kinds = [
   'post_drafts',
   'comment_draft',
   'place_draft',
+  'album_photos',
   'profile_draft',
   'bio_text',
   'reply_text',

@@ -1,10 +1,11 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { compareStructural, makeAutoObservable, reaction, runInAction } from 'mobx';
 import { untilReachable } from '@/api/client/untilReachable';
 import { type Choices, choicesOf } from '@/app/choices/Choices';
 import { nameOfPhoto } from '@/app/choices/mutations';
 import { type SubmissionKind, submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
+import { noteAt } from '@/app/stores/Note';
 import { t } from '@/app/texts/texts';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -32,12 +33,17 @@ const originOf = (stored: string, picture: string) =>
 export class PrivateAlbum {
   photos: readonly Photo[] = [];
   private unsaved = 0;
-  private readonly uploading = new Set<string>();
   private readonly choices: Choices;
 
   constructor(private readonly services: Services) {
     this.choices = choicesOf(services);
+    const waiting = noteAt<string[]>(services, services.currentUser.begunKey('album_photos'), []);
+    const isOpen = (picture: string) => submissionsOf(services).isOpen(albumUpload.name, picture);
+    this.photos = waiting.kept.map((picture) => ({ picture, hasFailed: !isOpen(picture) }));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+    reaction(() => this.photos.filter(({ stored }) => !stored).map(({ picture }) => picture), waiting.keep, {
+      equals: compareStructural,
+    });
     this.choices.follow('albumPhoto', this.note);
   }
 
@@ -75,11 +81,17 @@ export class PrivateAlbum {
     return this.upload(picture);
   }
 
-  /** It is there now, also when an earlier run of the app had begun to upload it. */
-  onUploaded(picture: string, stored: string): void {
+  /** Unless the user has removed it meanwhile, it is one of the album's now. */
+  async onUploaded(picture: string, stored: string): Promise<void> {
+    if (!this.photos.some((photo) => photo.picture === picture)) return;
     const origins = [...this.origins, originOf(stored, picture)].slice(-MAX_ORIGINS);
     void this.services.store.setStringList(this.originsKey, origins);
-    if (!this.uploading.has(picture)) void this.save(stored, true);
+    this.patch(picture, { stored });
+    if (!(await this.save(stored, true))) this.patch(picture, { stored: undefined, hasFailed: true });
+  }
+
+  onFailed(picture: string): void {
+    this.patch(picture, { hasFailed: true });
   }
 
   /** It is back when the server refuses. Since the user was asked, its address may have been signed anew. */
@@ -113,23 +125,13 @@ export class PrivateAlbum {
 
   private async upload(picture: string): Promise<void> {
     this.unsaved++;
-    this.uploading.add(picture);
     try {
-      const stored = await submissionsOf(this.services).submit(albumUpload, picture);
-      if (!this.photos.some((photo) => photo.picture === picture)) return;
-      if (!stored) return this.patch(picture, { hasFailed: true });
-      this.patch(picture, { stored });
-      const isSaved = await this.save(stored, true);
-      if (!isSaved) this.patch(picture, { stored: undefined, hasFailed: true });
+      await submissionsOf(this.services).submit(albumUpload, picture);
     } catch (error) {
-      this.patch(picture, { hasFailed: true });
       // Whoever has left the page sees no tile that offers another try.
       tellFailure(error, this.services.reportError, 'albumPhotoNotSaved');
     } finally {
-      runInAction(() => {
-        this.uploading.delete(picture);
-        this.unsaved--;
-      });
+      runInAction(() => this.unsaved--);
     }
   }
 
@@ -156,7 +158,9 @@ export const albumUpload: SubmissionKind<string, string> = {
   // As long as the album doesn't name it, a second file does no harm.
   find: async () => undefined,
   finish: (services, picture, stored) => privateAlbumOf(services).onUploaded(picture, stored),
+  giveBack: (services, picture) => privateAlbumOf(services).onFailed(picture),
   tellLeft: () => showToast(t('albumPhotoNotSaved')),
+  tellUnmade: () => showToast(t('albumPhotoNotSaved')),
 };
 
 export const privateAlbumOf = ofSession((services) => new PrivateAlbum(services));

@@ -281,20 +281,45 @@ it('a photo that is removed while it is uploaded does not come back', async () =
   expect([album.photos, albums]).toEqual([[], []]);
 });
 
-it('a photo that is added without a line waits for it, also when the app is ended', async () => {
+/** It waits on its tile, and the app is ended. */
+async function addWithoutLine() {
   const { services, albums, server } = await startEditor();
   const { path } = await services.device.files.add(new Blob(['one']));
+  const restart = () => {
+    services.currentUser.session = new SessionParts();
+    return privateAlbumOf(services);
+  };
   overlay.closeToast();
   server.isAway = true;
   void privateAlbumOf(services).add(path);
   await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(uploadImage).not.toHaveBeenCalled();
-  expect(overlay.toast).toBeUndefined();
-  expect(privateAlbumOf(services).photos).toEqual([{ picture: path }]);
-  services.currentUser.session = new SessionParts();
+  expect([overlay.toast, vi.mocked(uploadImage).mock.calls]).toEqual([undefined, []]);
+  expect(restart().photos).toEqual([{ picture: path, hasFailed: false }]);
   server.isAway = false;
+  return { services, albums, path, restart };
+}
+
+it('a photo that is added without a line waits for it, also when the app is ended', async () => {
+  const { services, albums, restart } = await addWithoutLine();
   await submissionsOf(services).resume([albumUpload]);
-  await vi.waitFor(() => expect(albums.at(-1)?.privateAlbum).toHaveLength(3));
+  expect(albums.at(-1)?.privateAlbum).toHaveLength(3);
+  expect(restart().photos).toEqual([]);
+});
+
+it.each([
+  ['can’t be uploaded', () => vi.mocked(uploadImage).mockRejectedValueOnce(new Error('The network went'))],
+  ['was added days ago', () => vi.setSystemTime(Date.now() + 2 * 24 * 60 * 60_000)],
+])('a photo of an earlier run that %s keeps its tile, and its user hears of it', async (_, happen) => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { services, albums, path, restart } = await addWithoutLine();
+  happen();
+  await submissionsOf(services).resume([albumUpload]);
+  expect([albums, overlay.toast?.text]).toEqual([[], '照片未能存入隐私相册，请在相册中重试']);
+  const album = restart();
+  expect(album.photos).toEqual([{ picture: path, hasFailed: true }]);
+  await album.retry(path);
+  expect(albums.at(-1)?.privateAlbum).toHaveLength(3);
 });
 
 it('a photo whose upload was cut off by the end of the app is in the album after the next start', async () => {
