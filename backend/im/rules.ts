@@ -23,6 +23,8 @@ const SYSTEM_KINDS = new Set<number>([OperationContent.type, SysTextContent.type
 
 /** No phone lets its user write as much. */
 const LONGEST_CONTENT = 32 * 1024;
+/** Nor numbers his messages at such length. */
+const LONGEST_NUMBER = 64;
 
 export type Draft = Omit<Message, 'id' | 'seq'>;
 
@@ -33,7 +35,7 @@ export function refusalOf(draft: Draft, backend: Stores, log: MessageLog): numbe
   const sender = findPerson(backend, draft.from);
   if (!sender || !isReachable(backend, sender) || SYSTEM_KINDS.has(draft.kind))
     return SendReason.againstPolicy;
-  if (isTooLong(draft)) return SendReason.againstPolicy;
+  if (isTooLong(draft) || draft.clientMsgNo.length > LONGEST_NUMBER) return SendReason.againstPolicy;
   if (draft.to === systemAccounts.support || draft.from === systemAccounts.support) return undefined;
   if (backend.bans.of(sender.id, 'im')) return SendReason.againstPolicy;
   if (draft.channelType === ChannelType.ChannelTypeGroup) return undefined;

@@ -229,6 +229,9 @@ describe('refusals', () => {
     const b = await world.join(ben);
     const reasons = await reasonsFor([text('a'.repeat(40_000)), text('字'.repeat(1000))], ben.uid);
     expect(reasons).toEqual([SendReason.againstPolicy, SendReason.accepted]);
+    const a = await world.join(anna);
+    a.send(ben.uid, text('hi'), '1'.repeat(60_000));
+    expect(await a.next(PacketType.sendack)).toMatchObject({ reasonCode: SendReason.againstPolicy });
     expect(textsOf(await b.settled())).toEqual(['字'.repeat(1000)]);
   });
 
