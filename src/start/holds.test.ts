@@ -9,7 +9,8 @@ import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { User as UserService } from '@/api/schema/gen/user/v1/user_pb';
 import { choicesOf } from '@/app/choices/Choices';
-import { nameOfPhoto } from '@/app/choices/mutations';
+import type { ProfileChanges } from '@/app/choices/mutations';
+import { nameOfPhoto } from '@/app/choices/nameOfPhoto';
 import { ChatModel } from '@/chat/model/ChatModel';
 import { personChat } from '@/chat/model/chatKinds';
 import { postStoreOf } from '@/feed/store/postStoreOf';
@@ -351,6 +352,13 @@ const setVisibleElsewhere = (visible: PostVisible): Rivalry['actElsewhere'] => {
 };
 const { look: lookAtPost } = actions['lets only himself see a post']!;
 
+const saveElsewhere = (changes: ProfileChanges): Rivalry['actElsewhere'] => {
+  return async ({ world, ann }) => {
+    const { $typeName, ...profile } = await world.call(UserService, ann).getInfo({});
+    await world.call(UserService, ann).updateInfo({ ...profile, ...changes });
+  };
+};
+
 const rivalries: Record<string, Rivalry> = {
   'a post that is hidden from all by now': {
     act: setVisible(PostVisible.ONLY_FOLLOWERS),
@@ -394,16 +402,37 @@ const rivalries: Record<string, Rivalry> = {
       ] as const;
       return choicesOf(services).choose('profile', ann.id, ...changes);
     },
-    actElsewhere: async ({ world, ann }) => {
-      const { $typeName, ...profile } = await world.call(UserService, ann).getInfo({});
-      await world.call(UserService, ann).updateInfo({ ...profile, nickname: '安妮' });
-    },
+    actElsewhere: saveElsewhere({ nickname: '安妮' }),
     look: async ({ services }) => {
       const editor = new ProfileEditController(services, () => {});
       await editor.load();
       return [editor.profile?.nickname, editor.profile?.intro];
     },
     shows: ['安妮', '周末徒步'],
+  },
+  'a profile whose avatar is another by now': {
+    act: ({ services }, { world, ann }) => {
+      const pictures = {
+        avatar: 'seed/photos/autumn-hills.jpg',
+        backgroundImage: 'seed/photos/brook-cover.jpg',
+      };
+      world.backend.users.patchProfile(ann.id, pictures);
+      const changes = [
+        { avatar: 'seed/photos/dahlia.jpg', isFace: true, backgroundImage: 'seed/photos/dahlia.jpg' },
+        {
+          avatar: `${pictures.avatar}?signed=1`,
+          isFace: false,
+          backgroundImage: `${pictures.backgroundImage}?signed=1`,
+        },
+      ] as const;
+      return choicesOf(services).choose('profile', ann.id, ...changes);
+    },
+    actElsewhere: saveElsewhere({ avatar: 'seed/photos/forest-brook.jpg' }),
+    look: async () => {
+      const { avatar, isFace, backgroundImage } = (await User.getInfo())!;
+      return [nameOfPhoto(avatar), isFace, nameOfPhoto(backgroundImage)];
+    },
+    shows: ['forest-brook.jpg', false, 'dahlia.jpg'],
   },
 };
 

@@ -8,6 +8,7 @@ import type { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_p
 import { PullMode } from '@/api/schema/gen/im/v1/im_pb';
 import type { ConnectChannel, GetInfoReply } from '@/api/schema/gen/user/v1/user_pb';
 import type { Position } from '@/device/positioning';
+import { nameOfPhoto } from './nameOfPhoto';
 import { type Doubt, othersFields } from './otherPhones';
 import { answered } from './Submissions';
 
@@ -46,7 +47,7 @@ export const mutations = {
   /** The back end takes the profile as a whole: what another phone has saved meanwhile stays. */
   profile: async (_userId: number, changes: ProfileChanges, doubt?: Doubt) => {
     const { $typeName, $unknown, ...profile } = answered(await User.getInfo({ insist: true }));
-    return User.updateInfo({ ...profile, ...changes, ...othersFields(profile, changes, doubt) });
+    return User.updateInfo({ ...profile, ...changes, ...(doubt && othersFields(profile, changes, doubt)) });
   },
   background: (_userId: number, picture: string) => User.updateBackground(picture),
   /** The same goes for the private album: a photo is there under its address, or without one it isn't. */
@@ -122,9 +123,6 @@ async function writersAfter(channelId: string, newestSeq: number): Promise<strin
   const { messages } = answered(await ImChannel.syncMsg({ channelId, ...range }, true));
   return messages.map(({ fromUid }) => fromUid);
 }
-
-/** What stays the same of a photo's address: it is signed anew for every answer. */
-export const nameOfPhoto = (address: string) => address.split('?', 1)[0]!.split('/').at(-1)!;
 
 /** What changes one and the same thing is told one by one. */
 export const laneOf = (name: ChoiceName, subject: unknown) => (name === 'albumPhoto' ? name : subject);

@@ -3,6 +3,7 @@ import { FeedPost } from '@/api/client/feed';
 import { ImChannel } from '@/api/client/im';
 import { Product } from '@/api/client/product';
 import type { ChoiceName, ProfileChanges, Subject, Value } from './mutations';
+import { nameOfPhoto } from './nameOfPhoto';
 import { protects } from './protects';
 
 /** What is known of a choice to which no answer came. */
@@ -48,17 +49,25 @@ export async function chosenElsewhere(
   return counts ? now : undefined;
 }
 
-/** The same for each field of a profile by itself. Pictures can't be compared: every answer signs them anew. */
-export function othersFields(
-  { avatar, isFace, backgroundImage, ...profile }: ProfileChanges,
-  changes: ProfileChanges,
-  doubt?: Doubt,
-): ProfileChanges {
-  const isKnown = (field: string) => field in changes && field in Object(doubt?.before);
-  const others = Object.entries(profile).filter(
-    ([field, now]) => isKnown(field) && isOthers({ [field]: now }, changes, doubt!),
+/** The same for each field of a profile by itself; whether there is a face is said of the avatar. */
+export function othersFields(profile: ProfileChanges, changes: ProfileChanges, doubt: Doubt): ProfileChanges {
+  const [now, chosen, before] = [unsigned(profile), unsigned(changes), unsigned(doubt.before)];
+  const told = doubt.told.map(unsigned);
+  const isChangedElsewhere = (field: string) =>
+    field in chosen && field in before && isOthers({ [field]: now[field] }, chosen, { before, told });
+  const others = Object.entries(profile).filter(([field]) =>
+    isChangedElsewhere(field === 'isFace' ? 'avatar' : field),
   );
   return Object.fromEntries(others);
+}
+
+/** A profile whose pictures can be compared. */
+function unsigned(profile: unknown): Record<string, unknown> {
+  const entries = Object.entries(Object(profile)).map(([field, said]) => {
+    const isPicture = field === 'avatar' || field === 'backgroundImage';
+    return [field, isPicture ? nameOfPhoto(said as string) : said];
+  });
+  return Object.fromEntries(entries);
 }
 
 /** Whether the server says what it can't have from this phone. */

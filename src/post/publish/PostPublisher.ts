@@ -3,7 +3,7 @@ import { ConnectError } from '@connectrpc/connect';
 import { FeedPost } from '@/api/client/feed';
 import { untilReachable } from '@/api/client/untilReachable';
 import { type PostPublicInfo, PostPublicInfoSchema, PostType } from '@/api/schema/gen/feed/v1/feed_pb';
-import { nameOfPhoto } from '@/app/choices/mutations';
+import { nameOfPhoto } from '@/app/choices/nameOfPhoto';
 import { answered, type SubmissionKind, submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';

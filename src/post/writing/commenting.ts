@@ -1,7 +1,7 @@
 import { Code } from '@connectrpc/connect';
 import { FeedComment } from '@/api/client/feed';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
-import { nameOfPhoto } from '@/app/choices/mutations';
+import { nameOfPhoto } from '@/app/choices/nameOfPhoto';
 import { answered, type SubmissionKind } from '@/app/choices/Submissions';
 import type { KeyOf } from '@/app/stores/storedKeys';
 import { t } from '@/app/texts/texts';

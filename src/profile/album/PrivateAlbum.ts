@@ -1,7 +1,7 @@
 import { compareStructural, makeAutoObservable, reaction, runInAction } from 'mobx';
 import { untilReachable } from '@/api/client/untilReachable';
 import { type Choices, choicesOf } from '@/app/choices/Choices';
-import { nameOfPhoto } from '@/app/choices/mutations';
+import { nameOfPhoto } from '@/app/choices/nameOfPhoto';
 import { type SubmissionKind, submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';

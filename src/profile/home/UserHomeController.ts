@@ -6,7 +6,7 @@ import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user
 import { Answer } from '@/app/Answer';
 import { type Choices, choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
-import { nameOfPhoto } from '@/app/choices/mutations';
+import { nameOfPhoto } from '@/app/choices/nameOfPhoto';
 import { Records } from '@/app/choices/Records';
 import type { Ending } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
