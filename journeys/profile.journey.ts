@@ -135,25 +135,21 @@ it('the album opens to one person, and closes again', async () => {
   await expect.poll(async () => (await other.see(account.userId)).albumPermission).toBe(false);
 });
 
-it('a private photo that somebody has just opened closes once its owner shows it to him no longer', async () => {
+it('a private photo that somebody looks at closes as its owner shows it to him no longer', async () => {
   const [owner, guest] = await Promise.all([newUser(), newUser()]);
   const options = { headers: { Authorization: `Bearer ${owner.token}` } };
   const albums = createClient(AlbumPermission, gateway());
   await createClient(User, gateway()).updateAlbum({ privateAlbum: ['seed/photos/dahlia.jpg'] }, options);
   await albums.addAllowedUser({ allowedUserId: guest.userId }, options);
   const { page } = await signedInPhone({}, guest);
+  await control('say', { from: owner.userId, to: guest.userId, text: '给你看' });
+  await page.getByTestId('tab_chat').getByText('1').waitFor();
   const home = await openHome(page, owner.userId);
-  const photo = home.getByTestId('album').getByRole('button');
-  await photo.waitFor();
-  await home.getByText('私信他').tap();
-  await home.waitFor({ state: 'hidden' });
-  await albums.deleteAllowedUser({ allowedUserId: guest.userId }, options);
-  // Coming back he finds the page as he left it, until the server answers.
-  await control('fault', { path: '/user.v1.User/GetHomepage', delay: 2000, count: 1 });
-  await page.goBack();
-  await photo.tap();
+  await home.getByTestId('album').getByRole('button').tap();
   await page.getByTestId('viewer').waitFor();
+  await albums.deleteAllowedUser({ allowedUserId: guest.userId }, options);
   await page.getByTestId('viewer').waitFor({ state: 'detached' });
+  await home.locator('[data-testid="album"] [data-locked="true"]').waitFor();
 });
 
 it('a finger that moves on over a menu that it has opened, or that has just closed, touches nothing beneath', async () => {

@@ -1,6 +1,7 @@
 import type { ServiceImpl } from '@connectrpc/connect';
+import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { AlbumPermission } from '@/api/schema/gen/user/v1/user_pb';
-import type { User } from '../accounts/users';
+import { imUidOf, type User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { callerOf } from '../gateway/authentication';
 import { resourceExhausted } from '../gateway/errors';
@@ -15,6 +16,12 @@ export function mayOpenAlbum({ relations }: Stores, viewer: number, { id, settin
   if (viewer === id) return true;
   const isAllowed = settings.openPrivateAlbum || relations.albumGrants.has(id, viewer);
   return isAllowed && !relations.eitherBlocks(id, viewer);
+}
+
+/** Shows somebody the album no longer. A phone that has it open hears of it. */
+export function closeAlbum({ relations, messenger }: Backend, owner: number, guest: number): void {
+  if (relations.albumGrants.remove(owner, guest))
+    messenger.command(guest, CmdType.SyncProfile, { imUid: imUidOf(owner) });
 }
 
 /** Who may open one's private album. */
@@ -45,7 +52,7 @@ export function albumPermissionService(backend: Backend): Partial<ServiceImpl<ty
     },
 
     deleteAllowedUser({ allowedUserId }, context) {
-      relations.albumGrants.remove(callerOf(context).userId, allowedUserId);
+      closeAlbum(backend, callerOf(context).userId, allowedUserId);
       return {};
     },
   };

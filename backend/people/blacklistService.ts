@@ -6,6 +6,7 @@ import { dateText } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { resourceExhausted } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
+import { closeAlbum } from './albumPermissionService';
 import { endFollowing } from './follow';
 import { personCard } from './personCard';
 
@@ -15,7 +16,7 @@ const mostBlocked = { member: 200, other: 50 };
 /** Takes two people apart for good: neither follows the other any more, nor opens his album. */
 export function block(backend: Backend, userId: number, other: number): void {
   const { users, relations, memberships, notices } = backend;
-  const { blocks, albumGrants } = relations;
+  const { blocks } = relations;
   const limit = memberships.levelOf(userId) > 0 ? mostBlocked.member : mostBlocked.other;
   if (!blocks.has(userId, other) && blocks.countFrom(userId) >= limit) {
     throw resourceExhausted(`最多拉黑${limit}人`, `You can block ${limit} people at most`);
@@ -25,8 +26,8 @@ export function block(backend: Backend, userId: number, other: number): void {
   notices.withdrawAll(other, userId);
   endFollowing(backend, userId, other);
   endFollowing(backend, other, userId);
-  albumGrants.remove(userId, other);
-  albumGrants.remove(other, userId);
+  closeAlbum(backend, userId, other);
+  closeAlbum(backend, other, userId);
 }
 
 export function blacklistService(backend: Backend): Partial<ServiceImpl<typeof Blacklist>> {

@@ -17,8 +17,16 @@ const asChosen = (changes: Known) => changes;
 const relations = { follow: asChosen, removeFollower: asChosen, alias: asChosen, block: asChosen };
 type Relation = keyof typeof relations;
 
-/** What only the server can say: what hides somebody, and whether he is here now. */
-const unkept = ['isBlocking', 'isBlocked', 'isInvalid', 'isShut', 'isOnline', 'onlineTime'] as const;
+/** What only the server can say: what hides somebody or his album, and whether he is here now. */
+const unkept = [
+  'isBlocking',
+  'isBlocked',
+  'isInvalid',
+  'isShut',
+  'albumPermission',
+  'isOnline',
+  'onlineTime',
+] as const;
 
 /**
  * Everybody whom the app has heard of, each once. Lists, posts and chats hold ids; a view that reads somebody here

@@ -39,6 +39,8 @@ export interface Person {
   readonly isBlocking: boolean;
   /** He blocks the signed-in user. */
   readonly isBlocked: boolean;
+  /** He shows the signed-in user his private album, whoever else may see it. */
+  readonly albumPermission: boolean;
 }
 
 export const nobody: Person = {
@@ -69,6 +71,7 @@ export const nobody: Person = {
   isFollower: false,
   isBlocking: false,
   isBlocked: false,
+  albumPermission: false,
 };
 
 /** These follow from the others. */

@@ -40,7 +40,6 @@ const syncExtras: ChannelEffect = async ({ im }, channel, param) => {
  */
 export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>, Effect> = {
   CMD_UNSPECIFIED: nothing,
-  SyncProfile: nothing,
   SyncMemberInfo: nothing,
   SyncConversationExtra: nothing,
 
@@ -71,6 +70,9 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
       title: readStringFromJson(param, 'name'),
     }),
 
+  /** Somebody shows the user his private album no longer. */
+  SyncProfile: ({ services }, param) =>
+    peopleOf(services).note({ imUid: readStringFromJson(param, 'imUid'), albumPermission: false }),
   SyncFollow: showFollower(true),
   SyncUnFollow: showFollower(false),
 

@@ -50,7 +50,7 @@ export class HomeAlbum {
 
   /** To this user, whoever else may see it. */
   get isOpen(): boolean {
-    return this.home.isOwn || this.isPublic || (this.home.homepage?.albumPermission ?? false);
+    return this.home.isOwn || this.isPublic || this.home.person.albumPermission;
   }
 
   /**
@@ -59,7 +59,7 @@ export class HomeAlbum {
    */
   look(): void {
     const { isOwn, homepage } = this.home;
-    if (homepage?.privateAlbum.length && !isOwn && !this.isPublic) void this.home.visit();
+    if (homepage?.privateAlbum.length && !isOwn) void this.home.visit();
   }
 
   /** He may open it while his page is seen, and say so. */

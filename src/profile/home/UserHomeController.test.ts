@@ -16,6 +16,7 @@ import type { MessageRecord } from '@/im/client/store/records';
 import { AlbumUnlockedContent, type MessageContent, TextContent } from '@/im/contents';
 import { imOf } from '@/im/service/imOf';
 import { sendOrTell } from '@/im/service/sendOrTell';
+import { AppWorld, eventually } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -229,11 +230,48 @@ it('whoever waits for an album visits its owner only as he comes to his page, or
   hearOfAlbum();
   await expect.poll(() => home.album.isOpen).toBe(true);
 
-  // He may close it again while his visitor is on another page.
-  cover();
-  server.album = { privateAlbum: ['one.jpg'] };
-  comeBack();
-  await expect.poll(() => home.album.isOpen).toBe(false);
+  // He may close it again while his visitor is on another page, also to everybody.
+  for (const rights of [{ albumPermission: true }, { openPrivateAlbum: true }]) {
+    server.album = { privateAlbum: ['one.jpg'], ...rights };
+    await home.load();
+    expect(home.album.isOpen).toBe(true);
+    cover();
+    server.album = { privateAlbum: ['one.jpg'] };
+    comeBack();
+    await expect.poll(() => home.album.isOpen).toBe(false);
+  }
+});
+
+it('an album that its owner closes to somebody closes on his phone without another visit', async () => {
+  const world = await AppWorld.start();
+  const [owner, guest] = [world.person('本'), world.person('安')];
+  const { backend } = world;
+  backend.users.patchProfile(owner.id, { privateAlbum: ['seed/photos/dahlia.jpg'] });
+  const visit = vi.spyOn(backend.visits, 'record');
+  const { services, im } = await world.startApp(guest);
+  const { controller: home } = openController(() => new UserHomeController(services, { userId: owner.id }));
+  const albums = world.call(AlbumPermission, owner);
+  const withdraw = () => albums.deleteAllowedUser({ allowedUserId: guest.id });
+  const endings = {
+    withdraw,
+    block: () => world.call(Blacklist, owner).add({ sourceId: guest.id }),
+    async withdrawWhileAway() {
+      await im.connection.disconnect(false);
+      await withdraw();
+      await im.ensureStarted();
+    },
+  };
+  for (const [name, end] of Object.entries(endings)) {
+    await world.call(Blacklist, owner).delete({ sourceId: guest.id });
+    await albums.addAllowedUser({ allowedUserId: guest.id });
+    await home.load();
+    expect(home.album.isOpen, name).toBe(true);
+    visit.mockClear();
+    await end();
+    await eventually(() => expect(home.album.isOpen, name).toBe(false));
+    expect(visit, name).not.toHaveBeenCalled();
+  }
+  await world.end();
 });
 
 it('whoever comes back to somebody’s open pages after hours finds what he has posted since, and pays him no visit for it', async () => {
@@ -297,11 +335,10 @@ it('what is kept of a page shows none of his private photos, and is forgotten wi
   });
   const { controller: later } = openController(() => new UserHomeController(services, { userId: 3 }));
   await expect.poll(() => later.homepage).toMatchObject({ nickname: '南风' });
-  const rights = { albumPermission: false, preventSaveAvatarAlbum: true };
-  expect(later.homepage).toMatchObject({ privateAlbum: [''], ...rights });
+  expect(later.homepage).toMatchObject({ privateAlbum: [''], preventSaveAvatarAlbum: true });
   server.album = { ...server.album, status: UserStatus.NormalUser };
   speak();
-  await expect.poll(() => later.album.isOpen).toBe(true);
+  await expect.poll(() => later.album.photos).toEqual(['one.jpg']);
   expect(people.isHidden(3)).toBe(false);
 
   server.isGone = true;

@@ -282,6 +282,5 @@ const withoutRights = (homepage: GetHomepageReply): GetHomepageReply => ({
   ...homepage,
   privateAlbum: homepage.privateAlbum.map(() => ''),
   openPrivateAlbum: false,
-  albumPermission: false,
   preventSaveAvatarAlbum: true,
 });
