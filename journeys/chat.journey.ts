@@ -340,6 +340,7 @@ it('on a phone without any space left, people read and write on', async () => {
     };
   });
   await annsPhone.restart();
+  await page.getByText('手机存储空间不足').waitFor();
   const list = await openChat(annsPhone, ben);
   await list.getByText('3满').waitFor();
   await type(page, '满了也能聊');

@@ -94,6 +94,21 @@ it('keeps messages when somebody who is about to go still holds their files', as
   expect((await look(page)).last).toBe(3);
 });
 
+it('says at once when the phone is full, and takes messages until the page closes', async () => {
+  const { page } = await openStorePage();
+  const browser = await page.context().newCDPSession(page);
+  const { origin } = new URL(page.url());
+  await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
+  const found = await page.evaluate(async () => {
+    const { openWorkerStore, packet } = window.messageStore;
+    let isTold = false;
+    const { store } = await openWorkerStore('quon-1', 0, () => (isTold = true));
+    await store.call('receive', [packet(1)]);
+    return { isTold, unread: await store.call('getUnreadCount') };
+  });
+  expect(found).toEqual({ isTold: true, unread: 1 });
+});
+
 it('begins anew when its file can no longer be read', async () => {
   const { page } = await openStorePage();
   await receive(page, 3);

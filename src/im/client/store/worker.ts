@@ -76,16 +76,18 @@ async function open(uid: string, schemaVersion: number, returns = false): Promis
       reply({ id: 0 });
     });
   const sqlite = await sqlite3InitModule();
-  const goOnInMemory = (reason: unknown, isDiskFull = false) => {
+  const goOnInMemory = (reason: unknown) => {
     console.warn('The message database lives in memory only:', reason);
     close();
     use(new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:')), uid, 0);
+    // No file can be made, or none can grow.
+    const isDiskFull = (reason as Error).name === 'QuotaExceededError' || hasNoSpace;
     reply({ id: 0, isInMemory: true, isDiskFull });
   };
   leaveDisk = (reason) => {
     const code = codeOf(sqlite, reason);
     const isLost = code === sqlite.capi.SQLITE_FULL || code === sqlite.capi.SQLITE_IOERR;
-    if (isLost) goOnInMemory(reason, isDiskFull);
+    if (isLost) goOnInMemory(reason);
     return isLost;
   };
   try {
@@ -163,13 +165,13 @@ files.createSyncAccessHandle = async function () {
 
 // SQLite calls all that can't be written the same. Only the browser says why: it gives this in place of a length.
 const NO_SPACE = 2 ** 32 - 8;
-let isDiskFull = false;
+let hasNoSpace = false;
 const { FileSystemSyncAccessHandle } = globalThis as unknown as Record<string, { prototype: WorkersHandle }>;
 const handles = FileSystemSyncAccessHandle!.prototype;
 const { write } = handles;
 handles.write = function (...args) {
   const written = write.apply(this, args);
-  isDiskFull ||= written === NO_SPACE;
+  hasNoSpace ||= written === NO_SPACE;
   return written;
 };
 
