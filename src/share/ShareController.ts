@@ -112,9 +112,9 @@ export class ShareController implements PageController {
     return isCopied;
   }
 
-  /** For a tap that comes before the link is there, or once the line is back that had lost it. */
+  /** For a tap that comes before the server has answered, or once the line is back that had lost the link. */
   async untilLinked(): Promise<void> {
-    if (!this.link) await this.work.run(() => this.linking.run());
+    if (!this.link || this.linking.isRunning) await this.work.run(() => this.linking.run());
   }
 
   /** For whatever takes it out of the app: goes on only if that may be. */

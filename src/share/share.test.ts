@@ -1,4 +1,5 @@
 import { create } from '@bufbuild/protobuf';
+import type { Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { FeedPost } from '@/api/client/feed';
 import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
@@ -84,19 +85,37 @@ it('lets nothing out that isn’t approved, and copies a link as a sentence', as
 });
 
 it('a link that the phone has from before leaves no longer once its post is kept from others', async () => {
-  const { services } = await world.startApp(world.person('安'));
+  let answer = () => {};
+  let silence = Promise.resolve();
+  const waiting: Interceptor = (next) => async (call) => {
+    await silence;
+    return next(call);
+  };
+  const { services } = await world.startApp(world.person('安'), { interceptors: [waiting] });
   const { postId } = (await FeedPost.publish({ content: '早' }))!;
-  const open = async () => {
+  const open = () => {
     const share = new ShareController(services, {
       card: () => card,
       askLink: () => FeedPost.sharePost(postId),
     });
-    await share.untilLinked();
+    share.ready();
     return share;
   };
-  expect((await open()).mayLeave).toBe(true);
+  const writeText = vi.fn(async (_text: string) => {});
+  vi.stubGlobal('navigator', { clipboard: { writeText } });
+  expect(await open().copyLink()).toBe(true);
+
   world.backend.posts.all.patch(postId, { visible: PostVisible.PRIVATE });
-  expect((await open()).mayLeave).toBe(false);
+  silence = new Promise((resolve) => {
+    answer = resolve;
+  });
+  const later = open();
+  await eventually(() => expect(later.mayLeave).toBe(true));
+  const copying = later.copyLink();
+  answer();
+  expect([await copying, later.mayLeave]).toEqual([false, false]);
+  expect(writeText).toHaveBeenCalledOnce();
+  vi.unstubAllGlobals();
 });
 
 it('a link leaves for WeChat without a picture that doesn’t come', async () => {
