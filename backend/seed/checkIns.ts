@@ -22,19 +22,19 @@ const particular: Partial<Record<PlaceCategory, Lines>> = {
   [PlaceCategory.BAR]: {
     zh: [
       '本来只喝一杯，结果听完了整张B面。',
-      '真的可以敲那只鼓，对不起周五在场的各位。',
+      '真的让我挑了下一张唱片，对不起周五在场的各位。',
       '坐在音箱旁边，B面更好听。',
     ],
     en: [
       'Came for one glass, stayed for the whole B-side.',
-      'They really do let you play the drum. Sorry to everyone who was here on Friday.',
+      'They let me pick the next record. Sorry to everyone who was here on Friday.',
       'Table by the speaker, side two of anything.',
     ],
   },
   [PlaceCategory.LEISURE]: {
-    zh: ['菜单上没有的那一道，要问。', '豆袋赢了，我输了两个小时和一班车。', '一个人坐也不尴尬。'],
+    zh: ['本来只想坐十分钟。', '豆袋赢了，我输了两个小时和一班车。', '一个人坐也不尴尬。'],
     en: [
-      'The fig plate is not on the menu. Ask.',
+      'Only meant to stay for ten minutes.',
       'The bean bag won. I lost two hours and a bus.',
       'Good coffee, better eavesdropping.',
     ],
@@ -48,8 +48,8 @@ const particular: Partial<Record<PlaceCategory, Lines>> = {
     en: ['Understood half of it. Very happy.', 'Bought a record I have no player for.'],
   },
   [PlaceCategory.OUTDOOR]: {
-    zh: ['手没劲了，心情很好。', '教练说我进步了，墙没这么说。', '六点到的，太阳六点零五分到。'],
-    en: ['My arms have resigned.', 'The coach says I improved. The wall disagrees.'],
+    zh: ['手没劲了，心情很好。', '教练说我进步了，手臂没这么说。', '六点到的，太阳六点零五分到。'],
+    en: ['My arms have resigned.', 'The coach says I improved. My back disagrees.'],
   },
   [PlaceCategory.LODGING]: {
     zh: ['被鸟叫醒，不用付小费。', '早饭的粥可以续三次，别问我怎么知道。'],
