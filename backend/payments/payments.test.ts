@@ -200,3 +200,18 @@ test('a Sparkle is charged once, runs, and ends', async () => {
   await world.call(User, visitor.token).getHomepage({ sourceId: id });
   expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
 });
+
+test('the exposure that a Sparkle gave is how many times as many came as without it', async () => {
+  const { id, token } = world.person();
+  world.backend.balances.move(id, 2, { zh: '', en: '' });
+  const call = world.call(Call, token);
+  await call.startCall({ type: CallDuration.HalfHour, bizId: 'a' });
+  const { callId } = await call.getCallInfoByUser({});
+  const multiple = async () => (await call.getCallResult({ callId })).multiple;
+  expect(await multiple()).toBe(1);
+  const visitors = Array.from({ length: 6 }, () => world.person());
+  for (const visitor of visitors.slice(2))
+    await world.call(Search, visitor.token).getCallingList({ page: 1, pageSize: 30 });
+  for (const visitor of visitors) await world.call(User, visitor.token).getHomepage({ sourceId: id });
+  expect(await multiple()).toBe(3);
+});

@@ -59,7 +59,14 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       const { userId } = callerOf(context);
       const sparkle = sparkles.get(callId);
       if (sparkle?.userId !== userId) throw notFound('没有找到结果', 'There is no such result');
-      return { ...results(sparkle, userId), startTime: dateTimeText(sparkle.startedAt), multiple: 10 };
+      const visitors = visits.during(sparkle);
+      const others = visitors.filter(({ visitor }) => !sparkle.viewers?.includes(visitor)).length;
+      return {
+        ...results(sparkle, userId),
+        startTime: dateTimeText(sparkle.startedAt),
+        // Whoever hasn't seen the Sparkle has come without it.
+        multiple: Math.round(visitors.length / (others || 1)) || 1,
+      };
     },
 
     getCallCount(_, context) {

@@ -13,12 +13,8 @@ export const systemChats: Partial<Record<SystemAccount, SeedChat>> = {
     minutesAgo: 60 * 24 * 10,
     lines: [
       inBoth(
-        sparkle('极速呼唤', '让附近的人马上看到你，1小时内最多可收到上百个回应。', '去看看'),
-        sparkle(
-          'Sparkle',
-          'Be seen by everybody near you, with up to a hundred answers in an hour.',
-          'Have a look',
-        ),
+        sparkle('极速呼唤', '让大家马上看到你。', '去看看'),
+        sparkle('Sparkle', 'Be seen by everybody, right away.', 'Have a look'),
       ),
     ],
   },

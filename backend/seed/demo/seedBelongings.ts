@@ -19,7 +19,7 @@ export function seedBelongings(backend: Backend, { id }: User, pinCities: string
 }
 
 function spendSparks(backend: Backend, id: number, random: Random): void {
-  const { balances, sparkles, messenger, users, now } = backend;
+  const { balances, sparkles, visits, messenger, users, now } = backend;
   const received = [
     { coins: 7, zh: '新人七天连续签到奖励', en: 'Checked in for seven days' },
     { coins: 42, zh: '开通会员3个月', en: '3 months of VIP' },
@@ -37,6 +37,12 @@ function spendSparks(backend: Backend, id: number, random: Random): void {
   for (const days of [9, 1]) {
     const sparkle = sparkles.start(id, '', 2 * hour, now() - days * day);
     for (const viewer of random.some([...users.all.values()], 60)) sparkles.noteViewer(sparkle, viewer.id);
+    for (const [n, { visitor }] of visits.of(id).slice(-12).entries()) {
+      // Two would have come anyway.
+      if (n > 1) sparkles.noteViewer(sparkle, visitor);
+      visits.add(visitor, id, sparkle.startedAt + random.next() * 2 * hour);
+    }
+    visits.markRead(visits.during(sparkle));
   }
   for (const sparkle of sparkles.takeEnded()) {
     messenger.write(systemAccounts.sparkles, id, resultOf(sparkle), sparkle.endsAt);

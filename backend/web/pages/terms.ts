@@ -118,8 +118,8 @@ export const terms: Record<string, Terms> = {
     title: ['极速呼唤说明', 'About Sparkle'],
     clauses: [
       [
-        '极速呼唤会在一段时间内把你优先展示给附近的人。',
-        'Sparkle shows you first to the people nearby for a while.',
+        '呼唤期间，所有人都能在消息页顶部的极速呼唤里看到你。',
+        'While it runs, everybody finds you among the Sparkles above their messages.',
       ],
       [
         '可选 30 分钟、2 小时或 24 小时，分别需要 2、6 和 18 个火花。',
