@@ -8,7 +8,7 @@ import { findFace } from './findFace';
 const NOD = 0.06;
 /** Of the looks at either end: the model errs now and then. */
 const OUTLIERS = 0.05;
-/** After fewer looks at the face nobody can tell. */
+/** After fewer looks nobody can tell: a slow phone takes longer for them. */
 const ENOUGH_LOOKS = 6;
 
 /** Follows the face before the camera, to tell whether it nods as a living one does. */
@@ -20,7 +20,7 @@ export class FaceScan {
 
   async follow(stream: MediaStream): Promise<void> {
     const frames = camera.frames(stream);
-    while (!this.ended) {
+    while (!this.ended || this.looks < ENOUGH_LOOKS) {
       const { value: frame } = await frames.read();
       if (!frame) return;
       const face = await findFace(frame).catch((error) => {
@@ -47,7 +47,6 @@ export class FaceScan {
   get isAlive(): boolean {
     // A photo that is held up for a moment only would be looked at too few times.
     if (this.noses.length < this.looks / 2) return false;
-    if (this.noses.length < ENOUGH_LOOKS) return true;
     const noses = this.noses.toSorted((one, other) => one - other);
     const outliers = Math.floor(noses.length * OUTLIERS);
     return noses.at(-1 - outliers)! - noses[outliers]! > NOD;

@@ -3,15 +3,20 @@ import type { Services } from '@/app/services';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { FaceVerifyCameraController } from './FaceVerifyCameraController';
 
-/** What the camera sees is the stream itself: somebody's face, as long as the phone leaves it running. */
+/** What the camera sees is the stream itself: somebody's face that nods, as long as the phone leaves it running. */
 vi.mock('@/device/camera', () => ({
   camera: {
     open: vi.fn(async () => ({ active: true })),
-    frames: () => ({ read: async () => ({}) }),
+    frames: (value: MediaStream) => ({
+      read: () => new Promise((resolve) => setTimeout(resolve, 50, { value })),
+      cancel: async () => {},
+    }),
     takePicture: async (stream: MediaStream) => stream,
   },
 }));
-vi.mock('./findFace', () => ({ findFace: async ({ active }: MediaStream) => ({ isComplete: active }) }));
+vi.mock('./findFace', () => ({
+  findFace: async ({ active }: MediaStream) => ({ isComplete: active, nose: Math.sin(Date.now()) }),
+}));
 vi.mock('@/ui_kit/dialogs/showConfirmDialog', () => ({ showConfirmDialog: vi.fn() }));
 
 it('another try has the camera back that the phone took away during the first', async () => {
