@@ -153,6 +153,29 @@ it('a voice is recorded also when no answer came at first to the request for wha
   errors.length = 0;
 });
 
+it('what was said until a call came is offered again in its chat after the app was ended', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  const { page, restart } = await signedInPhone({ permissions: ['microphone'] }, ann);
+  await openChat(page, ben);
+  await page.getByRole('button', { name: '语音' }).tap();
+  const hold = page.getByTestId('hold_to_talk');
+  await hold.dispatchEvent('pointerdown', { button: 0, pointerId: 1 });
+  await page.getByTestId('permission_notice').getByRole('button').first().tap();
+  await page.mouse.move(180, (await hold.boundingBox())!.y + 10);
+  await page.mouse.down();
+  await page.getByTestId('voice_recording').getByText("1''").waitFor();
+  await hold.dispatchEvent('pointercancel', { pointerId: 1 });
+  const question = page.getByTestId('confirm_dialog').filter({ hasText: '语音' });
+  await question.waitFor();
+  await page.mouse.up();
+  await restart();
+  const list = await openChat(page, ben);
+  await question.getByRole('button', { name: '发送' }).tap();
+  const voice = list.getByRole('button', { name: /语音 \d''/ });
+  await voice.tap();
+  await list.getByRole('button', { name: /语音 \d''/, pressed: true }).waitFor();
+});
+
 it('a photo that would hold up the phone, or has expired, stays closed', async () => {
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
   const { page, errors, restart } = await signedInPhone({}, ben);

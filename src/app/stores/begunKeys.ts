@@ -7,6 +7,7 @@ const kinds = [
   'choices',
   'submissions',
   'unfinished_chats',
+  'voice',
   'open_order',
   'post_drafts',
   'comment_draft',
@@ -23,6 +24,6 @@ export type Begun = (typeof kinds)[number];
 /** The account, the kind, and where there are several of that, which. */
 export type BegunKey = `${number}_${Begun}` | `${number}_${Begun}_${string}`;
 
-const begun = new RegExp(`^\\d+_(${kinds.join('|')})(_\\w+)?$`);
+const begun = new RegExp(`^\\d+_(${kinds.join('|')})(_.+)?$`);
 
 export const isBegun = (key: string) => begun.test(key);

@@ -228,6 +228,7 @@ export class ChatModel implements OpenChat, PageController {
   /** What can wait until the page rests leaves the phone to the page's way in. */
   private async start(): Promise<void> {
     if (this.options.clientMsgNo) void this.showMessage(this.options.clientMsgNo);
+    this.composer.voice?.resume().catch(this.context.services.reportError);
     try {
       await Promise.all([this.reads.open(), this.meeting.run()]);
     } catch (error) {

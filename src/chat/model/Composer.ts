@@ -28,10 +28,12 @@ export class Composer implements ChatInputTarget, MessageSender {
     private readonly speakers: Speakers,
     private readonly showMessage: (clientMsgNo: string) => void,
   ) {
+    const { services, kind, channel } = context;
     this.unsent = new UnsentText(context);
     this.panels = new InputPanels(this.draft);
-    this.functions = chatFunctions(context.services, this, context.kind.hasPartner);
-    if (context.kind.hasPartner) this.voice = new VoiceInput(context.services, this);
+    this.functions = chatFunctions(services, this, kind.hasPartner);
+    const voiceKey = services.currentUser.begunKey('voice', channel.channelId);
+    if (kind.hasPartner) this.voice = new VoiceInput(services, this, voiceKey);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 

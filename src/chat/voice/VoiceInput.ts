@@ -1,6 +1,8 @@
 import { makeAutoObservable } from 'mobx';
 import type { Services } from '@/app/services';
+import type { BegunKey } from '@/app/stores/begunKeys';
 import { t } from '@/app/texts/texts';
+import type { LocalPath } from '@/device/files';
 import { recordVoice, type VoiceRecording } from '@/device/voice/recordVoice';
 import { VoiceContent } from '@/im/contents';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
@@ -14,6 +16,15 @@ import { voicePlayerOf } from './VoicePlayer';
 const MAX_SECONDS = 59;
 /** In design units: a finger that has moved so far up discards what it lets go. */
 const AWAY = 60;
+
+/** What was said, and where the phone keeps it. */
+interface Voice {
+  timeTrad: number;
+  sound: Blob;
+  localPath?: LocalPath;
+}
+
+type KeptVoice = Required<Omit<Voice, 'sound'>>;
 
 /** Talks as long as a finger rests: lifting it sends, sliding it away before discards. */
 export class VoiceInput {
@@ -31,6 +42,8 @@ export class VoiceInput {
   constructor(
     private readonly services: Services,
     private readonly sender: MessageSender,
+    /** Under which the phone keeps what its user has yet to decide on. */
+    private readonly key: BegunKey,
     private readonly record = recordVoice,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -77,21 +90,47 @@ export class VoiceInput {
       recording.discard();
       return showToast(t('voiceTooShort'));
     }
-    await this.deliver(soundOf(recording));
+    const voice = await this.finish(recording);
+    if (voice) await this.deliver(voice);
   }
 
   /** The phone has taken the finger or the microphone away. Nothing is lost, and nothing goes out half said. */
   async interrupt(): Promise<void> {
     const recording = this.end();
-    if (this.seconds < 1) recording?.discard();
-    else if (recording) await this.offer(soundOf(recording));
+    if (!recording) return;
+    if (this.seconds < 1) return recording.discard();
+    const voice = await this.finish(recording);
+    if (voice) await this.offer(voice);
   }
 
-  private async offer(sound: Promise<Blob>): Promise<void> {
-    const title = `${t('voice')} ${this.seconds}''`;
+  /** The app was ended before its user had said what becomes of his words. */
+  async resume(): Promise<void> {
+    const { store, device } = this.services;
+    const kept = store.readJson<KeptVoice | undefined>(this.key, undefined);
+    const sound = kept && (await device.files.find(kept.localPath));
+    if (sound) await this.offer({ ...kept, sound });
+  }
+
+  private async finish(recording: VoiceRecording): Promise<Voice | undefined> {
+    const { seconds: timeTrad, services } = this;
+    try {
+      return { timeTrad, sound: await recording.stop() };
+    } catch (error) {
+      tellFailure(error, services.reportError);
+      return undefined;
+    }
+  }
+
+  private async offer(voice: Voice): Promise<void> {
+    const { store, device } = this.services;
+    const localPath = await this.keep(voice);
+    if (localPath) void store.setString(this.key, JSON.stringify({ timeTrad: voice.timeTrad, localPath }));
+    const title = `${t('voice')} ${voice.timeTrad}''`;
     // Nothing but its buttons closes it: no notification leads past what was said.
     const isSent = await showConfirmDialog({ title, confirmText: t('send'), barrierDismissible: false });
-    if (isSent) await this.deliver(sound);
+    if (isSent) await this.deliver(voice);
+    else if (localPath) await device.files.remove(localPath);
+    await store.remove(this.key);
   }
 
   private begin(recording: VoiceRecording): void {
@@ -125,22 +164,20 @@ export class VoiceInput {
   }
 
   /** What can't go out, as on a full phone, isn't lost: its user is asked again. */
-  private async deliver(sound: Promise<Blob>): Promise<void> {
-    const { seconds: timeTrad, services } = this;
-    const fail = (error: unknown) => tellFailure(error, services.reportError);
-    const file = await sound.catch(fail);
-    if (!file) return;
-    const stored = await services.device.files.add(file).catch(fail);
-    const isSent =
-      stored && (await this.sender.sendContent(VoiceContent.create({ timeTrad, localPath: stored.path })));
-    if (!isSent) await this.offer(sound);
+  private async deliver(voice: Voice): Promise<void> {
+    const { timeTrad } = voice;
+    const localPath = await this.keep(voice);
+    const isSent = localPath && (await this.sender.sendContent(VoiceContent.create({ timeTrad, localPath })));
+    if (!isSent) await this.offer(voice);
   }
-}
 
-/** The phone listens no longer, however long it takes until the sound is wanted. */
-function soundOf(recording: VoiceRecording): Promise<Blob> {
-  const sound = recording.stop();
-  // Whoever wants it hears of a failure.
-  sound.catch(() => {});
-  return sound;
+  private async keep(voice: Voice): Promise<LocalPath | undefined> {
+    const { device, reportError } = this.services;
+    try {
+      voice.localPath ??= (await device.files.add(voice.sound)).path;
+    } catch (error) {
+      tellFailure(error, reportError);
+    }
+    return voice.localPath;
+  }
 }

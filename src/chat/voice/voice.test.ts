@@ -34,9 +34,20 @@ describe('a held button', () => {
       return recording;
     };
     const mayWrite = vi.fn(async () => true);
-    const voice = new VoiceInput(services, { mayWrite, sendContent: sent }, record);
+    const visit = () => new VoiceInput(services, { mayWrite, sendContent: sent }, '7_voice_quon-8', record);
+    const voice = visit();
     const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
-    return { voice, sent, mayWrite, recording, interrupt, pass, enterState, files: services.device.files };
+    return {
+      voice,
+      visit,
+      sent,
+      mayWrite,
+      recording,
+      interrupt,
+      pass,
+      enterState,
+      files: services.device.files,
+    };
   }
   const secondsOf = (sent: ReturnType<typeof vi.fn>) =>
     sent.mock.calls.map(([content]) => (content as VoiceContent).timeTrad);
@@ -135,6 +146,25 @@ describe('a held button', () => {
       expect([recording.stop.mock.calls.length, sent.mock.calls]).toEqual([1, []]);
       navigator.close(navigator.top, true);
       await vi.waitFor(() => expect(secondsOf(sent)).toEqual([5]));
+    },
+  );
+
+  it.each([true, false])(
+    'asks again when the app was ended before the answer, and not after it: %s',
+    async (answer) => {
+      const { voice, visit, sent, pass } = await open();
+      await voice.hold();
+      await pass(5000);
+      void voice.interrupt();
+      await vi.waitFor(() => expect(navigator.open).toHaveLength(1));
+      const resumed = visit().resume();
+      await vi.waitFor(() => expect(navigator.open).toHaveLength(2));
+      expect(navigator.top?.props.title).toBe("语音 5''");
+      navigator.close(navigator.top!, answer);
+      await resumed;
+      expect(secondsOf(sent)).toEqual(answer ? [5] : []);
+      await visit().resume();
+      expect(navigator.open).toHaveLength(1);
     },
   );
 });
