@@ -122,12 +122,15 @@ export class VoiceInput {
   }
 
   private async offer(voice: Voice): Promise<void> {
-    const { store, device } = this.services;
+    const { store, device, currentUser } = this.services;
+    const { signal } = currentUser.session;
     const localPath = await this.keep(voice);
     if (localPath) void store.setString(this.key, JSON.stringify({ timeTrad: voice.timeTrad, localPath }));
     const title = `${t('voice')} ${voice.timeTrad}''`;
     // Nothing but its buttons closes it: no notification leads past what was said.
     const isSent = await showConfirmDialog({ title, confirmText: t('send'), barrierDismissible: false });
+    // The login page has closed it: what was said waits for its user.
+    if (signal.aborted) return;
     if (isSent) await this.deliver(voice);
     else if (localPath) await device.files.remove(localPath);
     await store.remove(this.key);

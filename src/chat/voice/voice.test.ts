@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
+import { SessionParts } from '@/app/session/SessionParts';
 import type { PlayingSound } from '@/device/voice/playSound';
 import type { VoiceRecording } from '@/device/voice/recordVoice';
 import { emptyMessage } from '@/im/client/store/incoming';
@@ -38,6 +39,7 @@ describe('a held button', () => {
     const voice = visit();
     const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
     return {
+      services,
       voice,
       visit,
       sent,
@@ -149,24 +151,32 @@ describe('a held button', () => {
     },
   );
 
-  it.each([true, false])(
-    'asks again when the app was ended before the answer, and not after it: %s',
-    async (answer) => {
-      const { voice, visit, sent, pass } = await open();
-      await voice.hold();
-      await pass(5000);
-      void voice.interrupt();
-      await vi.waitFor(() => expect(navigator.open).toHaveLength(1));
-      const resumed = visit().resume();
-      await vi.waitFor(() => expect(navigator.open).toHaveLength(2));
-      expect(navigator.top?.props.title).toBe("语音 5''");
-      navigator.close(navigator.top!, answer);
-      await resumed;
-      expect(secondsOf(sent)).toEqual(answer ? [5] : []);
-      await visit().resume();
-      expect(navigator.open).toHaveLength(1);
-    },
-  );
+  it.each([
+    ['the app is ended', true],
+    ['the app is ended', false],
+    ['another phone logs its user out', true],
+  ])('asks again when %s before the answer, and not after it: %s', async (what, answer) => {
+    const { services, voice, visit, sent, pass } = await open();
+    await voice.hold();
+    await pass(5000);
+    const interrupted = voice.interrupt();
+    await vi.waitFor(() => expect(navigator.open).toHaveLength(1));
+    if (what.includes('logs')) {
+      await services.currentUser.session.end(services.reportError);
+      navigator.close();
+      await interrupted;
+      services.currentUser.session = new SessionParts();
+    }
+    const before = navigator.open;
+    const resumed = visit().resume();
+    await vi.waitFor(() => expect(navigator.open).toHaveLength(before.length + 1));
+    expect(navigator.top?.props.title).toBe("语音 5''");
+    navigator.close(navigator.top, answer);
+    await resumed;
+    expect(secondsOf(sent)).toEqual(answer ? [5] : []);
+    await visit().resume();
+    expect(navigator.open).toEqual(before);
+  });
 });
 
 it('of two voices only the last one is heard, none that comes after the user has left, and a damaged one says so', async () => {
