@@ -395,12 +395,11 @@ const rivalries: Record<string, Rivalry> = {
     shows: undefined,
   },
   'a profile whose nickname is another by now': {
-    act: ({ services }, { ann }) => {
-      const changes = [
-        { nickname: '安安', intro: '周末徒步' },
-        { nickname: '安', intro: '' },
-      ] as const;
-      return choicesOf(services).choose('profile', ann.id, ...changes);
+    async act({ services }, { ann }) {
+      const save = (changes: ProfileChanges, before: ProfileChanges) =>
+        choicesOf(services).choose('profile', ann.id, changes, before);
+      await save({ intro: '周末徒步' }, { intro: '' });
+      await save({ nickname: '安安', intro: '周末徒步' }, { nickname: '安', intro: '周末徒步' });
     },
     actElsewhere: saveElsewhere({ nickname: '安妮' }),
     look: async ({ services }) => {

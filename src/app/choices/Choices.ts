@@ -91,7 +91,7 @@ export class Choices {
     const last = this.open.get(key);
     clearTimeout(last?.timer);
     const made = { name, subject, value, chosen: Date.now(), timer: undefined };
-    const choice: Choice = { before, ...last, ...made };
+    const choice: Choice = { ...last, ...made, before: last ? beforeBoth(last.before, before) : before };
     const waits = delay > 0 && !protects(name, value, subject);
     if (waits) choice.timer = setTimeout(() => void this.tell(key), delay);
     this.put(choice);
@@ -229,6 +229,10 @@ export class Choices {
     this.openNote.keep([...this.open.values()].map(entryOf));
   }
 }
+
+/** The later of two choices may say more, as of a profile. */
+const beforeBoth = (earlier: unknown, later: unknown): unknown =>
+  typeof earlier === 'object' ? { ...(later as object), ...earlier } : earlier;
 
 const entryOf = ({ name, subject, value, before, chosen, told }: Choice): Open => {
   return [name, subject, value, before, chosen, told];
