@@ -133,7 +133,7 @@ describe('a session', () => {
     await eventually(() => expect(navigator.top).toBeUndefined());
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     await eventually(() => expect(app.services.currentUser.profile.nickname).toBe('Anna'));
-    expect(other.isClosed).toBe(true);
+    await other.closed();
     await eventually(() =>
       expect([chat.onHistoryCleared, lookAgain].map(({ mock }) => mock.calls.length)).toEqual([1, 1]),
     );
