@@ -50,14 +50,14 @@ export const AlbumRequestBubble = observer(function AlbumRequestBubble(props: Bu
 
 export const AlbumUnlockedBubble = observer(function AlbumUnlockedBubble({ chat, isMine }: BubbleProps<19>) {
   if (isMine) return <p className={plate.plate}>{t('albumUnlockedForYou')}</p>;
-  const open = () => {
-    if (chat.partner?.isKnown()) void openUserPage({ userId: chat.partner.userId });
+  const open = async () => {
+    if (await chat.partner?.identify()) await openUserPage({ userId: chat.partner!.userId });
   };
   return (
     <div className={`${styles.card} ${styles.request}`}>
       <p>{t('albumUnlockedForYou')}</p>
       <div className={styles.answers}>
-        <AppButton {...outlined} width={227} onClick={open}>
+        <AppButton {...outlined} width={227} onClick={() => void open()}>
           {t('viewAlbumNow')}
         </AppButton>
       </div>

@@ -1,11 +1,11 @@
 import { create } from '@bufbuild/protobuf';
-import { Code, ConnectError } from '@connectrpc/connect';
+import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { FeedPost } from '@/api/client/feed';
 import { ImChannel, ImMessage } from '@/api/client/im';
 import { User } from '@/api/client/user';
 import { PrepareImageExchangeReplySchema } from '@/api/schema/gen/im/v1/im_pb';
-import { type BanInfoItem, BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
+import { AlbumPermission, type BanInfoItem, BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { choicesOf } from '@/app/choices/Choices';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
@@ -14,12 +14,14 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { MessageStatus } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import {
+  AlbumApplyContent,
   ExchangeContent,
   ImageContent,
   type MessageContent,
   SharePostContent,
   TextContent,
 } from '@/im/contents';
+import { AlbumAnswer } from '@/im/contents/albumAnswer';
 import { refusalText } from '@/im/service/refusals';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
@@ -754,6 +756,23 @@ it('whoever follows a banner into an open chat sees what it told of, and who onl
   // From the phone's list, into the chat that was left open.
   chat.reopened();
   expect(showNewest).toHaveBeenCalledTimes(2);
+});
+
+it('whoever lets somebody into his album before the server has said who that is waits for it', async () => {
+  vi.spyOn(User, 'getMetaByImUids').mockResolvedValue(undefined);
+  const late = vi.fn().mockRejectedValueOnce(new ConnectError('No answer', Code.DeadlineExceeded));
+  const slow: Interceptor = (next) => async (call) => {
+    if (call.method.name === 'GetInfo') await late();
+    return next(call);
+  };
+  const chat = openChat(await world.startApp(ann, { interceptors: [slow] }));
+  const request = { type: AlbumApplyContent.type, albumApply: { status: AlbumAnswer.none } };
+  world.backend.messenger.sendAs(ben.uid, ann.uid, request);
+  await eventually(() => expect([chat.messages.all.length, late.mock.calls.length]).toEqual([1, 1]));
+  expect(chat.partner!.userId).toBe(0);
+  await chat.actions.answerAlbumRequest(chat.messages.newest!, true);
+  const { list } = await world.call(AlbumPermission, ann).getAllowedUserList({});
+  expect(list).toMatchObject([{ userId: ben.id }]);
 });
 
 it('a chat that opened in a tunnel gets the rest of its messages and its partner once the line is back', async () => {

@@ -4,11 +4,10 @@ import { ImChannel } from '@/api/client/im';
 import { type ChannelUser, type GetChannelInfoReply, UserStatus } from '@/api/schema/gen/im/v1/im_pb';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
-import { t } from '@/app/texts/texts';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
-import { showToast } from '@/ui_kit/feedback/overlay';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import type { ChatContext } from './ChatContext';
 
 /** The other person of a chat, and what lies between the two. */
@@ -72,11 +71,11 @@ export class ChatPartner {
     return (await im.untilAnswered(this.refresh, signal)) ?? false;
   }
 
-  /** Asks the server. False when it refuses: what was known before still holds. Fails without an answer. */
-  async refresh(): Promise<boolean> {
+  /** Asks the server. False when it refuses: what was known before still holds. Without an answer it fails, if insisted. */
+  async refresh(insist = true): Promise<boolean> {
     const { im, channel } = this.context;
     const asked = nextTimestamp();
-    const info = await ImChannel.getInfo(channel.channelId, true);
+    const info = await ImChannel.getInfo(channel.channelId, insist);
     if (!info) return false;
     runInAction(() => this.show(info, asked));
     if (this.isFrozen) return true;
@@ -89,21 +88,23 @@ export class ChatPartner {
   // Each shows everywhere at once, and goes back when the server refuses.
 
   async block(): Promise<boolean> {
-    return this.isKnown() && this.people.block(this.userId);
+    return (await this.identify()) && this.people.block(this.userId);
   }
 
   async unblock(): Promise<boolean> {
-    return this.isKnown() && this.people.unblock(this.userId);
+    return (await this.identify()) && this.people.unblock(this.userId);
   }
 
   async report(): Promise<void> {
+    if (!(await this.identify())) return;
     const { userId, isBlocking: isBlocked } = this.person;
-    if (this.isKnown()) await openNamedRoute('/user_user_report', { userId, isBlocked });
+    await openNamedRoute('/user_user_report', { userId, isBlocked });
   }
 
-  /** Says so while the server hasn't told who he is: nothing can be done about him yet. */
-  isKnown(): boolean {
-    if (this.userId === 0) showToast(t('serviceUnavailable'));
+  /** For whatever is done about him: asks who he is, if the server hasn't told yet. False when it doesn't answer. */
+  async identify(): Promise<boolean> {
+    const { reportError } = this.context.services;
+    if (this.userId === 0) await new ButtonWork(reportError).run(() => this.refresh(false));
     return this.userId !== 0;
   }
 

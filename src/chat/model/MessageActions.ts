@@ -62,11 +62,11 @@ export class MessageActions {
   /** The private album opens before the other one is told so. */
   async answerAlbumRequest({ body, clientMsgNo }: MessageRecord, isAgreed: boolean): Promise<void> {
     const { partner } = this.chat;
-    if (body.type !== AlbumApplyContent.type || !partner?.isKnown()) return;
-    const { userId } = partner;
+    if (body.type !== AlbumApplyContent.type || !partner) return;
     await this.answering.run(async () => {
       const { services } = this.context;
-      const open = () => choicesOf(services).choose('albumAccess', userId, true, false);
+      const open = async () =>
+        (await partner.identify()) && choicesOf(services).choose('albumAccess', partner.userId, true, false);
       if (isAgreed && !(await new ButtonWork(services.reportError).run(open))) return;
       const status = isAgreed ? AlbumAnswer.agreed : AlbumAnswer.ignored;
       await this.context.im.messages.updateContent(clientMsgNo, { ...body, status }, true);

@@ -23,6 +23,9 @@ export default observer(function ChatSettingsPage({ options: { chat } }: { optio
     if (!isOn) await partner.unblock();
     else if (await askToBlock()) await partner.block();
   };
+  const rename = async () => {
+    if (await partner.identify()) await editAlias(partner.userId);
+  };
   const clear = async () => {
     if (await showConfirmDialog({ title: t('clearChatQuestion') })) await chat.actions.clearAll();
   };
@@ -41,11 +44,7 @@ export default observer(function ChatSettingsPage({ options: { chat } }: { optio
         {hasAlias && <p className={styles.nickname}>{`(${nickname})`}</p>}
       </header>
       <div className={styles.rows}>
-        <Row
-          title={t('setAlias')}
-          value={hasAlias ? alias : undefined}
-          onClick={() => partner.isKnown() && void editAlias(person.userId)}
-        />
+        <Row title={t('setAlias')} value={hasAlias ? alias : undefined} onClick={() => void rename()} />
         <SwitchRow
           title={t('keepChatOnTop')}
           value={chat.channel?.top}
