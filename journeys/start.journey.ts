@@ -49,11 +49,16 @@ it('leaves a slow line to its pages before the Chinese font takes it', async () 
   await expect.poll(await startSlowly(await signedInPhone()), { timeout: 20_000 }).toBe(true);
 });
 
-it('ends when the user disagrees: where he came from, however slowly that answers, or with nothing', async () => {
+it('ends when the user disagrees, also with two taps: where he came from, however slowly that answers, or with nothing', async () => {
   const { page, restart } = await phone();
   const app = page.url();
-  const disagree = (shown: Page) => shown.getByText('不同意，退出应用').click({ noWaitAfter: true });
+  const disagree = (shown: Page) => shown.getByText('不同意，退出应用').dblclick({ noWaitAfter: true });
   const before = new URL('/app_icon.png', app).href;
+  // A second tap that also went back would end here.
+  await page.goto(`${before}?earlier`);
+  await page.evaluate(() => {
+    for (let entry = 0; entry < 6; entry++) history.pushState(null, '');
+  });
   await page.goto(before);
   await restart();
   await page.route(before, async (request) => {
@@ -64,7 +69,7 @@ it('ends when the user disagrees: where he came from, however slowly that answer
   await expect.poll(() => page.url()).toBe(before);
 
   const newTab = await page.context().newPage();
-  await newTab.goto(app);
+  await newTab.evaluate((address) => location.replace(address), app);
   await disagree(newTab);
   await expect.poll(() => newTab.url()).toBe('about:blank');
 });

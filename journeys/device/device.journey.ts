@@ -6,6 +6,7 @@ import type { Notifications } from '@/device/notifications';
 import { listen, startHost } from '../../host/hostForTests';
 import { builtPage } from '../support/builtPage';
 import { freeze } from '../support/freeze';
+import { openLink } from '../support/openLink';
 import { type PhoneOptions, phone } from '../support/phone';
 
 const files = builtPage(import.meta.dirname, 'device.html');
@@ -372,8 +373,12 @@ describe('media', () => {
 });
 
 describe('the phone itself', () => {
-  it('reports presses of the back button, also after an app link, and lets the app leave', async () => {
-    const { page } = await openDevice();
+  it('reports presses of the back button, also after an app link, and leads back to what was there before the app', async () => {
+    const { page, restart } = await openDevice();
+    const before = 'data:,before';
+    await page.goto(before);
+    await restart();
+    await ready(page);
     await page.evaluate(() => {
       const presses: string[] = [];
       const button = new window.device.BackButton(() => presses.push('back'));
@@ -386,17 +391,15 @@ describe('the phone itself', () => {
     await expect.poll(presses).toHaveLength(1);
     await goBack();
     await expect.poll(presses).toHaveLength(2);
-    await page.evaluate(() => {
-      location.hash = 'quonapp://post?id=12';
-    });
+    const link = 'quonapp://post?id=12';
+    await openLink(page, link);
     await expect.poll(presses).toHaveLength(3);
     await goBack();
-    await expect.poll(presses).toEqual(['back', 'back', 'quonapp://post?id=12', 'back']);
+    await expect.poll(presses).toEqual(['back', 'back', link, 'back']);
+    await openLink(page, link);
+    await expect.poll(presses).toHaveLength(5);
     await page.evaluate(() => void setTimeout((window as unknown as { leave(): void }).leave));
-    await expect
-
-      .poll(() => page.isClosed() || page.url())
-      .toSatisfy((url) => url === true || url === 'about:blank');
+    await expect.poll(() => page.url()).toBe(before);
   });
 
   it('keeps the app open however often its user presses back without a touch in between', async () => {

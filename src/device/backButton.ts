@@ -1,7 +1,5 @@
 const BOTTOM = 'bottom';
 const TOP = 'top';
-/** A busy browser sets off no sooner. */
-const LEAVE_MS = 1000;
 /** Whoever sees nothing happen presses again: the browser goes on while the page is busy, and must not reach the end. */
 const PRESSES = 5;
 
@@ -22,13 +20,15 @@ export class BackButton {
   }
 
   /** Ends the app: closes its window or, where a page may not do that, goes back to what was there before. */
-  leave(): void {
+  async leave(): Promise<void> {
     window.removeEventListener('popstate', this.step);
     window.close();
-    const nothingBefore = setTimeout(() => location.replace('about:blank'), LEAVE_MS);
-    // What was there may take its time to answer, or be a page that the browser has to fetch again.
-    window.addEventListener('beforeunload', () => clearTimeout(nothingBefore));
-    history.go(-PRESSES - 1);
+    const first = navigation.entries().find((entry) => entry.sameDocument)!;
+    await navigation.traverseTo(first.key).finished;
+    // A new entry ends the history here: its length then tells whether anything lies before the app.
+    history.pushState(null, '');
+    if (history.length > 2) history.go(-2);
+    else location.replace('about:blank');
   }
 
   private readonly step = ({ state }: PopStateEvent) => {

@@ -31,7 +31,11 @@ export async function startApp(screen: Root): Promise<void> {
     openTable,
     readDeviceModel,
     openNotifications: (onTap) => new Notifications(onTap),
-    leaveApp: () => backButton.leave(),
+    leaveApp: () => {
+      // A second tap would lead further back.
+      screen.unmount();
+      backButton.leave();
+    },
   });
   applySettings(services.settings);
   device.lifecycle.whileSeen(overlay.see);
