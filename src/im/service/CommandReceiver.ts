@@ -5,6 +5,7 @@ import { t } from '@/app/texts/texts';
 import { ConnectionStatus } from '@/im/client/connection/status';
 import type { CmdRecord } from '@/im/client/messages/commands';
 import { type JsonMap, readStringFromJson } from '@/im/contents/json';
+import { purchasesOf } from '@/paid/Purchases';
 import { type CommandContext, commands } from './commands';
 
 /** In place of a version: the phone knows all that happened, and the server has sent no command yet. */
@@ -45,7 +46,8 @@ export class CommandReceiver {
 
   /** Until there is nothing new. */
   private async fetchKept(): Promise<void> {
-    const { store, currentUser } = this.context.services;
+    const { services } = this.context;
+    const { store, currentUser } = services;
     const { signal } = currentUser.session;
     const key = currentUser.userKey('_sync_cmd_version');
     // A new phone asks how things are: what led there is old, and was told on the last one.
@@ -60,7 +62,8 @@ export class CommandReceiver {
       else if (list.length > 0) await store.setInt(key, list.at(-1)!.version);
     } while (!signal.aborted && store.getInt(key) > known);
     // Some may have come since it asked, while it was still on its way here.
-    if (isNewHere) await currentUser.refreshCurrentUserIfSet();
+    if (isNewHere)
+      await Promise.all([currentUser.refreshCurrentUserIfSet(), purchasesOf(services).refresh()]);
   }
 
   /** In the server's order. The next start goes on behind the last one obeyed. */

@@ -4,9 +4,11 @@ import { keptReply } from '@/api/client/callApi';
 import { ImConversation } from '@/api/client/im';
 import { User } from '@/api/client/user';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import type { MessageRecord } from '@/im/client/store/records';
 import { TextContent } from '@/im/contents';
+import { purchasesOf } from '@/paid/Purchases';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
 import { follow } from '../../../backend/people/follow';
@@ -235,10 +237,16 @@ describe('commands for an absent phone', () => {
 
   it('tell a new phone to ask once more how things are: they may have come while it was logging in', async () => {
     const { im, services } = await world.openApp(ann);
+    const { store, currentUser } = services;
     world.backend.memberships.extend(ann.id, 1, 1, 'month');
     command(CmdType.PayMember);
+    const { orderNum: number } = await world.call(Wechat, ann).appPay({ productIdentity: 'quon_coin_1' });
+    const order = { way: 'wechat', product: 'quon_coin_1', number, at: Date.now() };
+    await store.setString(currentUser.begunKey('open_order'), JSON.stringify([order]));
+    world.backend.orders.paid(number);
     await im.ensureStarted();
-    await eventually(() => expect(services.currentUser.isVip).toBe(true));
+    await eventually(() => expect(currentUser.isVip).toBe(true));
+    await eventually(() => expect(purchasesOf(services).sold.get()).toMatchObject(order));
   });
 
   it('don’t verify a picture that its owner has chosen since', async () => {
