@@ -112,9 +112,9 @@ it('without a network the feed says so, keeps what it has, and loads once it is 
   await expectSeen(hot.getByRole('article').first());
   await showFollow();
   await page.context().setOffline(false);
+  await follow.getByRole('article').first().waitFor();
   // Of the requests that could not leave.
   errors.length = 0;
-  await follow.getByRole('article').first().waitFor();
 });
 
 it('what has failed is tried again at once when its reader comes back to it', async () => {
@@ -130,10 +130,11 @@ it('what has failed is tried again at once when its reader comes back to it', as
   await hot.getByRole('button', { name: '重试' }).waitFor();
   await page.getByTestId('tab_me').tap();
   await hot.waitFor({ state: 'hidden' });
-  errors.length = 0;
   isDown = false;
   await page.getByTestId('tab_post').tap();
   await hot.getByRole('article').first().waitFor({ timeout: 3000 });
+  // Of the requests that could not leave.
+  errors.length = 0;
 });
 
 it('what could not be had without a network comes by itself once it is back', async () => {
