@@ -72,6 +72,17 @@ describe('a call', () => {
     expect(tokens).toEqual(['Bearer token-1', 'Bearer token-2', 'Bearer token-3']);
   });
 
+  it('isn’t repeated for the next user of the phone', async () => {
+    const app = fakeApi(
+      posts(() => {
+        Object.assign(app.session, { token: 'token-2', userId: 8 });
+        throw new ConnectError('Connection refused', Code.Unavailable);
+      }),
+    );
+    await expect(settle(FeedPost.likePost(1))).rejects.toThrow('Its user has left');
+    expect([app.calls.length, app.toasts]).toEqual([1, []]);
+  });
+
   it('that fails for good is reported once and gives false or nothing', async () => {
     const app = fakeApi(({ service }) => {
       service(Post, {

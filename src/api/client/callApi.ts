@@ -114,8 +114,11 @@ async function send<Input extends DescMessage, Output extends DescMessage>(
   request: RequestOf<Input>,
   { bare, unanswered }: ApiCallOptions<MessageShape<Output>>,
 ): Promise<MessageShape<Output>> {
-  const { transport } = apiEnvironment();
+  const { transport, session } = apiEnvironment();
+  const { userId } = session;
   const attempt = async (timeout?: number) => {
+    // The next user of the phone says nothing for the last one.
+    if (userId && session.userId !== userId) throw new RpcStatusError('Its user has left', Code.Canceled);
     const { headers, timeoutMs } = buildCallOptions();
     const input = typeof request === 'function' ? request() : request;
     const sent = bare ? undefined : headers;
