@@ -79,7 +79,8 @@ describe('a call', () => {
         throw new ConnectError('Connection refused', Code.Unavailable);
       }),
     );
-    await expect(settle(FeedPost.likePost(1))).rejects.toThrow('Its user has left');
+    const failing = expect(FeedPost.likePost(1)).rejects.toThrow('Its user has left');
+    await settle(failing);
     expect([app.calls.length, app.toasts]).toEqual([1, []]);
   });
 
