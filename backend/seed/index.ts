@@ -1,5 +1,6 @@
 import type { Backend } from '../backend';
 import { seedChats } from './chats';
+import { ownPosts } from './demo/posts';
 import { seedBelongings } from './demo/seedBelongings';
 import { seedCircle } from './demo/seedCircle';
 import { seedOwnPosts } from './demo/seedOwnPosts';
@@ -20,7 +21,8 @@ export async function seed(backend: Backend): Promise<void> {
     const owners = people.slice(0, 2);
     for (const owner of owners) seedCircle(backend, owner, people, random);
     await seedPosts(backend, people, random);
-    for (const owner of owners) await seedOwnPosts(backend, owner, people, random);
+    for (const [n, owner] of owners.entries())
+      await seedOwnPosts(backend, owner, ownPosts[n]!, people, random);
     await seedPlaces(backend, people, random);
     for (const owner of owners) seedNotices(backend, owner);
     seedChats(backend, people);

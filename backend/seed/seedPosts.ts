@@ -22,7 +22,7 @@ const span = 45 * day;
 
 /** Writes everybody's posts, and what the others said about them, from the oldest to the newest. */
 export async function seedPosts(backend: Backend, people: User[], random: Random): Promise<void> {
-  const drafts = shuffled([...fromTopics(), ...fromSnapshots(random)], random);
+  const drafts = spread([...fromTopics(), ...fromSnapshots(random)], random);
   const writers = { zh: people.filter(speaks('zh')), en: people.filter(speaks('en')) };
   for (const [n, draft] of drafts.entries()) {
     // The nearer to now, the more there is.
@@ -48,7 +48,7 @@ export function fromTopics(): Draft[] {
 
 function fromSnapshots(random: Random): Draft[] {
   return snapshots.flatMap(({ pictures, zh, en }) =>
-    [...zh, ...zh, ...en, ...en].map((text) => {
+    [...zh, ...en].map((text) => {
       const some = random.some(pictures, 1 + random.below(pictures.length));
       return { text, pictures: some, language: en.includes(text) ? 'en' : 'zh', comments: [] };
     }),
@@ -158,7 +158,19 @@ function forwardSome(backend: Backend, people: User[], random: Random): void {
 const later = ({ now }: Backend, at: number, random: Random) =>
   Math.min(at + random.next() ** 2 * 30 * hour, now() - random.below(5 * minute));
 
-const shuffled = <T>(items: T[], random: Random) => random.some(items, items.length);
+/** Mixes them so that whoever scrolls through them meets the same photograph as late as can be. */
+function spread(drafts: readonly Draft[], random: Random): Draft[] {
+  const alike = new Map<string, Draft[]>();
+  for (const draft of random.some([...drafts], drafts.length)) {
+    const cover = draft.pictures[0] ?? draft.text;
+    alike.set(cover, [...(alike.get(cover) ?? []), draft]);
+  }
+  const placed = [...alike.values()].flatMap((group) => {
+    const first = random.next();
+    return group.map((draft, n) => ({ draft, place: (first + n) / group.length }));
+  });
+  return placed.sort((a, b) => a.place - b.place).map(({ draft }) => draft);
+}
 
 const sizes = new Map<string, Promise<Picture>>();
 

@@ -11,8 +11,7 @@ export interface OwnPost {
   comments?: number;
 }
 
-/** What both demo accounts have posted: every form that a post can have, and every state that it can be in. */
-export const ownPosts: OwnPost[] = [
+const muye: OwnPost[] = [
   {
     hoursAgo: 3,
     text: '第二次走这条路，第一次带咖啡。@阿澈 背的炉子，所以风景归他。#周末徒步 ',
@@ -78,3 +77,73 @@ export const ownPosts: OwnPost[] = [
     pictures: ['nuthatch', 'nuthatch-close'],
   },
 ];
+
+const nanfeng: OwnPost[] = [
+  {
+    hoursAgo: 5,
+    text: '画桌整理到一半，发现九样东西都想画。#插画 ',
+    pictures: [
+      'blue-brush',
+      'toy-bird',
+      'dahlia',
+      'wall-clock',
+      'half-a-fig',
+      'dragonfly',
+      'espresso',
+      'cat-and-yarn',
+      'paint-brushes',
+    ],
+    comments: 12,
+  },
+  { hoursAgo: 26, text: '今晚不画了，看水。', pictures: ['video:night-tide'] },
+  {
+    hoursAgo: 40,
+    text: 'Four models today. None of them held still.',
+    pictures: ['butterfly', 'bee-on-aster', 'kingfisher', 'squirrel'],
+  },
+  { hoursAgo: 61, text: '茶泡多了，楼下有人要喝吗？', pictures: [] },
+  { hoursAgo: 83, text: '客户要“有食欲的橙色”。', pictures: ['pizza', 'skewers'] },
+  {
+    hoursAgo: 104,
+    text: '画废的第十一张，先留着。',
+    pictures: ['blue-brush'],
+    more: { visible: PostVisible.PRIVATE },
+  },
+  {
+    hoursAgo: 131,
+    text: '给关注我的人：下个月有个小展。',
+    pictures: ['paint-brushes'],
+    more: { visible: PostVisible.ONLY_FOLLOWERS },
+  },
+  {
+    hoursAgo: 160,
+    text: 'Six birds, one sketchbook. They take no feedback, and neither do I.',
+    pictures: ['heron', 'spoonbills', 'swans', 'nuthatch', 'kingfisher', 'hens'],
+    more: { replyPerm: PostReplyPerm.FOR_SELF },
+    comments: 0,
+  },
+  {
+    hoursAgo: 210,
+    text: '这张没有通过审核，我也没看懂它哪里敏感。',
+    pictures: ['summer-festival'],
+    more: { status: PostStatus.SENSITIVE },
+    comments: 0,
+  },
+  {
+    hoursAgo: 275,
+    text: '写生回来，五张里挑不出最好的。',
+    pictures: ['summer-palace', 'forest-brook', 'dandelion-close', 'autumn-hills', 'first-light'],
+    more: { freeDownload: false },
+  },
+  { hoursAgo: 345, text: 'The sun did all the work.', pictures: ['video:sundown'] },
+  { hoursAgo: 440, text: '新室友很会缠线。', pictures: ['kitten', 'cat-and-yarn', 'ginger-cat'] },
+  {
+    hoursAgo: 560,
+    text: '画室隔壁是排练室，节奏感是被迫的。',
+    pictures: ['drum-kit', 'djembe', 'bata-drums'],
+  },
+  { hoursAgo: 720, text: 'Still life, eaten afterwards.', pictures: ['fig-bowl', 'half-a-fig'] },
+];
+
+/** What each demo account has posted: every form that a post can have, and every state that it can be in. */
+export const ownPosts = [muye, nanfeng];

@@ -6,11 +6,17 @@ import { cityAt } from '../../places/regions';
 import type { Random } from '../random';
 import { mediaOf } from '../seedPosts';
 import { topics } from '../topics';
-import { ownPosts } from './posts';
+import type { OwnPost } from './posts';
 import { comments, thread } from './talk';
 
 /** The account's own posts, with many who like them and talk about them. */
-export async function seedOwnPosts(backend: Backend, owner: User, people: User[], random: Random) {
+export async function seedOwnPosts(
+  backend: Backend,
+  owner: User,
+  ownPosts: readonly OwnPost[],
+  people: User[],
+  random: Random,
+) {
   const { posts, users, relations, now } = backend;
   const { lat, lng } = users.presence(owner.id)!;
   const others = people.filter(({ id }) => id !== owner.id && !relations.eitherBlocks(id, owner.id));

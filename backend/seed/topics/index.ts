@@ -69,6 +69,18 @@ export const snapshots: { pictures: string[]; zh: string[]; en: string[] }[] = [
   { pictures: ['toy-bird', 'wall-clock', 'ten-past-ten'], zh: ['家里一角。'], en: ['A corner of home.'] },
   { pictures: ['summer-palace'], zh: ['到此一游。'], en: ['Tourist mode.'] },
   { pictures: ['nuthatch', 'nuthatch-close', 'dragonfly'], zh: ['别动，拍你呢。'], en: ['Hold still.'] },
+  { pictures: ['burgers', 'skewers'], zh: ['减肥明天开始。', '炭火万岁。'], en: ['Diet starts tomorrow.'] },
+  { pictures: ['pizza', 'spaghetti'], zh: ['碳水使人快乐。'], en: ['Carbs, obviously.'] },
+  { pictures: ['grilled-fish', 'green-soup'], zh: ['今天好好吃饭了。'], en: ['Ate like an adult today.'] },
+  { pictures: ['cupcakes'], zh: ['第一次没塌。'], en: ['They rose. So did I.'] },
+  { pictures: ['kitten', 'cat-and-yarn'], zh: ['新室友。', '毛线已阵亡。'], en: ['New flatmate.'] },
+  { pictures: ['heron', 'spoonbills', 'swans'], zh: ['湿地早班。'], en: ['Morning shift at the pond.'] },
+  { pictures: ['kingfisher', 'squirrel'], zh: ['等了四十分钟。'], en: ['Worth the wait.'] },
+  { pictures: ['butterfly', 'bee-on-aster', 'bee-landing'], zh: ['花园里都很忙。'], en: ['Busy garden.'] },
+  { pictures: ['hens'], zh: ['早餐的来源。'], en: ['Breakfast, in person.'] },
+  { pictures: ['drum-kit', 'bata-drums'], zh: ['对不起，邻居。'], en: ['Sorry, neighbours.'] },
+  { pictures: ['dolphin', 'coral-reef'], zh: ['水下没有信号。'], en: ['No signal down there.'] },
+  { pictures: ['summer-festival'], zh: ['夏天还没走远。'], en: ['Summer, one last time.'] },
 ];
 
 /** What authors answer under their own posts. */
