@@ -143,6 +143,29 @@ it('long texts fold, and only those', async () => {
   await expect.poll(all).toEqual([5, 6, 2, 1]);
 });
 
+it('a text that needs another line once its letters have come folds as well', async () => {
+  const { page } = await openTexts();
+  const hold = async (files: RegExp) => {
+    let letGo = () => {};
+    const isFree = new Promise<void>((resolve) => {
+      letGo = resolve;
+    });
+    await page.route(files, (request) => isFree.then(() => request.continue()));
+    return letGo;
+  };
+  const [sendCode, sendLetters] = [await hold(/\.js$/), await hold(/noto-sans/)];
+  await page.reload({ waitUntil: 'commit' });
+  const hasLatin = () => page.evaluate(async () => (await document.fonts.load('1em Inter')).length > 0);
+  await expect.poll(hasLatin).toBe(true);
+  sendCode();
+  const text = page.getByTestId('folded').locator('> span').first();
+  const unfold = text.getByRole('button', { name: '展开' });
+  await text.waitFor();
+  expect(await unfold.count()).toBe(0);
+  sendLetters();
+  await unfold.waitFor();
+});
+
 it('a sentence in Arabic letters runs from right to left, also around a Latin word', async () => {
   const { page, field } = await openTexts();
   const sentence = 'مەن Quon دا';
