@@ -31,9 +31,21 @@ export default function test(): void {
 function sumUp(reports: string[]): { passed: number; failed: number } {
   const sum = { passed: 0, failed: 0 };
   for (const report of reports.filter(existsSync)) {
-    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'));
+    const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'));
     sum.passed += numPassedTests;
     sum.failed += numFailedTests;
+    tellSecondTries(testResults);
   }
   return sum;
+}
+
+interface TestFile {
+  assertionResults: { status: string; fullName: string; failureMessages: string[] }[];
+}
+
+/** Each of them has a cause, of which nothing else is left. */
+function tellSecondTries(files: TestFile[]): void {
+  for (const { status, fullName, failureMessages } of files.flatMap((file) => file.assertionResults))
+    if (status === 'passed' && failureMessages.length > 0)
+      console.log(`Only a further try passed: ${fullName}\n${failureMessages.join('\n')}\n`);
 }
