@@ -80,9 +80,8 @@ it('two people write, answer and take back, each in a window of his own', async 
   await slip.tap({ trial: true });
   const { x, y, height } = (await slip.boundingBox())!;
   const edge = [x + 1, y + height / 2] as const;
-  await drag(bensPhone.page, edge, edge, { steps: 1, hold: 600 });
   const bensMenu = bensPhone.page.getByTestId('bubble_menu');
-  await bensMenu.waitFor();
+  await drag(bensPhone.page, edge, edge, { steps: 1, hold: () => bensMenu.waitFor() });
   await openMenu(annsPhone.page, '发错了', '撤回');
   await annsList.getByText('你撤回了一条消息').waitFor();
   await bensList.getByText('对方撤回了一条消息').waitFor();

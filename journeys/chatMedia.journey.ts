@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
-import { control, newUser } from './support/backEnd';
+import { control, disturb, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { openLink } from './support/openLink';
 import { postWithPhotos } from './support/posts';
@@ -261,7 +261,7 @@ it('a snap is seen once, and then is nowhere any more', async () => {
 });
 
 it('two photos are swapped: each opens when both are there', async () => {
-  const { anns, annsList, bens, bensList } = await openTwoPhones();
+  const { ben, anns, annsList, bens, bensList } = await openTwoPhones();
   const offer = async () => {
     await anns.page.getByRole('button', { name: '更多' }).last().tap();
     await anns.page.getByTestId('function_panel').getByText('交换照片').tap();
@@ -271,7 +271,7 @@ it('two photos are swapped: each opens when both are there', async () => {
   await annsList.getByText('等待交换').waitFor();
   await bensList.getByText('点击交换').waitFor();
   // Nobody gets away while the server is asked: the album would open over another page.
-  await control('fault', { path: '/im.v1.Channel/PrepareImageExchange', delay: 1500, count: 1 });
+  await disturb(ben, '/im.v1.Channel/PrepareImageExchange', { delay: 1500 });
   const answer = async () => {
     await bensList.getByText('点击交换').tap();
     await bens.page.goBack();
@@ -296,7 +296,7 @@ it('a request for the private album is granted before it is answered, and on eve
     to: ann.userId,
     content: { type: 18, albumApply: { status: 0 } },
   });
-  await control('fault', { path: '/user.v1.AlbumPermission/AddAllowedUser', delay: 1500, count: 1 });
+  await disturb(ann, '/user.v1.AlbumPermission/AddAllowedUser', { delay: 1500 });
   await annsList.getByText('同意').tap();
   // Whoever could leave and come back meanwhile would agree once more, and say it twice.
   await anns.page.goBack();

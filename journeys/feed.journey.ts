@@ -192,14 +192,13 @@ it('what comes at the end of a feed stands below what is read, as tiles and as c
 });
 
 it('whoever comes back after hours finds what was written meanwhile above his place, once his line is back', async () => {
-  await Promise.all(['雨', '风', '雪', '雾', '霜'].map((content) => newPost(content)));
+  const posts = await Promise.all(['雨', '风', '雪', '雾', '霜'].map((content) => newPost(content)));
   const { page, errors } = await signedInPhone({}, await newUser());
   const { hot, changeLayout } = await openFeeds(page);
   await changeLayout();
-  // An ad follows it, for whoever is no member.
-  const fourth = await hot.getByRole('article').nth(3).getAttribute('data-testid');
-  const reading = hot.getByTestId(fourth!);
-  await hot.evaluate((feed) => feed.scrollTo(0, 150));
+  // An ad follows one of them, for whoever is no member.
+  const reading = await findInFeed(hot, `list_post_${posts[0]!.postId}`);
+  await hot.evaluate((feed) => feed.scrollBy(0, 150));
   const { postId } = await newPost('昨夜雨声很大');
   const place = async () => (await reading.boundingBox())!.y;
   const before = await place();

@@ -2,7 +2,7 @@ import { createClient } from '@connectrpc/connect';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
-import { control, controlList, gateway, newUser } from './support/backEnd';
+import { control, controlList, disturb, gateway, newUser } from './support/backEnd';
 import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
 import { expectSeen } from './support/seen';
@@ -56,7 +56,7 @@ it('a list is read to its end, also on a second visit that begins at the end of 
   const list = page.getByTestId('friend_list').locator('[data-scroller]').last();
   const end = list.getByText('THE END');
   for (const visit of [1, 2, 3, 4]) {
-    if (visit === 2) await control('fault', { path: '/sns.v1.Relation/GetFollower', delay: 1500, count: 1 });
+    if (visit === 2) await disturb(account, '/sns.v1.Relation/GetFollower', { delay: 1500 });
     await me.getByRole('button', { name: '45 粉丝' }).tap();
     await list.getByTestId('friend').first().waitFor();
     await expect
@@ -89,7 +89,7 @@ it('whoever reads what was kept of a list keeps his place when the new one comes
   await rows.first().waitFor();
   await page.goBack();
 
-  await control('fault', { path: '/sns.v1.Relation/GetFollower', delay: 2000, count: 1 });
+  await disturb(account, '/sns.v1.Relation/GetFollower', { delay: 2000 });
   await follow(fans.slice(27));
   await me.getByRole('button', { name: /粉丝/ }).tap();
   await rows.first().waitFor();
@@ -103,7 +103,7 @@ it('whoever reads what was kept of a list keeps his place when the new one comes
   await page.goBack();
 
   // Nor is he taken back when he reads on just then.
-  await control('fault', { path: '/sns.v1.Relation/GetFollower', delay: 2000, count: 1 });
+  await disturb(account, '/sns.v1.Relation/GetFollower', { delay: 2000 });
   const relation = createClient(Relation, gateway());
   const headers = { Authorization: `Bearer ${account.token}` };
   for (const sourceId of fans.slice(27)) await relation.unfollowReverse({ sourceId }, { headers });

@@ -2,7 +2,7 @@ import { createClient } from '@connectrpc/connect';
 import { expect, it } from 'vitest';
 import { Comment } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
-import { control, controlList, gateway, newUser } from './support/backEnd';
+import { control, controlList, disturb, gateway, newUser } from './support/backEnd';
 import { newPost } from './support/posts';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
@@ -99,7 +99,7 @@ it('a reply leads to its post, and is answered where it is listed', async () => 
   await reply.getByText('回复', { exact: true }).tap();
   await page.getByTestId('fast_reply').getByRole('textbox').fill('几点出发');
   // Whoever taps the banner of the next one is asked before his words are gone.
-  const banner = page.getByTestId('message_banner');
+  const banner = page.locator('[data-testid=message_banner][data-leaving=false]');
   const isTold = () => say('带上帐篷').then(() => banner.isVisible());
   await expect.poll(isTold, { ...soon, interval: 1000 }).toBe(true);
   await banner.tap();
@@ -124,8 +124,7 @@ it('a new contact stays typed when it is refused, and goes into the chat once it
   await wechat.getByText('添加').tap();
   const box = page.getByTestId('edit_contact');
   await box.getByRole('textbox').fill('xiaoman_99');
-  const path = '/user.v1.User/UpdateUserContact';
-  await control('fault', { path, code: 9, message: '含有违规内容', count: 1 });
+  await disturb(ann, '/user.v1.User/UpdateUserContact', { code: 9, message: '含有违规内容' });
   await box.getByText('添加').tap();
   await page.getByText('含有违规内容').waitFor();
   expect(await box.getByRole('textbox').inputValue()).toBe('xiaoman_99');

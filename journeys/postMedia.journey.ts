@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
-import { control, controlList } from './support/backEnd';
+import { controlList, disturb, newUser } from './support/backEnd';
 import { drag, moveFingers } from './support/drag';
 import { openLink } from './support/openLink';
 import { newPost, postWithPhotos, postWithVideo } from './support/posts';
@@ -73,12 +73,13 @@ it('photos fill the screen one after the other, are liked there, and go back whe
 
 it('a video plays as long as its page is seen, with the comments over it', async () => {
   const { postId } = await postWithVideo();
-  const { page, screenshot } = await signedInPhone();
+  const reader = await newUser();
+  const { page, screenshot } = await signedInPhone({}, reader);
   const isPaused = () => page.evaluate(() => document.querySelector('video')?.paused ?? true);
   const expectPaused = (paused: boolean) => expect.poll(isPaused, { timeout: 10_000 }).toBe(paused);
   const tellApp = (event: string) => page.evaluate((name) => document.dispatchEvent(new Event(name)), event);
   // It comes while the app is away.
-  await control('fault', { path: '/feed.v1.Post/GetDetail', delay: 1000, count: 1 });
+  await disturb(reader, '/feed.v1.Post/GetDetail', { delay: 1000 });
   await openLink(page, `quonapp://post/video?id=${postId}`);
   await tellApp('freeze');
   const post = page.getByTestId('post_video');

@@ -35,7 +35,8 @@ const help = `Levers of the stand-in back end, for tests and for people. Send a 
   more-messages {from, to, count}         repeats what the two have said, for a chat of years
   bots          {on}                      whether the people of the seed data answer chat messages
   more-posts    {count}                   copies of the posts that are there, for a feed without end
-  fault         {path, code, message, delay, count}   makes calls fail (gRPC status code) or wait (ms);
+  fault         {path, userId, code, message, delay, count}   makes somebody's calls, or everybody's, fail
+                                          (gRPC status code) or wait (ms);
                                           path: "/feed.v1.Post/LikePost" or a beginning of it
   no-faults     {}
   release       {version, changelog, url, isForce}    the app's newest version
@@ -206,6 +207,7 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
     faults.add({
       path: body.path,
       message,
+      userId: optional('userId'),
       code: optional('code'),
       delay: optional('delay'),
       count: optional('count'),

@@ -2,6 +2,8 @@
 export interface Fault {
   /** Which calls: a path such as "/feed.v1.Post/LikePost", or the beginning of one. */
   path: string;
+  /** Whose calls; without it everybody's. */
+  userId?: number;
   /** Status code; without one the call is only slow. */
   code?: number;
   message?: string;
@@ -23,8 +25,10 @@ export class Faults {
   }
 
   /** The fault that this call meets, which counts as one hit. */
-  meet(path: string): Fault | undefined {
-    const fault = this.faults.find((candidate) => path.startsWith(candidate.path));
+  meet(path: string, caller: number): Fault | undefined {
+    const fault = this.faults.find(
+      (candidate) => path.startsWith(candidate.path) && (candidate.userId ?? caller) === caller,
+    );
     if (fault?.count !== undefined) {
       fault.count -= 1;
       if (fault.count <= 0) this.faults = this.faults.filter((other) => other !== fault);

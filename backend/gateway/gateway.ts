@@ -56,7 +56,7 @@ function answerRefusals(backend: Backend): Interceptor {
     const caller = readCaller(request.header, (token) => backend.sessions.userOf(token));
     request.contextValues.set(callerKey, caller.userId ? caller : undefined);
     try {
-      const fault = backend.faults.meet(path);
+      const fault = backend.faults.meet(path, caller.userId);
       if (fault?.delay) await wait(fault.delay);
       if (fault?.code) throw new ConnectError(fault.message ?? '', fault.code);
       return await next(request);

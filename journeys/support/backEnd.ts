@@ -8,6 +8,13 @@ import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
 /** Moves a lever of the back end's control interface: `control('ban', { userId, kind: 'account' })`. */
 export const control = (lever: string, order: object) => post(`control/${lever}`, order);
 
+/** Somebody's next call of a method fails or takes long. Those of others, who use the back end meanwhile, don't. */
+export const disturb = (
+  { userId }: { userId: number },
+  path: string,
+  fault: { code?: number; message?: string; delay?: number },
+) => control('fault', { userId, path, count: 1, ...fault });
+
 /** What the back end has kept for those who look after it: `controlList('reports')`. */
 export const controlList = (name: string) => ask(`control/${name}`);
 

@@ -6,8 +6,8 @@ const FRAME = 16;
 
 interface FingerOptions {
   steps?: number;
-  /** Milliseconds for which the fingers hold still before and after the way. */
-  hold?: number;
+  /** Milliseconds for which the fingers hold still before and after the way, or what they wait for before it. */
+  hold?: number | (() => Promise<unknown>);
   rest?: number;
   /** The phone takes the fingers, as for a call or its own way back. */
   isTaken?: boolean;
@@ -29,7 +29,7 @@ export async function moveFingers(
     });
 
   await touch('touchStart', placesAt(0));
-  await page.waitForTimeout(hold);
+  await (typeof hold === 'number' ? page.waitForTimeout(hold) : hold());
   for (let step = 1; step <= steps; step++) {
     await touch('touchMove', placesAt(step / steps));
     await page.waitForTimeout(FRAME);
