@@ -64,9 +64,15 @@ export async function phone({ address, kept, ...options }: PhoneOptions = {}): P
     const isAsBefore = lasting.every(({ mock }) => mock.calls.length === 0) && !page.isClosed();
     if (isAsBefore && !address && task.result?.state === 'pass' && errors.length === 0) {
       context.off('weberror', noteError).off('console', noteMessage);
-      await empty(page, picture);
-      emptied.set(kind, [...(emptied.get(kind) ?? []), page]);
-      return;
+      // After a press of the back button the app goes forward again, which may just end the way out of it.
+      const isEmpty = await empty(page, picture).then(
+        () => true,
+        () => false,
+      );
+      if (isEmpty) {
+        emptied.set(kind, [...(emptied.get(kind) ?? []), page]);
+        return;
+      }
     }
     // The browser sometimes never finishes closing a page that has just closed itself. It ends with the process.
     await Promise.race([context.close(), wait(10_000)]);
