@@ -106,6 +106,7 @@ export class ChatHistory {
     const from = { orderSeq: this.messages.oldest?.orderSeq ?? 0, size };
     const show = (messages: readonly MessageRecord[]) => this.messages.add(messages);
     const { messages, hasMore, isWhole } = await im.messages.syncChannelMessages(channel, from, show);
+    const before = this.messages.oldest;
     show(messages);
     if (!isWhole) {
       const [oldest, newest] = [messages[0]!, messages.at(-1)!];
@@ -114,7 +115,12 @@ export class ChatHistory {
     runInAction(() => {
       this.noMore = !hasMore;
     });
-    if (!hasMore || messages.length > 0) return;
+    if (!hasMore) return;
+    if (messages.length > 0) {
+      // The list asks again when it has grown. If all had come another way meanwhile, it did so while this was running.
+      if (this.messages.oldest === before) await this.loadPage(size);
+      return;
+    }
     // The server couldn't be reached. Whoever goes on asking must not call it without a pause.
     await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
     // Who has read to the end, or sees none, has nothing to scroll that would ask again.

@@ -343,6 +343,23 @@ describe('history', () => {
     expect(texts(chat)).toEqual(Array.from({ length: 250 }, (_, n) => String(n + 1)));
   });
 
+  it('goes on behind a page that came another way while it was asked for', async () => {
+    for (let n = 1; n <= 250; n++) world.say(ben, ann, String(n));
+    const app = await world.startApp(ann);
+    await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
+    const chat = openChat(app);
+    await eventually(() => expect(texts(chat)).toHaveLength(20));
+    const { messages } = app.im;
+    const ask = messages.syncChannelMessages.bind(messages);
+    vi.spyOn(messages, 'syncChannelMessages').mockImplementationOnce(async (...from) => {
+      const page = await ask(...from);
+      chat.messages.add(page.messages);
+      return page;
+    });
+    await chat.history.loadMore();
+    expect(texts(chat)).toHaveLength(60);
+  });
+
   it('goes when the user clears it, but not without the server', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
