@@ -1,8 +1,8 @@
 import { observable, runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Search } from '@/api/client/search';
-import { choicesOf } from '@/app/choices/Choices';
 import { navigator } from '@/app/navigation/Navigator';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
@@ -103,7 +103,7 @@ it('ignores what is unread at once, and on the server as soon as that can be rea
   await eventually(() => expect([app.im.totalUnread, messages.list.unread]).toEqual([0, []]));
   expect([messages.hasVisitors, messages.isPanelOpen]).toEqual([false, false]);
   app.line.mend();
-  await choicesOf(app.services).flush();
+  await mutationQueueOf(app.services).flush();
   const stored = world.backend.messenger.history.conversations(ann.uid, new Map(), 1);
   expect(stored.map(({ unread }) => unread)).toEqual([0, 0]);
 });

@@ -6,8 +6,8 @@ import { makePostPublicInfo } from '@/api/client/feedRecords';
 import { PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
-import { Choices } from '@/app/choices/Choices';
-import { KEPT } from '@/app/choices/logicalClock';
+import { KEPT } from '@/app/sync/logicalClock';
+import { MutationQueue } from '@/app/sync/MutationQueue';
 import { PostStore } from '@/feed/store/PostStore';
 import { checkCommentPermission } from '@/feed/store/permissions';
 import { People } from './People';
@@ -101,12 +101,12 @@ it('a block parts both, also where he is known by his other number, but not if h
 
 it('a block that an earlier run left holds before anybody has told of him, and until the server refuses', async () => {
   const { session, refuse } = start();
-  const choices = new Choices({
+  const mutationQueue = new MutationQueue({
     kept: [['block', 3, { isBlocking: true, imUid: 'quon-3' }, { isBlocking: false }]],
     keep() {},
   });
-  const people = new People(session, choices);
-  const telling = choices.flush();
+  const people = new People(session, mutationQueue);
+  const telling = mutationQueue.flush();
   expect(people.isHidden(3)).toBe(true);
   people.learn({ userId: 3, nickname: '南风', isBlocking: false });
   expect(people.ofUid('quon-3')).toMatchObject({ nickname: '南风', isBlocking: true });

@@ -1,11 +1,11 @@
 import { autorun, compareStructural, observable, runInAction } from 'mobx';
 import { wasKept } from '@/api/client/callApi';
 import type { GetProfileReply } from '@/api/schema/gen/user/v1/user_pb';
-import { Choices, choicesOf } from '@/app/choices/Choices';
-import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
-import type { Value } from '@/app/choices/mutations';
-import { Records } from '@/app/choices/Records';
 import { inSession, ofSession } from '@/app/session/Session';
+import { Records } from '@/app/sync/EntityStore';
+import { KEPT, nextTimestamp } from '@/app/sync/logicalClock';
+import { MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
+import type { Value } from '@/app/sync/mutations';
 import { factsOf, type Known, nobody, type Person, personOf, type Told } from './Person';
 
 /** His user id, or his IM uid as long as no more is known. */
@@ -47,12 +47,12 @@ export class People {
 
   constructor(
     private readonly self: { readonly userId: number; readonly profile?: GetProfileReply },
-    private readonly choices = new Choices(),
+    private readonly mutationQueue = new MutationQueue(),
   ) {
-    this.known = new Records(choices, relations, this.show);
+    this.known = new Records(mutationQueue, relations, this.show);
     // It may be about somebody of whom this run of the app hasn't heard.
     for (const name of Object.keys(relations) as Relation[])
-      choices.follow(name, (userId, { imUid }: Known) => this.learn({ userId, imUid }));
+      mutationQueue.subscribe(name, (userId, { imUid }: Known) => this.learn({ userId, imUid }));
     this.stopFollowingProfile = autorun(() => {
       if (!self.profile?.userId) return;
       const { userId, imUid, nickname, avatar, vipLevel, showVip, isVerified } = self.profile;
@@ -168,7 +168,7 @@ export class People {
     const before = Object.keys(changes).map((field) => [field, person[field as keyof Person]]);
     // The next run of the app may not know him.
     const value = person.imUid ? { ...changes, imUid: person.imUid } : changes;
-    return this.choices.choose(name, userId, value, Object.fromEntries(before));
+    return this.mutationQueue.mutate(name, userId, value, Object.fromEntries(before));
   }
 
   /** Joins what was known by the IM uid alone to the person, once both are told. */
@@ -197,6 +197,6 @@ export class People {
   };
 }
 
-export const peopleOf = ofSession((services) => new People(services.currentUser, choicesOf(services)));
+export const peopleOf = ofSession((services) => new People(services.currentUser, mutationQueueOf(services)));
 
 export const usePeople = inSession(peopleOf);

@@ -1,6 +1,6 @@
 import { TrackOnline } from '@/api/client/track';
-import { choicesOf } from '@/app/choices/Choices';
 import type { Services } from '@/app/services';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { renewDayLabels } from '@/app/timeLabels';
 import { dropDeadConnections } from '@/device/connectivity';
 import { isSeen } from '@/device/lifecycle';
@@ -14,7 +14,7 @@ export function followLifecycle(services: Services): () => void {
   let leftAt: number | undefined;
   const leave = () => {
     leftAt = Date.now();
-    void choicesOf(services).flush();
+    void mutationQueueOf(services).flush();
     im.onAppPaused({ keepConnection: push.notifiesItself });
   };
   /** Whoever comes back may be somewhere else by now. */

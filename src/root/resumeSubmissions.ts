@@ -1,5 +1,5 @@
-import { submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
+import { submissionsOf } from '@/app/sync/Submissions';
 import { applying } from '@/city/places/form/applying';
 import { forwarding } from '@/feed/share/forwarding';
 import { discarding, publishing } from '@/post/publish/PostPublisher';

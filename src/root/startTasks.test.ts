@@ -1,7 +1,7 @@
 import type { Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { choicesOf } from '@/app/choices/Choices';
 import { openController } from '@/app/navigation/testPage';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { AppWorld, eventually, KeptOnPhone } from '@/im/service/testWorld';
 import { ProfileEditController } from '@/profile/edit/ProfileEditController';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
@@ -20,7 +20,7 @@ it('a name that the server refuses after its page has closed doesn’t stay, and
   await runStartTasks(services);
   currentUser.profile.nickname = '官方客服';
   const typed = { nickname: '官方客服', intro: '周末徒步' };
-  await choicesOf(services).choose('profile', ann.id, typed, { nickname: '安', intro: '' });
+  await mutationQueueOf(services).mutate('profile', ann.id, typed, { nickname: '安', intro: '' });
   await eventually(() => expect(currentUser.profile.nickname).toBe('安'));
   const { controller: editor } = openController(() => new ProfileEditController(services, () => {}));
   await eventually(() => expect(editor.profile).toMatchObject(typed));
@@ -31,7 +31,7 @@ it('a name that was saved without a network is still there at the next start', a
   const ann = world.person('安');
   const kept = new KeptOnPhone();
   const { services } = await world.openApp(ann, { kept, offline: true });
-  await choicesOf(services).choose('profile', ann.id, { nickname: '安安' }, { nickname: '安' });
+  await mutationQueueOf(services).mutate('profile', ann.id, { nickname: '安安' }, { nickname: '安' });
   const next = await world.openApp(ann, { kept, offline: true });
   void runStartTasks(next.services);
   await eventually(() => expect(next.services.currentUser.profile.nickname).toBe('安安'));

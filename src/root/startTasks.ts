@@ -2,10 +2,10 @@ import { runInAction } from 'mobx';
 import { TrackOnline } from '@/api/client/track';
 import { onceReachable } from '@/api/client/untilReachable';
 import { User } from '@/api/client/user';
-import { choicesOf } from '@/app/choices/Choices';
-import { submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { neededFiles } from '@/app/stores/neededFiles';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
+import { submissionsOf } from '@/app/sync/Submissions';
 import { purchasesOf } from '@/paid/Purchases';
 import { keepRefusedProfile } from '@/profile/edit/keepRefusedProfile';
 import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
@@ -47,15 +47,15 @@ const PROFILE_DELAY = 1000;
  * or has refused, its word counts.
  */
 async function tellChoices(services: Services): Promise<void> {
-  const choices = choicesOf(services);
+  const mutationQueue = mutationQueueOf(services);
   const { currentUser } = services;
   const refresh = () => Promise.all([currentUser.refreshCurrentUserIfSet(), User.getInfo()]);
-  choices.follow('profile', (_, { nickname }) => {
+  mutationQueue.subscribe('profile', (_, { nickname }) => {
     if (nickname) runInAction(() => Object.assign(currentUser.profile, { nickname }));
   });
   keepRefusedProfile(services);
-  choices.afterAnswer('profile', () => setTimeout(refresh, PROFILE_DELAY));
-  await choices.flush();
+  mutationQueue.onSettled('profile', () => setTimeout(refresh, PROFILE_DELAY));
+  await mutationQueue.flush();
 }
 
 /** Most starts have nothing to go on with, and needn't load the code for it. */

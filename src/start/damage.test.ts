@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import { choicesOf } from '@/app/choices/Choices';
-import { submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
+import { submissionsOf } from '@/app/sync/Submissions';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { AppWorld, KeptOnPhone } from '@/im/service/testWorld';
 import { purchasesOf } from '@/paid/Purchases';
@@ -12,8 +12,8 @@ const POST = 10;
 
 /** What of the app reads each of the texts that hold JSON, and what it finds without one. */
 const readers: Record<string, (services: Services) => unknown> = {
-  choices: (services) => choicesOf(services).unheard('like', POST),
-  answered_choices: (services) => choicesOf(services).latest('like', POST, undefined, 0),
+  choices: (services) => mutationQueueOf(services).pendingValue('like', POST),
+  answered_choices: (services) => mutationQueueOf(services).reconcile('like', POST, undefined, 0),
   submissions: (services) => submissionsOf(services).hasOpen || undefined,
   withheld_posts: (services) => postStoreOf(services).post(POST),
   post_drafts: (services) => postDraftsOf(services).latest,

@@ -8,9 +8,9 @@ import { Comment, Post, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { User as UserService } from '@/api/schema/gen/user/v1/user_pb';
-import { choicesOf } from '@/app/choices/Choices';
-import type { ProfileChanges } from '@/app/choices/mutations';
-import { nameOfPhoto } from '@/app/choices/nameOfPhoto';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
+import type { ProfileChanges } from '@/app/sync/mutations';
+import { photoKey } from '@/app/sync/photoKey';
 import { ChatModel } from '@/chat/model/ChatModel';
 import { personChat } from '@/chat/model/chatKinds';
 import { postStoreOf } from '@/feed/store/postStoreOf';
@@ -176,7 +176,7 @@ const actions: Record<string, Action> = {
   },
   'deletes a comment': {
     act: ({ services }, { commentId }) =>
-      choicesOf(services).choose('commentDeletion', commentId, true, false),
+      mutationQueueOf(services).mutate('commentDeletion', commentId, true, false),
     look: async ({ services }, { postId }) => {
       const comments = new PostComments(services, postId);
       await comments.start();
@@ -190,7 +190,7 @@ const actions: Record<string, Action> = {
     },
   },
   'opens his album to somebody': {
-    act: ({ services }, { ben }) => choicesOf(services).choose('albumAccess', ben.id, true, false),
+    act: ({ services }, { ben }) => mutationQueueOf(services).mutate('albumAccess', ben.id, true, false),
     look: async ({ services }, { ben }) => {
       const home = new UserHomeController(services, { userId: ben.id });
       await home.load();
@@ -218,7 +218,7 @@ const actions: Record<string, Action> = {
   },
   'says something else of himself': {
     act: ({ services }, { ann }) =>
-      choicesOf(services).choose('profile', ann.id, { intro: '周末徒步' }, undefined),
+      mutationQueueOf(services).mutate('profile', ann.id, { intro: '周末徒步' }, undefined),
     look: async ({ services }) => {
       const editor = new ProfileEditController(services, () => {});
       await editor.load();
@@ -229,7 +229,7 @@ const actions: Record<string, Action> = {
   'puts an uploaded photo into his album': {
     act: ({ services }) => {
       const photo = 'https://cdn.quon.test/seed/photos/brook.jpg';
-      return choicesOf(services).choose('albumPhoto', nameOfPhoto(photo), photo, '');
+      return mutationQueueOf(services).mutate('albumPhoto', photoKey(photo), photo, '');
     },
     look: async ({ services }) => {
       await new ProfileEditController(services, () => {}).load();
@@ -238,7 +238,7 @@ const actions: Record<string, Action> = {
     shows: 1,
   },
   'puts a chat on top': {
-    act: ({ services }, { ben }) => choicesOf(services).choose('top', ben.uid, true, false),
+    act: ({ services }, { ben }) => mutationQueueOf(services).mutate('top', ben.uid, true, false),
     look: async ({ im }, { ben }) => {
       await im.conversations.syncConversations(() => {});
       return (await im.channels.getChannel({ channelId: ben.uid, channelType: 1 }))?.top;
@@ -296,7 +296,7 @@ async function actIn(trouble: Trouble, { act, look, shows }: Action): Promise<Te
     await eventually(() => expect(app.line.hasLate).toBe(true));
     app.line.trouble = undefined;
     void act(app, scene);
-    await choicesOf(app.services).flush();
+    await mutationQueueOf(app.services).flush();
     app.line.mend();
     expect(await looking).toEqual(shows);
     return app;
@@ -308,13 +308,13 @@ async function actIn(trouble: Trouble, { act, look, shows }: Action): Promise<Te
     kill();
     await app.im.connection.disconnect(false);
     const next = await world.startApp(ann, { kept });
-    await choicesOf(next.services).flush();
+    await mutationQueueOf(next.services).flush();
     return next;
   }
   void act(app, scene);
-  await choicesOf(app.services).flush();
+  await mutationQueueOf(app.services).flush();
   app.line.mend();
-  await choicesOf(app.services).flush();
+  await mutationQueueOf(app.services).flush();
   return app;
 }
 
@@ -397,7 +397,7 @@ const rivalries: Record<string, Rivalry> = {
   'a profile whose nickname is another by now': {
     async act({ services }, { ann }) {
       const save = (changes: ProfileChanges, before: ProfileChanges) =>
-        choicesOf(services).choose('profile', ann.id, changes, before);
+        mutationQueueOf(services).mutate('profile', ann.id, changes, before);
       await save({ intro: '周末徒步' }, { intro: '' });
       await save({ nickname: '安安', intro: '周末徒步' }, { nickname: '安', intro: '周末徒步' });
     },
@@ -424,12 +424,12 @@ const rivalries: Record<string, Rivalry> = {
           backgroundImage: `${pictures.backgroundImage}?signed=1`,
         },
       ] as const;
-      return choicesOf(services).choose('profile', ann.id, ...changes);
+      return mutationQueueOf(services).mutate('profile', ann.id, ...changes);
     },
     actElsewhere: saveElsewhere({ avatar: 'seed/photos/forest-brook.jpg' }),
     look: async () => {
       const { avatar, isFace, backgroundImage } = (await User.getInfo())!;
-      return [nameOfPhoto(avatar), isFace, nameOfPhoto(backgroundImage)];
+      return [photoKey(avatar), isFace, photoKey(backgroundImage)];
     },
     shows: ['forest-brook.jpg', false, 'dahlia.jpg'],
   },
@@ -443,11 +443,11 @@ it.each(Object.entries(rivalries))('a phone that nobody heard meets %s', async (
   const kill = killable();
   app.line.trouble = 'offline';
   void rivalry.act(app, scene);
-  await choicesOf(app.services).flush();
+  await mutationQueueOf(app.services).flush();
   kill();
   await app.im.connection.disconnect(false);
   await rivalry.actElsewhere(scene);
   const next = await world.startApp(ann, { kept });
-  await choicesOf(next.services).flush();
+  await mutationQueueOf(next.services).flush();
   expect(await rivalry.look(next, scene)).toEqual(rivalry.shows);
 });

@@ -1,7 +1,7 @@
 import { UserConnect } from '@/api/client/user';
 import { ConnectChannel } from '@/api/schema/gen/user/v1/user_pb';
-import { choicesOf } from '@/app/choices/Choices';
 import type { Services } from '@/app/services';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 
@@ -23,5 +23,5 @@ export async function offerToUnlink(services: Services): Promise<void> {
     confirmText: t('unlinkAccount'),
   });
   if (!isUnwanted) return;
-  for (const [channel] of linked) await choicesOf(services).choose('linked', channel, false, true);
+  for (const [channel] of linked) await mutationQueueOf(services).mutate('linked', channel, false, true);
 }

@@ -6,9 +6,9 @@ import { ImChannel, ImMessage } from '@/api/client/im';
 import { User } from '@/api/client/user';
 import { PrepareImageExchangeReplySchema } from '@/api/schema/gen/im/v1/im_pb';
 import { AlbumPermission, type BanInfoItem, BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
-import { choicesOf } from '@/app/choices/Choices';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { MessageStatus } from '@/im/client/store/records';
@@ -153,14 +153,14 @@ describe('two people', () => {
     memberships.extend(ann.id, 1, 1, '');
     relations.follows.add(ann.id, ben.id);
     const app = await world.startApp(ann);
-    const choices = choicesOf(app.services);
+    const mutationQueue = mutationQueueOf(app.services);
     await app.services.currentUser.refreshMemberInfo();
     switchesOf(app.services).turn('disableReadReceiptForStranger', true);
-    await choices.flush();
+    await mutationQueue.flush();
     const chat = openChat(app);
     const { id } = world.say(ben, ann, 'hi').message!;
     await eventually(() => expect(chat.messages.newest?.extra.readed).toBe(true));
-    await choices.flush();
+    await mutationQueue.flush();
     expect(messenger.chats.log.marksOf(id)?.read ?? false).toBe(false);
   });
 
@@ -175,7 +175,7 @@ describe('two people', () => {
     const chat = openChat(app);
     await eventually(() => expect(chat.messages.newest?.extra.readed).toBe(true));
     await switchesOf(app.services).refresh();
-    await choicesOf(app.services).flush();
+    await mutationQueueOf(app.services).flush();
     expect(messenger.chats.log.marksOf(id)?.read ?? false).toBe(false);
   });
 
@@ -708,14 +708,14 @@ it('the support answers a question once it is there, however long that waited fo
   await say(chat, '怎么注销');
   await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
   app.line.mend();
-  await choicesOf(app.services).flush();
+  await mutationQueueOf(app.services).flush();
   await eventually(() => expect(texts(chat).at(-1)).toContain('注销后无法恢复'));
 
   app.line.trouble = 'answers lost';
   await say(chat, '忘了密码');
   await eventually(() => expect(texts(chat).at(-1)).toContain('短信验证码'));
   app.line.mend();
-  await choicesOf(app.services).flush();
+  await mutationQueueOf(app.services).flush();
   expect(gateway).toHaveBeenCalledTimes(3);
 });
 

@@ -1,6 +1,6 @@
 import { ImChannel } from '@/api/client/im';
-import { choicesOf } from '@/app/choices/Choices';
 import { SingleFlight } from '@/app/SingleFlight';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { AlbumApplyContent, AlbumUnlockedContent, ExchangeContent } from '@/im/contents';
@@ -50,7 +50,8 @@ export class MessageActions {
     try {
       const newest = await im.messages.getMaxMessageSeq(channel);
       const isRefused =
-        newest > 0 && !(await choicesOf(services).choose('clearing', channel.channelId, newest, undefined));
+        newest > 0 &&
+        !(await mutationQueueOf(services).mutate('clearing', channel.channelId, newest, undefined));
       if (isRefused) return;
       await im.messages.clearChannelMessages(channel, newest);
       showToast(t('chatCleared'));
@@ -66,7 +67,8 @@ export class MessageActions {
     await this.answering.run(async () => {
       const { services } = this.context;
       const open = async () =>
-        (await partner.identify()) && choicesOf(services).choose('albumAccess', partner.userId, true, false);
+        (await partner.identify()) &&
+        mutationQueueOf(services).mutate('albumAccess', partner.userId, true, false);
       if (isAgreed && !(await new ButtonWork(services.reportError).run(open))) return;
       const status = isAgreed ? AlbumAnswer.agreed : AlbumAnswer.ignored;
       await this.context.im.messages.updateContent(clientMsgNo, { ...body, status }, true);

@@ -1,6 +1,6 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import { choicesOf } from '@/app/choices/Choices';
 import type { Ending } from '@/app/navigation/Layer';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { AppState } from '@/device/lifecycle';
 import type { MessageRecord } from '@/im/client/store/records';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
@@ -136,8 +136,8 @@ export class ReadReports {
   /** Not of who reads secretly: the server would still tell those whom he follows. */
   private async sendReceipt(messageId: string): Promise<void> {
     const { channel, services } = this.context;
-    const choices = choicesOf(services);
+    const mutationQueue = mutationQueueOf(services);
     const readsSecretly = await switchesOf(services).whenKnown('disableReadReceiptForStranger');
-    if (!readsSecretly) void choices.choose('receipt', channel.channelId, messageId, undefined);
+    if (!readsSecretly) void mutationQueue.mutate('receipt', channel.channelId, messageId, undefined);
   }
 }

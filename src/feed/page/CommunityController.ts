@@ -1,8 +1,8 @@
 import { makeAutoObservable, observable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
-import { choicesOf } from '@/app/choices/Choices';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { makePostList } from '../store/makePostList';
 import type { PostStore } from '../store/PostStore';
@@ -48,13 +48,13 @@ export class CommunityController implements PageController {
       device.lifecycle.afterLongAway(this.lookAgain),
       // Whoever was blocked isn't followed any more, also once he can be seen again.
       ...(['follow', 'block'] as const).map((name) =>
-        choicesOf(this.services).follow(name, (userId, { isFollowing }) => {
+        mutationQueueOf(this.services).subscribe(name, (userId, { isFollowing }) => {
           this.isFollowOld = true;
           if (!isFollowing) this.left.add(userId);
         }),
       ),
       // Whoever goes to see his first one there may be faster than the call that follows him.
-      choicesOf(this.services).afterAnswer('follow', () => this.follow.empty && this.updateFollow()),
+      mutationQueueOf(this.services).onSettled('follow', () => this.follow.empty && this.updateFollow()),
     ];
   }
 
@@ -85,7 +85,7 @@ export class CommunityController implements PageController {
     const { currentTab, follow } = this;
     if (currentTab !== FOLLOW || !follow.loaded || !(this.isFollowOld || follow.empty)) return;
     // The server must have heard of it.
-    await choicesOf(this.services).flush('follow', 'block');
+    await mutationQueueOf(this.services).flush('follow', 'block');
     this.isFollowOld = false;
     if (!(await follow.update())) this.isFollowOld = true;
   }

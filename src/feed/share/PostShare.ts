@@ -1,9 +1,9 @@
 import { makeAutoObservable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import { PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import { submissionsOf } from '@/app/choices/Submissions';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { submissionsOf } from '@/app/sync/Submissions';
 import { t } from '@/app/texts/texts';
 import { SharePostContent } from '@/im/contents';
 import { ShareController, type SharedLink } from '@/share/ShareController';

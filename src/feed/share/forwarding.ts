@@ -1,5 +1,5 @@
 import { FeedPost } from '@/api/client/feed';
-import { answered, type SubmissionKind } from '@/app/choices/Submissions';
+import { answered, type SubmissionKind } from '@/app/sync/Submissions';
 import { isSince } from '@/app/timeLabels';
 import { serverNow } from '@/device/serverClock';
 import { postStoreOf } from '../store/postStoreOf';

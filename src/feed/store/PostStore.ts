@@ -6,10 +6,10 @@ import {
   PostStatus,
   PostVisible,
 } from '@/api/schema/gen/feed/v1/feed_pb';
-import { Choices, COMMIT_DELAY } from '@/app/choices/Choices';
-import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
-import type { Value } from '@/app/choices/mutations';
-import { type Effects, Records } from '@/app/choices/Records';
+import { type Effects, Records } from '@/app/sync/EntityStore';
+import { KEPT, nextTimestamp } from '@/app/sync/logicalClock';
+import { COMMIT_DELAY, MutationQueue } from '@/app/sync/MutationQueue';
+import type { Value } from '@/app/sync/mutations';
 import { momentOf } from '@/app/timeLabels';
 import type { People } from '@/people/People';
 import { type Forward, type Post, postOfDetail, postOfInfo } from './Post';
@@ -64,18 +64,18 @@ export class PostStore {
 
   constructor(
     readonly people: People,
-    private readonly choices = new Choices(),
+    private readonly mutationQueue = new MutationQueue(),
     private readonly withheld = new WithheldPosts(),
   ) {
-    this.posts = new Records(choices, effects, (_, now, before) => {
+    this.posts = new Records(mutationQueue, effects, (_, now, before) => {
       if (before && isReshaped(before, now)) this.changedShapes.set(this.changedShapes.get() + 1);
     });
-    this.forwards = new Records(choices);
-    choices.follow('postDeletion', (postId, isDeleted) =>
+    this.forwards = new Records(mutationQueue);
+    mutationQueue.subscribe('postDeletion', (postId, isDeleted) =>
       isDeleted ? this.remove(postId) : this.bringBack(postId),
     );
     // What can't be liked may be gone.
-    choices.follow('like', (postId, _, isRefused) => {
+    mutationQueue.subscribe('like', (postId, _, isRefused) => {
       if (isRefused) void this.loadDetail(postId, true);
     });
   }
@@ -181,12 +181,17 @@ export class PostStore {
 
   /** A tap: the like shows everywhere at once, the server hears of it when the user has made up his mind. */
   like(postId: number, like: boolean, delay = COMMIT_DELAY): void {
-    void this.choices.choose('like', postId, like, !like, delay);
+    void this.mutationQueue.mutate('like', postId, like, !like, delay);
   }
 
   /** The user has set up his own post. */
   set<Name extends PostSetting>(postId: number, name: Name, value: Post[Name]): void {
-    void this.choices.choose(name, postId, value as Value<Name>, this.post(postId)?.[name] as Value<Name>);
+    void this.mutationQueue.mutate(
+      name,
+      postId,
+      value as Value<Name>,
+      this.post(postId)?.[name] as Value<Name>,
+    );
   }
 
   /** The user's new post: it stands at the top of the lists that take it, before the server has told more of it. */
@@ -214,7 +219,7 @@ export class PostStore {
 
   /** Takes it out of all lists at once. False when the server refuses: then it is back. */
   delete(postId: number): Promise<boolean> {
-    return this.choices.choose('postDeletion', postId, true, false);
+    return this.mutationQueue.mutate('postDeletion', postId, true, false);
   }
 
   private remove(postId: number): void {

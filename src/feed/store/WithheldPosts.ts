@@ -1,6 +1,6 @@
 import { observable, runInAction } from 'mobx';
-import { KEPT } from '@/app/choices/logicalClock';
 import type { Note } from '@/app/stores/Note';
+import { KEPT } from '@/app/sync/logicalClock';
 import type { HiddenReason } from './permissions';
 
 /** So many are remembered: lists that the phone kept before that have been replaced since. */

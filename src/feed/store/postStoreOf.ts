@@ -1,7 +1,7 @@
-import { choicesOf } from '@/app/choices/Choices';
 import { inSession, ofSession } from '@/app/session/Session';
 import { removeFootprint } from '@/app/stores/footprints';
 import { noteAt } from '@/app/stores/Note';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { peopleOf } from '@/people/People';
 import { PostStore } from './PostStore';
 import { WithheldPosts } from './WithheldPosts';
@@ -12,7 +12,7 @@ export const postStoreOf = ofSession((services) => {
     ...noteAt(services, currentUser.userKey('_withheld_posts'), []),
     forget: (postId) => removeFootprint(services, 'post', postId).catch(reportError),
   });
-  return new PostStore(peopleOf(services), choicesOf(services), withheld);
+  return new PostStore(peopleOf(services), mutationQueueOf(services), withheld);
 });
 
 export const usePostStore = inSession(postStoreOf);

@@ -1,6 +1,6 @@
 import type { ConversationInfo } from '@/api/schema/gen/im/v1/im_pb';
-import type { Choices } from '@/app/choices/Choices';
-import { KEPT } from '@/app/choices/logicalClock';
+import { KEPT } from '@/app/sync/logicalClock';
+import type { MutationQueue } from '@/app/sync/MutationQueue';
 import type { ImClient } from '@/im/client/ImClient';
 import { type ChannelKey, ChannelType, type MessageRecord } from '@/im/client/store/records';
 
@@ -16,25 +16,25 @@ export class ChatChoices {
   private readonly readingsTold = new Map<string, number>();
 
   constructor(
-    private readonly choices: Choices,
+    private readonly mutationQueue: MutationQueue,
     { channels, messages }: Pick<ImClient, 'channels' | 'messages'>,
     reportError: (error: unknown) => void,
   ) {
-    choices.follow('recall', (messageId, change) => {
+    mutationQueue.subscribe('recall', (messageId, change) => {
       messages.saveMessageExtras([{ messageId, ...change }]).catch(reportError);
     });
-    choices.follow('messageDeletion', (_, { clientMsgNo, isDeleted }) => {
+    mutationQueue.subscribe('messageDeletion', (_, { clientMsgNo, isDeleted }) => {
       const change = isDeleted ? messages.deleteWithClientMsgNo : messages.restoreWithClientMsgNo;
       change.call(messages, clientMsgNo).catch(reportError);
     });
     // Its refusal was the user's own: now it would read as if the other one took no messages.
-    choices.follow('block', (_, { isBlocking, imUid }) => {
+    mutationQueue.subscribe('block', (_, { isBlocking, imUid }) => {
       if (isBlocking || !imUid) return;
       messages.reopenRefused({ channelId: imUid, channelType: ChannelType.person }).catch(reportError);
     });
-    choices.afterAnswer('read', (channelId) => this.readingsTold.set(channelId, performance.now()));
+    mutationQueue.onSettled('read', (channelId) => this.readingsTold.set(channelId, performance.now()));
     for (const name of ['top', 'mute'] as const) {
-      choices.follow(name, (channelId, isOn) => {
+      mutationQueue.subscribe(name, (channelId, isOn) => {
         const change = { channelId, channelType: ChannelType.person, [name]: isOn };
         channels.saveChannel(change).catch(reportError);
       });
@@ -44,7 +44,7 @@ export class ChatChoices {
   /** The message goes on both sides, and comes back when the server refuses. */
   recall({ messageId, channelId, channelType }: MessageRecord): Promise<boolean> {
     const change = { channelId, channelType };
-    return this.choices.choose(
+    return this.mutationQueue.mutate(
       'recall',
       messageId,
       { ...change, revoke: true },
@@ -55,7 +55,7 @@ export class ChatChoices {
   /** For this user only. */
   delete({ messageId, channelId, clientMsgNo }: MessageRecord): Promise<boolean> {
     const message = { channelId, clientMsgNo };
-    return this.choices.choose(
+    return this.mutationQueue.mutate(
       'messageDeletion',
       messageId,
       { ...message, isDeleted: true },
@@ -65,9 +65,9 @@ export class ChatChoices {
 
   /** Up to this message. Where nothing has been written yet, or nothing since he read it last, there is nothing to tell. */
   async read({ channelId, channelType }: ChannelKey, newestSeq: number, reader: string): Promise<void> {
-    const told = this.choices.latest('read', channelId, undefined, KEPT);
+    const told = this.mutationQueue.reconcile('read', channelId, undefined, KEPT);
     if (newestSeq > (told?.newestSeq ?? 0))
-      await this.choices.choose('read', channelId, { channelType, newestSeq, reader }, undefined);
+      await this.mutationQueue.mutate('read', channelId, { channelType, newestSeq, reader }, undefined);
   }
 
   /**
@@ -76,14 +76,16 @@ export class ChatChoices {
    */
   isReadingOwn(channelId: string): boolean {
     const told = this.readingsTold.get(channelId) ?? Number.NEGATIVE_INFINITY;
-    return this.choices.unheard('read', channelId) !== undefined || performance.now() - told < ECHO;
+    return (
+      this.mutationQueue.pendingValue('read', channelId) !== undefined || performance.now() - told < ECHO
+    );
   }
 
   /** What the server says of a chat, except where the user has chosen since it was asked. */
   latest(channelId: string, { stick, mute }: { stick: boolean; mute: boolean }, asked: number) {
     return {
-      stick: this.choices.latest('top', channelId, stick, asked),
-      mute: this.choices.latest('mute', channelId, mute, asked),
+      stick: this.mutationQueue.reconcile('top', channelId, stick, asked),
+      mute: this.mutationQueue.reconcile('mute', channelId, mute, asked),
     };
   }
 
@@ -91,7 +93,7 @@ export class ChatChoices {
   *overAll(infos: Iterable<ConversationInfo>, asked: number): Generator<ConversationInfo> {
     for (const info of infos) {
       const { channelId, unread, lastMsgSeq } = info;
-      const reading = this.choices.latest('read', channelId, undefined, asked);
+      const reading = this.mutationQueue.reconcile('read', channelId, undefined, asked);
       const isRead = reading && reading.newestSeq >= lastMsgSeq;
       yield { ...info, ...this.latest(channelId, info, asked), unread: isRead ? 0 : unread };
     }

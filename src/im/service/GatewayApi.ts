@@ -2,9 +2,9 @@ import { ConnectError } from '@connectrpc/connect';
 import { ImChannel, ImConversation, ImMessage } from '@/api/client/im';
 import { isTimeout } from '@/api/client/reportRpcError';
 import { type ConversationInfo, PullMode } from '@/api/schema/gen/im/v1/im_pb';
-import { choicesOf } from '@/app/choices/Choices';
-import { nextTimestamp } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
+import { nextTimestamp } from '@/app/sync/logicalClock';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ImApi } from '@/im/client/messages/ImApi';
 import type { MessageRange } from '@/im/client/store/History';
 import type { ChannelKey, MessageRecord } from '@/im/client/store/records';
@@ -29,7 +29,7 @@ export class GatewayApi implements ImApi {
 
   async syncConversations(syncKey: string): Promise<Iterable<ConversationInfo> | undefined> {
     // What was deleted or read without a network would come back.
-    await choicesOf(this.services).flush('clearing', 'deletion', 'read');
+    await mutationQueueOf(this.services).flush('clearing', 'deletion', 'read');
     const asked = nextTimestamp();
     const answer = await this.askForConversations(syncKey);
     this.wasSyncAnswered = answer !== undefined;
@@ -37,11 +37,13 @@ export class GatewayApi implements ImApi {
   }
 
   async syncChannelMessages({ channelId, start, end, limit, direction }: MessageRange) {
-    const choices = choicesOf(this.services);
+    const mutationQueue = mutationQueueOf(this.services);
     const isCleared = () =>
-      (['clearing', 'deletion'] as const).some((name) => choices.unheard(name, channelId) !== undefined);
+      (['clearing', 'deletion'] as const).some(
+        (name) => mutationQueue.pendingValue(name, channelId) !== undefined,
+      );
     // The server would still tell what the user has cleared.
-    if (isCleared()) await choices.flush('clearing', 'deletion');
+    if (isCleared()) await mutationQueue.flush('clearing', 'deletion');
     if (isCleared()) return undefined;
     const pullMode = direction === 'older' ? PullMode.PullModeDown : PullMode.PullModeUp;
     const range = { channelId, startMessageSeq: start, endMessageSeq: end, limit, pullMode };

@@ -2,10 +2,10 @@ import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImChannel, ImConversation, ImUser } from '@/api/client/im';
 import type { SyncConversationReq } from '@/api/schema/gen/im/v1/im_pb';
-import { choicesOf } from '@/app/choices/Choices';
 import { navigator } from '@/app/navigation/Navigator';
 import { ofSession } from '@/app/session/Session';
 import { neededFiles } from '@/app/stores/neededFiles';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { MessageStatus } from '@/im/client/store/records';
 import { ImageContent, TextContent } from '@/im/contents';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from './testWorld';
@@ -212,7 +212,7 @@ it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>
   [
     'deleted',
     1,
-    ({ services }, channelId) => choicesOf(services).choose('deletion', channelId, 1, undefined),
+    ({ services }, channelId) => mutationQueueOf(services).mutate('deletion', channelId, 1, undefined),
   ],
 ])(
   'whoever has %s a chat and put the phone away finds what was written in the night',

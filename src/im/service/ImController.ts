@@ -1,11 +1,11 @@
 import { autorun, makeObservable, observable, runInAction, when } from 'mobx';
 import { untilAnswered } from '@/api/client/untilReachable';
-import { choicesOf } from '@/app/choices/Choices';
 import { navigator } from '@/app/navigation/Navigator';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import type { ImSession } from '@/app/session/ImSession';
 import { ofSession } from '@/app/session/Session';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { ConnectionStatus } from '@/im/client/connection/status';
 import { ImClient } from '@/im/client/ImClient';
 import { ImOptions } from '@/im/client/ImOptions';
@@ -53,7 +53,7 @@ export class ImController implements ImSession {
     return new ImUsers(peopleOf(services), cache, this.channels, reportError, untilOnline, signal);
   });
   private readonly chatChoicesOf = ofSession(
-    (services) => new ChatChoices(choicesOf(services), this, services.reportError),
+    (services) => new ChatChoices(mutationQueueOf(services), this, services.reportError),
   );
   private readonly unread: UnreadTotal;
   private readonly opening = new SingleFlight(() => this.open());
@@ -291,7 +291,7 @@ export class ImController implements ImSession {
   private onSynced(): void {
     this.noteSync(this.gateway.wasSyncAnswered);
     runInAction(() => this.syncs++);
-    void choicesOf(this.services).flush();
+    void mutationQueueOf(this.services).flush();
   }
 
   /** The sum at the tab and at the app's icon. */

@@ -7,8 +7,8 @@ import {
   type UserMetaExtended,
   UserMetaExtendedSchema,
 } from '@/api/schema/gen/user/v1/user_pb';
-import { KEPT } from '@/app/choices/logicalClock';
 import type { LocalCacheService } from '@/app/stores/LocalCacheService';
+import { KEPT } from '@/app/sync/logicalClock';
 import type { ChannelManager } from '@/im/client/messages/ChannelManager';
 import { ChannelType } from '@/im/client/store/records';
 import type { People } from '@/people/People';

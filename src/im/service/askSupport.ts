@@ -1,5 +1,5 @@
-import { choicesOf } from '@/app/choices/Choices';
 import type { Services } from '@/app/services';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ImEvents } from '@/im/client/messages/ImEvents';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { TextContent } from '@/im/contents';
@@ -10,6 +10,6 @@ export function askSupport(services: Services, events: ImEvents): void {
     if (channelId !== systemAccounts.support || body.type !== TextContent.type) return;
     const { imUid } = services.currentUser.profile;
     const question = { channelId, messageSeq, imUid, text: body.text };
-    void choicesOf(services).choose('question', clientMsgNo, question, undefined);
+    void mutationQueueOf(services).mutate('question', clientMsgNo, question, undefined);
   });
 }

@@ -7,8 +7,8 @@ import {
   QueryMapHomeReplySchema,
   type UserMeta,
 } from '@/api/schema/gen/search/v1/search_pb';
-import { KEPT } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
+import { KEPT } from '@/app/sync/logicalClock';
 import type { Position } from '@/device/positioning';
 import type { People } from '@/people/People';
 import type { NearbyFilter } from '../NearbyFilter';

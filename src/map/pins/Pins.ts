@@ -2,9 +2,9 @@ import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { Product } from '@/api/client/product';
 import type { ShadowInfo } from '@/api/schema/gen/product/v1/product_pb';
-import { type Choices, COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
-import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
+import { KEPT, nextTimestamp } from '@/app/sync/logicalClock';
+import { COMMIT_DELAY, type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { Position } from '@/device/positioning';
 import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 import { distanceBetween } from '../distances';
@@ -25,15 +25,17 @@ export interface Pin {
 /** The signed-in user's pins, in the order in which he bought them. */
 export class Pins {
   list: readonly Pin[] = [];
-  private readonly choices: Choices;
+  private readonly mutationQueue: MutationQueue;
 
   constructor(private readonly services: Services) {
-    this.choices = choicesOf(services);
-    this.choices.follow('pinPlace', (number, place) => this.change(number, { position: positionAt(place) }));
-    this.choices.follow('pinPower', (number, isOn) => this.change(number, { isOn }));
+    this.mutationQueue = mutationQueueOf(services);
+    this.mutationQueue.subscribe('pinPlace', (number, place) =>
+      this.change(number, { position: positionAt(place) }),
+    );
+    this.mutationQueue.subscribe('pinPower', (number, isOn) => this.change(number, { isOn }));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     // The server says in which city it stands.
-    this.choices.afterAnswer('pinPlace', this.load);
+    this.mutationQueue.onSettled('pinPlace', this.load);
   }
 
   get spare(): Pin | undefined {
@@ -65,7 +67,7 @@ export class Pins {
   }
 
   turn({ number }: Pin, isOn: boolean): void {
-    void this.choices.choose('pinPower', number, isOn, !isOn, COMMIT_DELAY);
+    void this.mutationQueue.mutate('pinPower', number, isOn, !isOn, COMMIT_DELAY);
   }
 
   /** Puts a pin on the map and turns it on. False when the server refused; the user has been told. */
@@ -80,8 +82,8 @@ export class Pins {
 
   /** The user waits for one answer: whether it may stand there. */
   private put({ number, position = NOWHERE, isOn }: Pin, place: Position, turnsOn: boolean) {
-    const answer = this.choices.choose('pinPlace', number, place, position);
-    void this.choices.choose('pinPower', number, turnsOn, isOn);
+    const answer = this.mutationQueue.mutate('pinPlace', number, place, position);
+    void this.mutationQueue.mutate('pinPower', number, turnsOn, isOn);
     return answer;
   }
 
@@ -96,8 +98,8 @@ export class Pins {
         const pin =
           this.list.find((one) => one.number === number) ??
           observable<Pin>({ number, city: '', isOn: false }, {}, SHALLOW);
-        const position = positionAt(this.choices.latest('pinPlace', number, place, asked));
-        const isOn = this.choices.latest('pinPower', number, valid, asked);
+        const position = positionAt(this.mutationQueue.reconcile('pinPlace', number, place, asked));
+        const isOn = this.mutationQueue.reconcile('pinPower', number, valid, asked);
         return Object.assign(pin, { position, isOn, city });
       });
     });

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import type { RefObject } from 'react';
-import { KEPT } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
 import { type Footprint, readFootprints, removeFootprint } from '@/app/stores/footprints';
+import { KEPT } from '@/app/sync/logicalClock';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { learnBlocked } from '@/people/blockedPeople';

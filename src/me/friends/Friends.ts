@@ -1,9 +1,9 @@
 import { makeAutoObservable } from 'mobx';
 import { SnsRelation } from '@/api/client/sns';
 import type { GetFollowerReply } from '@/api/schema/gen/sns/v1/sns_pb';
-import { choicesOf } from '@/app/choices/Choices';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { type People, peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
 import { withoutEnded } from '@/people/withoutEnded';
@@ -30,7 +30,7 @@ export class Friends implements PageController {
     for (const list of [following, fans]) void list.start();
     return [
       // On his way here, among his fans, or on a page that lies over this one.
-      choicesOf(services).afterAnswer('follow', (userId, { isFollowing }) => {
+      mutationQueueOf(services).onSettled('follow', (userId, { isFollowing }) => {
         if (isFollowing && !following.items.includes(userId)) void following.update();
       }),
       ...[following, fans].map((list) => services.device.lifecycle.afterLongAway(list.renew)),

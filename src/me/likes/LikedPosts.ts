@@ -1,7 +1,7 @@
 import { FeedPost } from '@/api/client/feed';
-import { choicesOf } from '@/app/choices/Choices';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { makePostList } from '@/feed/store/makePostList';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
@@ -24,6 +24,6 @@ export class LikedPosts implements PageController {
   /** The server must have heard of what the user liked on his way here. */
   ready(): void {
     void this.list.restore();
-    void choicesOf(this.services).flush('like').then(this.list.refresh);
+    void mutationQueueOf(this.services).flush('like').then(this.list.refresh);
   }
 }

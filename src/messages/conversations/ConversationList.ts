@@ -1,9 +1,9 @@
 import { computed, computedStruct, makeObservable, observable, reaction, runInAction } from 'mobx';
 import { ImChannel } from '@/api/client/im';
-import { choicesOf } from '@/app/choices/Choices';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import {
   type ChannelKey,
   type ChannelRecord,
@@ -134,7 +134,7 @@ export class ConversationList {
     const newestSeq = () => this.items.get(keyOf(channel))?.lastMsgSeq ?? 0;
     const newest = newestSeq();
     im.notifier.onRead(channel).catch(services.reportError);
-    const deletion = choicesOf(services).choose('deletion', channel.channelId, newest, undefined);
+    const deletion = mutationQueueOf(services).mutate('deletion', channel.channelId, newest, undefined);
     await hasLeft;
     await Promise.all([
       deletion,

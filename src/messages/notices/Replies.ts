@@ -1,9 +1,9 @@
 import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { SnsReply } from '@/api/client/sns';
 import type { SdReply } from '@/api/schema/gen/sns/v1/sns_pb';
-import { type Choices, choicesOf } from '@/app/choices/Choices';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
@@ -17,10 +17,10 @@ export class Replies implements PageController {
   /** What the user has liked since, or not any more, by `subjectOf`. */
   private readonly likes = observable.map<string, boolean>();
   private readonly posts: PostStore;
-  private readonly choices: Choices;
+  private readonly mutationQueue: MutationQueue;
 
   constructor(private readonly services: Services) {
-    this.choices = choicesOf(services);
+    this.mutationQueue = mutationQueueOf(services);
     const pages = peoplePages(
       peopleOf(services),
       (last = 0) => SnsReply.getReplyList(last),
@@ -39,8 +39,8 @@ export class Replies implements PageController {
       runInAction(() => this.likes.set(subjectOf(reply), like));
     return [
       ...this.notices.ready(),
-      this.choices.follow('like', (postId, like) => note({ postId }, like)),
-      this.choices.follow('commentLike', (commentId, like) => note({ commentId }, like)),
+      this.mutationQueue.subscribe('like', (postId, like) => note({ postId }, like)),
+      this.mutationQueue.subscribe('commentLike', (commentId, like) => note({ commentId }, like)),
     ];
   }
 
@@ -56,14 +56,14 @@ export class Replies implements PageController {
   like(reply: SdReply): void {
     if (this.isLiked(reply)) return;
     const { postId, commentId } = reply;
-    void this.choices.choose(commentId ? 'commentLike' : 'like', commentId || postId, true, false);
+    void this.mutationQueue.mutate(commentId ? 'commentLike' : 'like', commentId || postId, true, false);
   }
 
   /** The user may have liked it since the server was asked, or since the phone kept the list. */
   private asChosen({ postId, commentId, isLiking }: SdReply, asked: number): boolean {
     return commentId
-      ? this.choices.latest('commentLike', commentId, isLiking, asked)
-      : this.choices.latest('like', postId, isLiking, asked);
+      ? this.mutationQueue.reconcile('commentLike', commentId, isLiking, asked)
+      : this.mutationQueue.reconcile('like', postId, isLiking, asked);
   }
 
   answer({ postId, commentId }: SdReply): Promise<boolean> {

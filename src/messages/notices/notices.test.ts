@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { FeedComment } from '@/api/client/feed';
 import { Comment, Post } from '@/api/schema/gen/feed/v1/feed_pb';
-import { choicesOf } from '@/app/choices/Choices';
 import type { PageController } from '@/app/navigation/Layer';
 import { openController } from '@/app/navigation/testPage';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { texts } from '@/app/texts/texts';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { previewText } from '@/im/service/previews';
@@ -204,7 +204,7 @@ it('a like that the server refuses is taken back', async () => {
   like.mockResolvedValue(true);
   replies.like(reply);
   replies.like(reply);
-  await choicesOf(app.services).flush();
+  await mutationQueueOf(app.services).flush();
   expect(replies.isLiked(reply)).toBe(true);
   expect(like).toHaveBeenCalledTimes(2);
 });
@@ -219,7 +219,7 @@ it('a reply that was liked stays so on the next visit, before the server is aske
   const isLiked = ({ notices, isLiked }: Replies) => notices.list.items.map(isLiked);
   await eventually(() => expect(isLiked(replies)).toEqual([false]));
   replies.like(replies.notices.list.items[0]!);
-  await choicesOf(app.services).flush();
+  await mutationQueueOf(app.services).flush();
   app.line.trouble = 'offline';
   const next = open(new Replies(app.services));
   await eventually(() => expect(isLiked(next)).toEqual([true]));

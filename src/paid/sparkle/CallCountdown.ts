@@ -7,9 +7,9 @@ import {
   type GetCallInfoByUserReply,
   GetCallInfoByUserReplySchema,
 } from '@/api/schema/gen/sns/v1/sns_pb';
-import { nextTimestamp } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
 import { inSession, ofSession, type SessionPart } from '@/app/session/Session';
+import { nextTimestamp } from '@/app/sync/logicalClock';
 import { serverNow } from '@/device/serverClock';
 
 const minutes: Record<CallDuration, number> = {

@@ -1,7 +1,7 @@
 import { SnsVisit } from '@/api/client/sns';
 import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
-import { KEPT } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
+import { KEPT } from '@/app/sync/logicalClock';
 import { imOf } from '@/im/service/imOf';
 import { peoplePages } from '@/people/peoplePages';
 import { PagedList } from '@/ui_kit/lists/PagedList';

@@ -1,7 +1,7 @@
 import type { CommentAuthor, CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
-import { choicesOf } from '@/app/choices/Choices';
-import { Records } from '@/app/choices/Records';
 import { ofSession } from '@/app/session/Session';
+import { Records } from '@/app/sync/EntityStore';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { liked } from '@/feed/store/PostStore';
 
 /** A comment on a post, or a reply to one: both are shown, liked and answered alike. */
@@ -33,7 +33,7 @@ export function replyOf({ subCommentId: id, user: author, replyUser, ...info }: 
 /** Every comment and reply that the app has heard of, each once. Threads and drafts hold ids. */
 export const commentRecordsOf = ofSession(
   (services) =>
-    new Records<number, Comment>(choicesOf(services), {
+    new Records<number, Comment>(mutationQueueOf(services), {
       commentLike: liked,
       commentDeletion: (isGone) => ({ isGone }),
     }),

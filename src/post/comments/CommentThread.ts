@@ -1,8 +1,8 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
 import type { CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
-import { nextTimestamp } from '@/app/choices/logicalClock';
-import type { Records } from '@/app/choices/Records';
+import type { Records } from '@/app/sync/EntityStore';
+import { nextTimestamp } from '@/app/sync/logicalClock';
 import { type Comment, commentOf, replyOf } from './Comment';
 
 /** A comment on the post with the replies under it, by their ids. The first of them come along, the others page by page. */

@@ -1,10 +1,10 @@
 import { makeAutoObservable, runInAction, when } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
 import type { CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
-import { type Choices, COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
-import { nextTimestamp } from '@/app/choices/logicalClock';
-import type { Records } from '@/app/choices/Records';
 import type { Services } from '@/app/services';
+import type { Records } from '@/app/sync/EntityStore';
+import { nextTimestamp } from '@/app/sync/logicalClock';
+import { COMMIT_DELAY, type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { relativeTimeText } from '@/app/timeLabels';
 import { serverNow } from '@/device/serverClock';
 import type { PostStore } from '@/feed/store/PostStore';
@@ -30,7 +30,7 @@ export class PostComments {
   /** The comment that the user came for, until it is found. */
   private soughtId?: number = undefined;
   private readonly posts: PostStore;
-  private readonly choices: Choices;
+  private readonly mutationQueue: MutationQueue;
   private readonly records: Records<number, Comment>;
   private readonly stopFollowing: () => void;
   private timer?: ReturnType<typeof setTimeout>;
@@ -40,7 +40,7 @@ export class PostComments {
     readonly postId: number,
   ) {
     this.posts = postStoreOf(services);
-    this.choices = choicesOf(services);
+    this.mutationQueue = mutationQueueOf(services);
     this.records = commentRecordsOf(services);
     const pages = pagesOf(
       (last = 0) => FeedComment.getCommentList(postId, last),
@@ -60,7 +60,7 @@ export class PostComments {
       arrange: (threads) => this.arrange(threads),
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-    this.stopFollowing = this.choices.follow('commentLike', (commentId, _, isRefused) => {
+    this.stopFollowing = this.mutationQueue.subscribe('commentLike', (commentId, _, isRefused) => {
       if (isRefused) void this.lookFor(commentId);
     });
   }
@@ -99,7 +99,7 @@ export class PostComments {
   }
 
   like(comment: Comment): void {
-    void this.choices.choose('commentLike', comment.id, !comment.like, comment.like, COMMIT_DELAY);
+    void this.mutationQueue.mutate('commentLike', comment.id, !comment.like, comment.like, COMMIT_DELAY);
   }
 
   /** The user's new comment on the post. For the same words twice in a row the server has one. */
@@ -133,7 +133,7 @@ export class PostComments {
   async remove({ id }: Comment): Promise<boolean> {
     const thread = this.threadWith(id);
     const count = thread?.id === id ? 1 + this.replyCountOf(thread) : 1;
-    if (!(await this.choices.choose('commentDeletion', id, true, false))) return false;
+    if (!(await this.mutationQueue.mutate('commentDeletion', id, true, false))) return false;
     this.posts.countComments(this.postId, -count);
     return true;
   }

@@ -1,11 +1,11 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { FeedPost } from '@/api/client/feed';
-import { choicesOf } from '@/app/choices/Choices';
 import type { Ending } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
 import { removeFootprint } from '@/app/stores/footprints';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { texts } from '@/app/texts/texts';
 import { saveBrowsingHistory } from '@/feed/store/browsingHistory';
 import type { Post } from '@/feed/store/Post';
@@ -72,7 +72,7 @@ export class PostDetailController {
   /** Whoever follows or unblocks the author may read now what was kept from him. */
   private async showWhenAllowed(permission: string): Promise<void> {
     if (permission !== 'ok') return;
-    await choicesOf(this.services).flush('follow', 'block');
+    await mutationQueueOf(this.services).flush('follow', 'block');
     await Promise.all([this.loadDetail(), this.comments.list.refresh()]);
   }
 

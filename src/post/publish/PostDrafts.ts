@@ -1,7 +1,7 @@
 import type { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import { submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
+import { submissionsOf } from '@/app/sync/Submissions';
 import type { LocalPath } from '@/device/files';
 import type { PickedLocation } from '@/map/places/LocationPickerController';
 import type { VideoPart } from '@/media/video/Clip';

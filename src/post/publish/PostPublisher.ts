@@ -3,10 +3,10 @@ import { ConnectError } from '@connectrpc/connect';
 import { FeedPost } from '@/api/client/feed';
 import { untilReachable } from '@/api/client/untilReachable';
 import { type PostPublicInfo, PostPublicInfoSchema, PostType } from '@/api/schema/gen/feed/v1/feed_pb';
-import { nameOfPhoto } from '@/app/choices/nameOfPhoto';
-import { answered, type SubmissionKind, submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
+import { photoKey } from '@/app/sync/photoKey';
+import { answered, type SubmissionKind, submissionsOf } from '@/app/sync/Submissions';
 import { type TextKey, t } from '@/app/texts/texts';
 import { isSince } from '@/app/timeLabels';
 import type { GalleryAsset } from '@/device/gallery';
@@ -100,13 +100,13 @@ export class PostPublisher {
     const { list } = answered(await FeedPost.getListBySelf(20, 0));
     // That may take so long that somebody else has logged in.
     this.signal.throwIfAborted();
-    const sent = piecesOf(post).map(({ path }) => nameOfPhoto(post.arrived?.[path] ?? ''));
+    const sent = piecesOf(post).map(({ path }) => photoKey(post.arrived?.[path] ?? ''));
     return list.find(({ forwardUser, content, images, video, releaseTime }) => {
       const files = video?.videoUrl ? [video.coverUrl, video.videoUrl] : images.map(({ url }) => url);
       return (
         !forwardUser &&
         content === post.text.trim() &&
-        files.map(nameOfPhoto).join() === sent.join() &&
+        files.map(photoKey).join() === sent.join() &&
         isSince(releaseTime, since)
       );
     });

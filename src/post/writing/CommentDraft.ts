@@ -1,8 +1,8 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import { submissionsOf } from '@/app/choices/Submissions';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import type { KeyOf } from '@/app/stores/storedKeys';
+import { submissionsOf } from '@/app/sync/Submissions';
 import type { LocalFile, LocalPath } from '@/device/files';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';

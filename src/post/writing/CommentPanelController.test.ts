@@ -2,7 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { expect, it, vi } from 'vitest';
 import { Comment, PostPublicInfoSchema } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
-import { submissionsOf } from '@/app/choices/Submissions';
+import { submissionsOf } from '@/app/sync/Submissions';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { startTestApp } from '@/start/testApp';

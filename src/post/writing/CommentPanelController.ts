@@ -1,9 +1,9 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { makeCommentInfo, makeCommentSubInfo } from '@/api/client/feedRecords';
 import type { BanInfoItem } from '@/api/schema/gen/user/v1/user_pb';
-import { submissionsOf } from '@/app/choices/Submissions';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { submissionsOf } from '@/app/sync/Submissions';
 import { t } from '@/app/texts/texts';
 import type { PostStore } from '@/feed/store/PostStore';
 import { checkCommentPermission } from '@/feed/store/permissions';

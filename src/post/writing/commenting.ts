@@ -1,9 +1,9 @@
 import { Code } from '@connectrpc/connect';
 import { FeedComment } from '@/api/client/feed';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
-import { nameOfPhoto } from '@/app/choices/nameOfPhoto';
-import { answered, type SubmissionKind } from '@/app/choices/Submissions';
 import type { KeyOf } from '@/app/stores/storedKeys';
+import { photoKey } from '@/app/sync/photoKey';
+import { answered, type SubmissionKind } from '@/app/sync/Submissions';
 import { t } from '@/app/texts/texts';
 import { isSince } from '@/app/timeLabels';
 import type { LocalPath } from '@/device/files';
@@ -52,7 +52,7 @@ export const commenting: SubmissionKind<WrittenComment, number> = {
       const isIt =
         one.author?.userId === currentUser.userId &&
         one.content === content &&
-        nameOfPhoto(one.image) === nameOfPhoto(image) &&
+        photoKey(one.image) === photoKey(image) &&
         isSince(one.releaseTime, since);
       if (isIt) return one.id;
     }

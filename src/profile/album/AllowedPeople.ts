@@ -1,8 +1,8 @@
 import { UserAlbumPermission } from '@/api/client/user';
-import { type Choices, choicesOf } from '@/app/choices/Choices';
-import { KEPT } from '@/app/choices/logicalClock';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { KEPT } from '@/app/sync/logicalClock';
+import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
 import { PagedList } from '@/ui_kit/lists/PagedList';
@@ -10,12 +10,12 @@ import { PagedList } from '@/ui_kit/lists/PagedList';
 /** Who may look into the private album while it isn't open to everybody. */
 export class AllowedPeople {
   readonly list: PagedList<number>;
-  private readonly choices: Choices;
+  private readonly mutationQueue: MutationQueue;
   /** When the server was asked last. */
   private asked = KEPT;
 
   constructor(private readonly services: Services) {
-    this.choices = choicesOf(services);
+    this.mutationQueue = mutationQueueOf(services);
     this.list = new PagedList({
       ...peoplePages(
         peopleOf(services),
@@ -34,7 +34,7 @@ export class AllowedPeople {
     void this.list.start();
     return [
       // Somebody may ask for the album while this page is open, and be let in from his chat.
-      this.choices.afterAnswer('albumAccess', (_, isAllowed) => isAllowed && this.list.update()),
+      this.mutationQueue.onSettled('albumAccess', (_, isAllowed) => isAllowed && this.list.update()),
       this.services.device.lifecycle.afterLongAway(this.list.renew),
     ];
   }
@@ -47,11 +47,11 @@ export class AllowedPeople {
 
   /** He stays in the list when the server refuses: he can still see the photos. */
   async revoke(userId: number, hasLeft?: Promise<unknown>): Promise<void> {
-    const isRevoked = await this.choices.choose('albumAccess', userId, false, true);
+    const isRevoked = await this.mutationQueue.mutate('albumAccess', userId, false, true);
     await hasLeft;
     if (isRevoked) this.list.remove(userId);
   }
 
   private readonly isAllowed = (userId: number) =>
-    this.choices.latest('albumAccess', userId, true, this.asked);
+    this.mutationQueue.reconcile('albumAccess', userId, true, this.asked);
 }

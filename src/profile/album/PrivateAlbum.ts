@@ -1,11 +1,11 @@
 import { compareStructural, makeAutoObservable, reaction, runInAction } from 'mobx';
 import { untilReachable } from '@/api/client/untilReachable';
-import { type Choices, choicesOf } from '@/app/choices/Choices';
-import { nameOfPhoto } from '@/app/choices/nameOfPhoto';
-import { type SubmissionKind, submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import { noteAt } from '@/app/stores/Note';
+import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
+import { photoKey } from '@/app/sync/photoKey';
+import { type SubmissionKind, submissionsOf } from '@/app/sync/Submissions';
 import { t } from '@/app/texts/texts';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -24,7 +24,7 @@ const MAX_ORIGINS = 30;
 
 /** Tells which photo of the phone's is in the album, without a path that would keep the file from being tidied away. */
 const originOf = (stored: string, picture: string) =>
-  `${nameOfPhoto(stored)} ${picture.slice(picture.indexOf(':') + 1)}`;
+  `${photoKey(stored)} ${picture.slice(picture.indexOf(':') + 1)}`;
 
 /**
  * The private album of the signed-in user. Each photo is saved by itself, also after the page has closed. One that
@@ -33,10 +33,10 @@ const originOf = (stored: string, picture: string) =>
 export class PrivateAlbum {
   photos: readonly Photo[] = [];
   private unsaved = 0;
-  private readonly choices: Choices;
+  private readonly mutationQueue: MutationQueue;
 
   constructor(private readonly services: Services) {
-    this.choices = choicesOf(services);
+    this.mutationQueue = mutationQueueOf(services);
     const waiting = noteAt<string[]>(services, services.currentUser.begunKey('album_photos'), []);
     const isOpen = (picture: string) => submissionsOf(services).isOpen(albumUpload.name, picture);
     this.photos = waiting.kept.map((picture) => ({ picture, hasFailed: !isOpen(picture) }));
@@ -44,7 +44,7 @@ export class PrivateAlbum {
     reaction(() => this.photos.filter(({ stored }) => !stored).map(({ picture }) => picture), waiting.keep, {
       equals: compareStructural,
     });
-    this.choices.follow('albumPhoto', this.note);
+    this.mutationQueue.subscribe('albumPhoto', this.note);
   }
 
   get isSaving(): boolean {
@@ -54,11 +54,11 @@ export class PrivateAlbum {
   /** What the back end told to whom asked at that moment. What it doesn't know yet stays. */
   show(stored: readonly string[], asked: number): void {
     const isIn = (photo: string, told: string) =>
-      this.choices.latest('albumPhoto', nameOfPhoto(photo), told, asked) !== '';
+      this.mutationQueue.reconcile('albumPhoto', photoKey(photo), told, asked) !== '';
     const told = stored.filter((photo) => isIn(photo, photo));
-    const names = new Set(told.map(nameOfPhoto));
+    const names = new Set(told.map(photoKey));
     const waiting = this.photos.filter(
-      ({ stored: own }) => !own || (!names.has(nameOfPhoto(own)) && isIn(own, '')),
+      ({ stored: own }) => !own || (!names.has(photoKey(own)) && isIn(own, '')),
     );
     this.photos = [...told.map((picture) => ({ picture, stored: picture })), ...waiting];
   }
@@ -97,7 +97,7 @@ export class PrivateAlbum {
   /** It is back when the server refuses. Since the user was asked, its address may have been signed anew. */
   async remove(picture: string): Promise<void> {
     const { photos } = this;
-    const removed = photos.find((photo) => nameOfPhoto(photo.picture) === nameOfPhoto(picture));
+    const removed = photos.find((photo) => photoKey(photo.picture) === photoKey(picture));
     if (!removed) return;
     this.photos = photos.filter((photo) => photo !== removed);
     const { stored } = removed;
@@ -119,7 +119,7 @@ export class PrivateAlbum {
 
   /** An earlier run of the app may have added it. */
   private note(name: string, address: string): void {
-    const isKnown = this.photos.some(({ stored }) => stored && nameOfPhoto(stored) === name);
+    const isKnown = this.photos.some(({ stored }) => stored && photoKey(stored) === name);
     if (address && !isKnown) this.photos = [...this.photos, { picture: address, stored: address }];
   }
 
@@ -142,7 +142,7 @@ export class PrivateAlbum {
   private async save(photo: string, isIn: boolean): Promise<boolean> {
     this.unsaved++;
     const [now, before] = isIn ? [photo, ''] : ['', photo];
-    const isSaved = await this.choices.choose('albumPhoto', nameOfPhoto(photo), now, before);
+    const isSaved = await this.mutationQueue.mutate('albumPhoto', photoKey(photo), now, before);
     runInAction(() => this.unsaved--);
     return isSaved;
   }

@@ -6,12 +6,12 @@ import { keptReply } from '@/api/client/callApi';
 import { isUnderReview } from '@/api/client/search';
 import { User } from '@/api/client/user';
 import { type GetInfoReply, GetInfoReplySchema, Mbti } from '@/api/schema/gen/user/v1/user_pb';
-import { type Choices, choicesOf } from '@/app/choices/Choices';
-import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
-import type { ProfileChanges } from '@/app/choices/mutations';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { keepDraft } from '@/app/stores/keepDraft';
+import { KEPT, nextTimestamp } from '@/app/sync/logicalClock';
+import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
+import type { ProfileChanges } from '@/app/sync/mutations';
 import { t } from '@/app/texts/texts';
 import { isLocalPath, type LocalFile, type LocalPath } from '@/device/files';
 import { signUrlIfNeeded, webAddressOf } from '@/media/signedUrls';
@@ -40,7 +40,7 @@ export class ProfileEditController {
   /** Looking for a face takes a while: it begins while the user still edits. */
   private face?: FaceCheck = undefined;
   private readonly album: PrivateAlbum;
-  private readonly choices: Choices;
+  private readonly mutationQueue: MutationQueue;
   private readonly work: ButtonWork;
 
   constructor(
@@ -48,7 +48,7 @@ export class ProfileEditController {
     private readonly leave: () => void,
   ) {
     this.album = privateAlbumOf(services);
-    this.choices = choicesOf(services);
+    this.mutationQueue = mutationQueueOf(services);
     this.work = new ButtonWork(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -171,10 +171,10 @@ export class ProfileEditController {
     if (!(await this.mayEdit())) return;
     await this.work.run(async () => {
       if (!(await this.uploadPictures())) return;
-      const { choices, userId, saved } = this;
-      const changes = { ...choices.unheard('profile', userId), ...this.edited };
+      const { mutationQueue, userId, saved } = this;
+      const changes = { ...mutationQueue.pendingValue('profile', userId), ...this.edited };
       const before = Object.keys(changes).map((field) => [field, saved![field as keyof ProfileChanges]]);
-      if (!(await choices.choose('profile', userId, changes, Object.fromEntries(before)))) return;
+      if (!(await mutationQueue.mutate('profile', userId, changes, Object.fromEntries(before)))) return;
       void tellLateFace(this.services, this.face);
       await this.showSaved(this.profile!);
       this.forget();
@@ -194,7 +194,7 @@ export class ProfileEditController {
   }
 
   private show(profile: GetInfoReply, asked: number): void {
-    const saved = this.choices.latest('profile', this.userId, {}, asked);
+    const saved = this.mutationQueue.reconcile('profile', this.userId, {}, asked);
     this.saved = create(GetInfoReplySchema, { ...profile, ...saved });
     this.album.show(profile.privateAlbum, asked);
   }

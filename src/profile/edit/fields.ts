@@ -8,9 +8,9 @@ import {
   Relationship,
   UserRole,
 } from '@/api/schema/gen/user/v1/user_pb';
-import type { ProfileChanges } from '@/app/choices/mutations';
 import { readDate } from '@/app/dates';
 import { openScreen } from '@/app/navigation/openScreen';
+import type { ProfileChanges } from '@/app/sync/mutations';
 import { type TextKey, t, texts } from '@/app/texts/texts';
 import { calendarDay } from '@/app/timeLabels';
 import { regionName } from '@/regions/regionName';

@@ -13,11 +13,11 @@ import {
   type UpdateInfoReq,
   User,
 } from '@/api/schema/gen/user/v1/user_pb';
-import { choicesOf } from '@/app/choices/Choices';
-import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
-import { submissionsOf } from '@/app/choices/Submissions';
 import { openController } from '@/app/navigation/testPage';
 import { SessionParts } from '@/app/session/SessionParts';
+import { KEPT, nextTimestamp } from '@/app/sync/logicalClock';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
+import { submissionsOf } from '@/app/sync/Submissions';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
@@ -202,7 +202,7 @@ it('a face that is found only after the save counts, too, unless the server refu
   editor.setAvatar(await services.device.files.add(new Blob(['face'])));
   await editor.save();
   const shown = vi.fn();
-  choicesOf(services).follow('profile', shown);
+  mutationQueueOf(services).subscribe('profile', shown);
   server.refuses = true;
   void tellLateFace(services, { inTime: async () => false, late: async () => true });
   await vi.waitFor(() => expect(shown).toHaveBeenLastCalledWith(7, { isFace: false }, true));
@@ -390,7 +390,7 @@ it('a photo that is still uploaded when its user logs out doesn’t get into the
     return 'quon-audit-test/ui/new.jpg';
   });
   await privateAlbumOf(services).add(path);
-  await choicesOf(services).flush();
+  await mutationQueueOf(services).flush();
   expect(albums).toEqual([]);
 });
 

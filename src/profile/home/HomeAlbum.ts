@@ -1,9 +1,9 @@
 import { makeAutoObservable } from 'mobx';
 import type { GetHomepageReply } from '@/api/schema/gen/user/v1/user_pb';
-import { choicesOf } from '@/app/choices/Choices';
 import { formatDate } from '@/app/dates';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
 import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
@@ -94,8 +94,8 @@ export class HomeAlbum {
 
   /** Lets him see the user's own album, or no longer. */
   async allow(isAllowed: boolean): Promise<void> {
-    const choices = choicesOf(this.services);
-    if (await choices.choose('albumAccess', this.home.person.userId, isAllowed, !isAllowed))
+    const mutationQueue = mutationQueueOf(this.services);
+    if (await mutationQueue.mutate('albumAccess', this.home.person.userId, isAllowed, !isAllowed))
       showToast(t(isAllowed ? 'albumAccessGiven' : 'albumAccessEnded'));
   }
 }

@@ -5,11 +5,11 @@ import { Post, type PostPublicInfoSchema, PostStatus, PostVisible } from '@/api/
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Relation, Setting } from '@/api/schema/gen/sns/v1/sns_pb';
 import { AlbumPermission, User, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
-import { choicesOf } from '@/app/choices/Choices';
-import { nextTimestamp } from '@/app/choices/logicalClock';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { addFootprint, readFootprints } from '@/app/stores/footprints';
+import { nextTimestamp } from '@/app/sync/logicalClock';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { relativeTimeText } from '@/app/timeLabels';
 import { learnTime } from '@/device/serverClock';
 import type { MessageRecord } from '@/im/client/store/records';
@@ -362,7 +362,7 @@ it('nobody’s page is asked for as long as the server may not know that its vis
   await vi.waitFor(() => expect(server.heard).toContain('homepage'));
   server.heard.length = 0;
   server.isDeaf = true;
-  void choicesOf(services).choose('privacy', 'StealthMode', true, false);
+  void mutationQueueOf(services).mutate('privacy', 'StealthMode', true, false);
   await home.load();
   expect([server.heard.includes('homepage'), home.hasFailed]).toEqual([false, true]);
   server.isDeaf = false;
@@ -423,13 +423,13 @@ it('one’s own page shows what he saves and which photos he adds before the ser
   const { home, services, server } = await openHome(7);
   await home.load();
   server.refuses = true;
-  const saving = choicesOf(services).choose('profile', 7, { height: 180 }, { height: 0 });
+  const saving = mutationQueueOf(services).mutate('profile', 7, { height: 180 }, { height: 0 });
   expect(home.homepage).toMatchObject({ nickname: '浩然', height: 180 });
   expect(await saving).toBe(false);
   expect(home.homepage).toMatchObject({ height: 0 });
 
   privateAlbumOf(services).show(['one.jpg'], nextTimestamp());
-  void choicesOf(services).choose('albumPhoto', 'two.jpg', 'ui/two.jpg', '');
+  void mutationQueueOf(services).mutate('albumPhoto', 'two.jpg', 'ui/two.jpg', '');
   expect(home.album.photos).toEqual(['one.jpg', 'ui/two.jpg']);
 });
 

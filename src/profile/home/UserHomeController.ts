@@ -4,15 +4,15 @@ import { SnsRelation } from '@/api/client/sns';
 import { User } from '@/api/client/user';
 import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { Answer } from '@/app/Answer';
-import { type Choices, choicesOf } from '@/app/choices/Choices';
-import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
-import { nameOfPhoto } from '@/app/choices/nameOfPhoto';
-import { Records } from '@/app/choices/Records';
 import type { Ending } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { addFootprint, removeFootprint } from '@/app/stores/footprints';
+import { Records } from '@/app/sync/EntityStore';
+import { KEPT, nextTimestamp } from '@/app/sync/logicalClock';
+import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
+import { photoKey } from '@/app/sync/photoKey';
 import { texts } from '@/app/texts/texts';
 import { darkTint } from '@/device/pictures/darkTint';
 import { serverNow } from '@/device/serverClock';
@@ -48,7 +48,7 @@ export class UserHomeController {
   readonly album: HomeAlbum;
   private readonly people: People;
   private readonly homepages: Records<number, GetHomepageReply>;
-  private readonly choices: Choices;
+  private readonly mutationQueue: MutationQueue;
   private readonly loading = new SingleFlight(() => this.loadAll());
   private readonly visiting = new SingleFlight(() => this.visit());
 
@@ -57,8 +57,8 @@ export class UserHomeController {
     private opened: PageProps<'/user_user_home'>,
   ) {
     this.people = peopleOf(services);
-    this.choices = choicesOf(services);
-    this.homepages = new Records<number, GetHomepageReply>(this.choices, {
+    this.mutationQueue = mutationQueueOf(services);
+    this.homepages = new Records<number, GetHomepageReply>(this.mutationQueue, {
       background: (backgroundImage) => ({ backgroundImage }),
       // His face comes with his profile.
       profile: ({ avatar, ...changes }) => changes,
@@ -91,7 +91,7 @@ export class UserHomeController {
   get face(): string {
     const { avatar } = this.person;
     const full = this.homepage?.avatar ?? '';
-    return nameOfPhoto(full) === nameOfPhoto(avatar) ? full : avatar;
+    return photoKey(full) === photoKey(avatar) ? full : avatar;
   }
 
   /** As whoever led here knew it, if he did: a map measures to a pin of his. He may have hidden it since. */
@@ -120,7 +120,7 @@ export class UserHomeController {
       () => this.homepages.end(),
       updateForFans(this.services, this, this.postList),
       ...relations.map((name) =>
-        this.choices.afterAnswer(name, (userId) => {
+        this.mutationQueue.onSettled(name, (userId) => {
           if (this.isOwn || userId === this.userId) void this.countFollows();
         }),
       ),
@@ -194,7 +194,7 @@ export class UserHomeController {
 
   /** To whom he blocks the server shows nothing: it must have heard first. */
   private async loadUnblocked(): Promise<void> {
-    await this.choices.flush('block');
+    await this.mutationQueue.flush('block');
     await this.load();
   }
 
@@ -212,10 +212,10 @@ export class UserHomeController {
 
   /** He hears of it, unless this user is incognito. */
   async visit(): Promise<GetHomepageReply | undefined> {
-    const { userId, opened, choices } = this;
+    const { userId, opened, mutationQueue } = this;
     // Whoever has just turned incognito leaves no trace here, nor while the server hasn't heard of it.
-    await choices.flush('privacy');
-    if (!this.isOwn && choices.unheard('privacy', 'StealthMode')) return undefined;
+    await mutationQueue.flush('privacy');
+    if (!this.isOwn && mutationQueue.pendingValue('privacy', 'StealthMode')) return undefined;
     const asked = nextTimestamp();
     const onMissing = () => this.people.note({ userId, isInvalid: true });
     const homepage = await User.getHomepage(userId, opened.shadowNumber, onMissing);
@@ -245,7 +245,7 @@ export class UserHomeController {
 
   async countFollows(): Promise<void> {
     // Whoever has just followed somebody looks whether it counts.
-    await this.choices.flush(...relations);
+    await this.mutationQueue.flush(...relations);
     await this.follows.load();
   }
 

@@ -1,6 +1,6 @@
-import { choicesOf } from '@/app/choices/Choices';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import type { LocalFile } from '@/device/files';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
@@ -49,7 +49,7 @@ export async function saveBackground(services: Services, picture: string): Promi
 
 async function setBackground(services: Services, backgroundImage: string): Promise<void> {
   const { userId } = services.currentUser;
-  if (await choicesOf(services).choose('background', userId, backgroundImage, undefined))
+  if (await mutationQueueOf(services).mutate('background', userId, backgroundImage, undefined))
     peopleOf(services).note({ userId, backgroundImage });
 }
 

@@ -1,7 +1,7 @@
 import { FeedPost } from '@/api/client/feed';
-import { choicesOf } from '@/app/choices/Choices';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { makePostList } from '@/feed/store/makePostList';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
@@ -22,6 +22,6 @@ export function authorPosts(services: Services, author: Author): PagedList<numbe
 
 /** What he writes for his fans comes into the list once the user is one of them. */
 export const updateForFans = (services: Services, author: Author, posts: PagedList<number>): Ending =>
-  choicesOf(services).afterAnswer('follow', (userId, { isFollowing }) => {
+  mutationQueueOf(services).onSettled('follow', (userId, { isFollowing }) => {
     if (userId === author.userId && isFollowing) void posts.update();
   });

@@ -3,13 +3,13 @@ import { VendorAccounts } from '@/account/VendorAccounts';
 import { keptReply } from '@/api/client/callApi';
 import { UserConnect } from '@/api/client/user';
 import { ConnectChannel, type GetConnectInfoReply } from '@/api/schema/gen/user/v1/user_pb';
-import { type Choices, choicesOf } from '@/app/choices/Choices';
-import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
-import { Records } from '@/app/choices/Records';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
+import { Records } from '@/app/sync/EntityStore';
+import { KEPT, nextTimestamp } from '@/app/sync/logicalClock';
+import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
@@ -32,11 +32,11 @@ export class AccountSettingsController implements PageController {
   private readonly loading = new SingleFlight(() => this.ask());
   private readonly waiting: ButtonWork;
   private readonly elsewhere: VendorAccounts;
-  private readonly choices: Choices;
+  private readonly mutationQueue: MutationQueue;
 
   constructor(private readonly services: Services) {
-    this.choices = choicesOf(services);
-    this.links = new Records(this.choices, { linked: (isLinked) => ({ isLinked }) });
+    this.mutationQueue = mutationQueueOf(services);
+    this.links = new Records(this.mutationQueue, { linked: (isLinked) => ({ isLinked }) });
     this.waiting = new ButtonWork(services.reportError);
     this.elsewhere = new VendorAccounts(services, {
       weChat: (code) => this.link('bindWechat', UserConnect.bindWechat(code)),
@@ -100,12 +100,12 @@ export class AccountSettingsController implements PageController {
 
   /** The server has said why when it refuses. */
   private async link(account: LinkedAccount, linking: Promise<boolean>): Promise<void> {
-    if (await linking) await this.choices.choose('linked', channels[account], true, true);
+    if (await linking) await this.mutationQueue.mutate('linked', channels[account], true, true);
   }
 
   private async unlink(account: LinkedAccount, name: string): Promise<void> {
     const content = t('unlinkAccountQuestion', { x: name });
     if (!(await showConfirmDialog({ title: t('unlinkAccount'), content }))) return;
-    await this.choices.choose('linked', channels[account], false, true);
+    await this.mutationQueue.mutate('linked', channels[account], false, true);
   }
 }

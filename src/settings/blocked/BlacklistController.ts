@@ -1,9 +1,9 @@
 import { makeAutoObservable } from 'mobx';
 import type { UserBlacklist } from '@/api/schema/gen/sns/v1/sns_pb';
-import { type Choices, choicesOf } from '@/app/choices/Choices';
-import { KEPT } from '@/app/choices/logicalClock';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { KEPT } from '@/app/sync/logicalClock';
+import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { blockedPeople } from '@/people/blockedPeople';
 import { type People, peopleOf } from '@/people/People';
@@ -15,17 +15,17 @@ import { openUserPage } from '@/ui_kit/users/openUserPage';
 export class BlacklistController implements PageController {
   readonly list: PagedList<UserBlacklist>;
   private readonly people: People;
-  private readonly choices: Choices;
+  private readonly mutationQueue: MutationQueue;
 
   constructor(services: Services) {
     this.people = peopleOf(services);
-    this.choices = choicesOf(services);
+    this.mutationQueue = mutationQueueOf(services);
     // The phone's memory fills this list, and blocks nobody elsewhere: another phone may have let him go.
     const remembered = new WeakSet<UserBlacklist>();
     const isBlocked = (user: UserBlacklist) =>
       this.people.of(user.userId).isBlocking ||
       (remembered.has(user) &&
-        this.choices.latest('block', user.userId, { isBlocking: true }, KEPT).isBlocking);
+        this.mutationQueue.reconcile('block', user.userId, { isBlocking: true }, KEPT).isBlocking);
     this.list = new PagedList({
       ...pagesOf(
         (cursor = 0) => blockedPeople(this.people, cursor),
@@ -46,7 +46,7 @@ export class BlacklistController implements PageController {
 
   /** Others may have been blocked on the pages that lay over it. The server must have heard of it. */
   seen(): undefined {
-    if (this.list.loaded) void this.choices.flush('block').then(this.list.update);
+    if (this.list.loaded) void this.mutationQueue.flush('block').then(this.list.update);
   }
 
   /** Of somebody whose account has ended nothing is left but his place in this list. */

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ImUser } from '@/api/client/im';
 import { Backoff } from '@/api/client/untilReachable';
 import { UserSetting } from '@/api/client/user';
-import { choicesOf } from '@/app/choices/Choices';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { switchesOf } from './AccountSwitches';
@@ -35,7 +35,7 @@ it('turn on the server, at once where they protect somebody, with the notices th
   await eventually(() => expect(server().hiddenMap).toBe(true));
   expect(server().pushLike).toBe(true);
   const mute = vi.spyOn(ImUser, 'setMute');
-  await choicesOf(app.services).flush();
+  await mutationQueueOf(app.services).flush();
   expect([server().pushLike, mute.mock.calls]).toEqual([false, [[true, 'QUON_PUSH_LIKE']]]);
 
   // The membership has ended, and the phone doesn't know yet.
@@ -101,7 +101,7 @@ it('take a member’s badge from his own page at once, also while the server sti
   people.learn({ userId: ann.id, showVip: true });
   expect(badge()).toBe(0);
   world.backend.faults.add({ path: '/user.v1.UserSetting/UpdateUserSetting', code: 9, count: 1 });
-  await choicesOf(app.services).flush();
+  await mutationQueueOf(app.services).flush();
   expect(badge()).toBe(1);
 });
 

@@ -5,12 +5,12 @@ import { Backoff } from '@/api/client/untilReachable';
 import { UserSetting } from '@/api/client/user';
 import type { GetUserPrivacySettingResponse } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { GetUserSettingResp, UpdateUserSettingReq } from '@/api/schema/gen/user/v1/user_pb';
-import { type Choices, COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
-import { nextTimestamp } from '@/app/choices/logicalClock';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
+import { nextTimestamp } from '@/app/sync/logicalClock';
+import { COMMIT_DELAY, type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import { membersOnly } from './membersOnly';
 
@@ -74,7 +74,7 @@ export class AccountSwitches {
   private readonly states = observable.map<SwitchName, boolean | undefined>(
     [...userSwitches, ...privacySwitches].map((name) => [name, undefined]),
   );
-  private readonly choices: Choices;
+  private readonly mutationQueue: MutationQueue;
   private readonly refreshing = new SingleFlight(async () => {
     const asked = nextTimestamp();
     const answered = await Promise.all(groupNames.map((group) => this.ask(group, asked)));
@@ -88,9 +88,9 @@ export class AccountSwitches {
     private readonly services: Services,
     private readonly signal: AbortSignal,
   ) {
-    this.choices = choicesOf(services);
+    this.mutationQueue = mutationQueueOf(services);
     for (const group of groupNames) {
-      this.choices.follow(group, (name, isOn) => this.show(group, { [name]: isOn }));
+      this.mutationQueue.subscribe(group, (name, isOn) => this.show(group, { [name]: isOn }));
     }
     for (const name of this.states.keys()) onBecomeObserved(this.states, name, () => void this.refresh());
     reaction(
@@ -116,17 +116,17 @@ export class AccountSwitches {
   turn(name: SwitchName, isOn: boolean): void {
     if (isOn && membersOnly.has(name) && !this.services.currentUser.isVip)
       return void openNamedRoute('/me_vip_pop');
-    void this.choices.choose(groupOf(name), name, isOn, this.isOn(name), COMMIT_DELAY);
+    void this.mutationQueue.mutate(groupOf(name), name, isOn, this.isOn(name), COMMIT_DELAY);
     const notices = name in noticeChannels && noticeChannels[name as NoticeSwitch];
-    if (notices) void this.choices.choose('mute', notices, !isOn, isOn, COMMIT_DELAY);
+    if (notices) void this.mutationQueue.mutate('mute', notices, !isOn, isOn, COMMIT_DELAY);
   }
 
   /** Several at once. False when the server refuses, undefined as long as it hasn't answered. */
   async turnOn(names: readonly UserSwitch[]): Promise<boolean | undefined> {
-    const { choices } = this;
-    const isTrue = (name: UserSwitch) => this.isOn(name) && !choices.unheard('setting', name);
+    const { mutationQueue } = this;
+    const isTrue = (name: UserSwitch) => this.isOn(name) && !mutationQueue.pendingValue('setting', name);
     const others = names.filter((name) => !isTrue(name));
-    await Promise.all(others.map((name) => choices.choose('setting', name, true, this.isOn(name))));
+    await Promise.all(others.map((name) => mutationQueue.mutate('setting', name, true, this.isOn(name))));
     return names.every(isTrue) || (names.every((name) => this.isOn(name)) ? undefined : false);
   }
 
@@ -138,7 +138,7 @@ export class AccountSwitches {
     const { names, ask } = groups[group];
     const reply: States | undefined = await ask();
     if (!reply) return false;
-    const latest = names.map((name) => [name, this.choices.latest(group, name, reply[name], asked)]);
+    const latest = names.map((name) => [name, this.mutationQueue.reconcile(group, name, reply[name], asked)]);
     this.show(group, Object.fromEntries(latest));
     return true;
   }

@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { SnsBlacklist } from '@/api/client/sns';
-import { choicesOf } from '@/app/choices/Choices';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { Page } from '@/ui_kit/layout/Page';
 import { Row, RowCard } from '@/ui_kit/rows/Row';
@@ -30,7 +30,7 @@ export default observer(function PrivacySettingsPage() {
   const { store, currentUser } = services;
   // Also on the way back from the list, where some may have been let go. The server must have heard of it.
   useEffect(() => {
-    void choicesOf(services).flush('block').then(SnsBlacklist.getCount);
+    void mutationQueueOf(services).flush('block').then(SnsBlacklist.getCount);
   }, [services]);
   const count = currentUser.userKey('_my_block_list_count');
   const most = currentUser.isVip ? MAX_BLOCKED.member : MAX_BLOCKED.other;

@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
-import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
+import { KEPT, nextTimestamp } from '@/app/sync/logicalClock';
 
 export interface Page<Item, Cursor> {
   items: readonly Item[];

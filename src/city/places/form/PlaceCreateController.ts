@@ -1,9 +1,9 @@
 import { makeAutoObservable } from 'mobx';
 import { messageToJsonMap } from '@/api/client/protoJson';
 import { ApplyClubReqSchema } from '@/api/schema/gen/club/v1/club_pb';
-import { submissionsOf } from '@/app/choices/Submissions';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { submissionsOf } from '@/app/sync/Submissions';
 import { applying, placeDraftKey } from './applying';
 import { PlaceForm } from './PlaceForm';
 

@@ -2,8 +2,8 @@ import { create, type JsonObject } from '@bufbuild/protobuf';
 import { ClubClub } from '@/api/client/club';
 import { mergeProto3Json } from '@/api/client/protoJson';
 import { ApplyClubReqSchema } from '@/api/schema/gen/club/v1/club_pb';
-import type { SubmissionKind } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
+import type { SubmissionKind } from '@/app/sync/Submissions';
 import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 

@@ -1,9 +1,9 @@
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import type { ChoiceName, Subject, Value } from './mutations';
+import type { MutationName, Subject, Value } from './mutations';
 
 /** What protects somebody, and more `than` what else holds: it waits for nothing, and he relies on it, however old it is. */
-const protections: {
-  [Name in ChoiceName]?: (value: Value<Name>, subject: Subject<Name>, than?: Value<Name>) => boolean;
+const safetyRules: {
+  [Name in MutationName]?: (value: Value<Name>, subject: Subject<Name>, than?: Value<Name>) => boolean;
 } = {
   block: ({ isBlocking }) => isBlocking,
   clearing: () => true,
@@ -21,5 +21,9 @@ const protections: {
   setting: (isOn, name) => (isOn ? /^(hidden|prevent)/i : /^open/).test(name),
 };
 
-export const protects = (name: ChoiceName, value: unknown, subject: unknown, than?: unknown): boolean =>
-  protections[name]?.(value as never, subject as never, than as never) ?? false;
+export const isSafetyCritical = (
+  name: MutationName,
+  value: unknown,
+  subject: unknown,
+  than?: unknown,
+): boolean => safetyRules[name]?.(value as never, subject as never, than as never) ?? false;

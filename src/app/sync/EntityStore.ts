@@ -1,11 +1,11 @@
 import { compareStructural, observable, runInAction } from 'mobx';
-import type { Choices } from './Choices';
 import { KEPT, nextTimestamp } from './logicalClock';
-import type { ChoiceName, Subject, Value } from './mutations';
+import type { MutationQueue } from './MutationQueue';
+import type { MutationName, Subject, Value } from './mutations';
 
 /** What each choice changes about the record that it is about: `{ visible: (visible) => ({ visible }) }`. */
 export type Effects<Facts> = {
-  readonly [Name in ChoiceName]?: (value: Value<Name>, known: Facts) => Partial<Facts>;
+  readonly [Name in MutationName]?: (value: Value<Name>, known: Facts) => Partial<Facts>;
 };
 
 type Effect<Facts> = (value: unknown, known: Facts) => Partial<Facts>;
@@ -18,17 +18,17 @@ export class Records<Id extends number | string, Facts extends object> {
   private readonly records = observable.map<Id, Facts>([], { deep: false });
   /** When a field last changed for certain. */
   private readonly changes = new Map<string, number>();
-  private readonly effects: [ChoiceName, Effect<Facts>][];
+  private readonly effects: [MutationName, Effect<Facts>][];
   private readonly endings: (() => void)[];
 
   constructor(
-    private readonly choices: Choices,
+    private readonly mutationQueue: MutationQueue,
     effects: Effects<Facts> = {},
     private readonly onChange: (id: Id, now: Facts, before: Facts | undefined) => void = () => {},
   ) {
-    this.effects = Object.entries(effects) as [ChoiceName, Effect<Facts>][];
+    this.effects = Object.entries(effects) as [MutationName, Effect<Facts>][];
     this.endings = this.effects.map(([name, effect]) =>
-      choices.follow(name, (subject, value) => {
+      mutationQueue.subscribe(name, (subject, value) => {
         const known = this.get(subject as Id);
         if (known && value !== undefined) this.note(subject as Id, effect(value, known));
       }),
@@ -49,7 +49,7 @@ export class Records<Id extends number | string, Facts extends object> {
     const known = this.get(id);
     const facts = { ...told };
     for (const [name, effect] of this.effects) {
-      const chosen = this.choices.latest(name, id as Subject<ChoiceName>, undefined, asked);
+      const chosen = this.mutationQueue.reconcile(name, id as Subject<MutationName>, undefined, asked);
       if (chosen !== undefined) Object.assign(facts, effect(chosen, { ...known, ...facts } as Facts));
     }
     for (const field of Object.keys(facts)) {

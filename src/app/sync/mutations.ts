@@ -8,8 +8,8 @@ import type { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_p
 import { PullMode } from '@/api/schema/gen/im/v1/im_pb';
 import type { ConnectChannel, GetInfoReply } from '@/api/schema/gen/user/v1/user_pb';
 import type { Position } from '@/device/positioning';
-import { nameOfPhoto } from './nameOfPhoto';
-import { type Doubt, othersFields } from './otherPhones';
+import { remotelyChangedFields, type UnconfirmedWrite } from './conflicts';
+import { photoKey } from './photoKey';
 import { answered } from './Submissions';
 
 /**
@@ -45,15 +45,19 @@ export const mutations = {
   },
 
   /** The back end takes the profile as a whole: what another phone has saved meanwhile stays. */
-  profile: async (_userId: number, changes: ProfileChanges, doubt?: Doubt) => {
+  profile: async (_userId: number, changes: ProfileChanges, unconfirmed?: UnconfirmedWrite) => {
     const { $typeName, $unknown, ...profile } = answered(await User.getInfo({ insist: true }));
-    return User.updateInfo({ ...profile, ...changes, ...(doubt && othersFields(profile, changes, doubt)) });
+    return User.updateInfo({
+      ...profile,
+      ...changes,
+      ...(unconfirmed && remotelyChangedFields(profile, changes, unconfirmed)),
+    });
   },
   background: (_userId: number, picture: string) => User.updateBackground(picture),
   /** The same goes for the private album: a photo is there under its address, or without one it isn't. */
   albumPhoto: async (name: string, address: string) => {
     const { privateAlbum } = answered(await User.getInfo({ insist: true }));
-    const others = privateAlbum.filter((photo) => nameOfPhoto(photo) !== name);
+    const others = privateAlbum.filter((photo) => photoKey(photo) !== name);
     const isThere = others.length < privateAlbum.length;
     return isThere === (address !== '') || User.updateAlbum(address ? [...others, address] : others);
   },
@@ -98,9 +102,15 @@ export const mutations = {
     { channelId }: { channelId: string; clientMsgNo: string; isDeleted: boolean },
   ) => ImMessage.delete(channelId, [messageId]),
   /** The support is to answer a message. That is no state: where nobody knows whether it was asked, its answer tells. */
-  question: async (_clientMsgNo: string, { channelId, messageSeq, imUid, text }: Question, doubt?: Doubt) =>
-    (doubt && (await hasNews(channelId, messageSeq, imUid))) || System.getNewQaResponse(imUid, text),
-} satisfies Record<string, (subject: never, value: never, doubt?: Doubt) => Promise<boolean>>;
+  question: async (
+    _clientMsgNo: string,
+    { channelId, messageSeq, imUid, text }: Question,
+    unconfirmed?: UnconfirmedWrite,
+  ) => (unconfirmed && (await hasNews(channelId, messageSeq, imUid))) || System.getNewQaResponse(imUid, text),
+} satisfies Record<
+  string,
+  (subject: never, value: never, unconfirmed?: UnconfirmedWrite) => Promise<boolean>
+>;
 
 /** In ms: no call takes longer, but the phone may sleep in the middle of one. */
 const LONGEST_CALL = 10_000;
@@ -125,10 +135,10 @@ async function writersAfter(channelId: string, newestSeq: number): Promise<strin
 }
 
 /** What changes one and the same thing is told one by one. */
-export const laneOf = (name: ChoiceName, subject: unknown) => (name === 'albumPhoto' ? name : subject);
+export const scopeOf = (name: MutationName, subject: unknown) => (name === 'albumPhoto' ? name : subject);
 
 /** The field of an earlier choice of another kind that doesn't hold any more after this one, nor in the next run. */
-export const overrules: { readonly [Name in ChoiceName]?: readonly [name: ChoiceName, field: string] } = {
+export const overrides: { readonly [Name in MutationName]?: readonly [name: MutationName, field: string] } = {
   block: ['follow', 'isFollowing'],
   background: ['profile', 'backgroundImage'],
 };
@@ -155,6 +165,6 @@ interface Block {
   isFollower?: false;
 }
 
-export type ChoiceName = keyof typeof mutations;
-export type Subject<Name extends ChoiceName> = Parameters<(typeof mutations)[Name]>[0];
-export type Value<Name extends ChoiceName> = Parameters<(typeof mutations)[Name]>[1];
+export type MutationName = keyof typeof mutations;
+export type Subject<Name extends MutationName> = Parameters<(typeof mutations)[Name]>[0];
+export type Value<Name extends MutationName> = Parameters<(typeof mutations)[Name]>[1];

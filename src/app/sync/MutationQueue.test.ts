@@ -5,8 +5,8 @@ import { Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
-import { Choices } from './Choices';
 import { KEPT, nextTimestamp } from './logicalClock';
+import { MutationQueue } from './MutationQueue';
 
 const POST = 1;
 const MIND_MADE_UP = 2000;
@@ -48,15 +48,15 @@ function start(...plan: Answer[]) {
       },
     });
     const leaving = new AbortController();
-    const choices = new Choices(noteOf('kept'), noteOf('answered'), undefined, leaving.signal);
+    const mutationQueue = new MutationQueue(noteOf('kept'), noteOf('answered'), undefined, leaving.signal);
     const leave = () => {
-      const told = choices.end();
+      const told = mutationQueue.end();
       leaving.abort();
       return told;
     };
-    choices.follow('like', (_, like) => shown.push(like));
-    const tap = (like: boolean) => void choices.choose('like', POST, like, !like, MIND_MADE_UP);
-    return { choices, shown, tap, leave };
+    mutationQueue.subscribe('like', (_, like) => shown.push(like));
+    const tap = (like: boolean) => void mutationQueue.mutate('like', POST, like, !like, MIND_MADE_UP);
+    return { choices: mutationQueue, shown, tap, leave };
   };
   return { ...run(), restart: run, phone, heard, toasts, answer: () => open.shift()!() };
 }
@@ -84,9 +84,9 @@ it('a choice outlives the app that is killed right after the tap, and goes back 
   const { tap, restart, heard, toasts } = start('no');
   tap(true);
   vi.clearAllTimers();
-  const { choices, shown } = restart();
-  expect(choices.latest('like', POST, false, nextTimestamp())).toBe(true);
-  await choices.flush();
+  const { choices: mutationQueue, shown } = restart();
+  expect(mutationQueue.reconcile('like', POST, false, nextTimestamp())).toBe(true);
+  await mutationQueue.flush();
   expect([heard, shown, toasts]).toEqual([['like'], [true, false], ['不行']]);
   expect(restart().shown).toEqual([]);
 });
@@ -94,9 +94,9 @@ it('a choice outlives the app that is killed right after the tap, and goes back 
 it('a chat that was read is written down at once, and a thousand of them together', async () => {
   start();
   const keep = vi.fn<(open: unknown[]) => void>();
-  const choices = new Choices({ kept: [], keep });
+  const mutationQueue = new MutationQueue({ kept: [], keep });
   const reading = { channelType: 1, newestSeq: 9, reader: 'me' };
-  for (let chat = 0; chat < 1000; chat++) void choices.choose('read', `${chat}`, reading, undefined);
+  for (let chat = 0; chat < 1000; chat++) void mutationQueue.mutate('read', `${chat}`, reading, undefined);
   expect(keep.mock.calls.map(([open]) => open.length)).toEqual([1]);
   await pass(100);
   expect(keep.mock.calls.map(([open]) => open.length)).toEqual([1, 1000]);
@@ -113,7 +113,7 @@ it('an answer that was lost is asked for again in silence, with the newest choic
 });
 
 it('whoever changes his mind twice on a bad line isn’t taken for another phone', async () => {
-  const { choices } = start();
+  const { choices: mutationQueue } = start();
   const { PUBLIC, ONLY_FOLLOWERS } = PostVisible;
   let [visible, line] = [PUBLIC, 'loses answers'];
   fakeApi(({ service }) =>
@@ -126,14 +126,14 @@ it('whoever changes his mind twice on a bad line isn’t taken for another phone
       },
     }),
   );
-  void choices.choose('visible', POST, ONLY_FOLLOWERS, PUBLIC);
+  void mutationQueue.mutate('visible', POST, ONLY_FOLLOWERS, PUBLIC);
   await pass(LOOK_AGAIN / 2);
   line = 'loses calls';
-  void choices.choose('visible', POST, PUBLIC, ONLY_FOLLOWERS);
+  void mutationQueue.mutate('visible', POST, PUBLIC, ONLY_FOLLOWERS);
   await pass(LOOK_AGAIN);
   line = '';
   await pass(10 * LOOK_AGAIN);
-  expect([visible, choices.unheard('visible', POST)]).toEqual([PUBLIC, undefined]);
+  expect([visible, mutationQueue.pendingValue('visible', POST)]).toEqual([PUBLIC, undefined]);
 });
 
 it('a server that is there and never answers is asked less and less often', async () => {
@@ -144,7 +144,7 @@ it('a server that is there and never answers is asked less and less often', asyn
 });
 
 it('a newer choice waits for the older one, whose refusal is not shown any more', async () => {
-  const { choices, tap, heard, shown, answer } = start('later', 'no');
+  const { choices: mutationQueue, tap, heard, shown, answer } = start('later', 'no');
   tap(true);
   const asked = nextTimestamp();
   await pass(MIND_MADE_UP);
@@ -157,14 +157,14 @@ it('a newer choice waits for the older one, whose refusal is not shown any more'
     ['like', 'unlike'],
     [true, false, true],
   ]);
-  expect(choices.latest('like', POST, false, asked)).toBe(true);
-  expect(choices.latest('like', POST, false, nextTimestamp())).toBe(false);
+  expect(mutationQueue.reconcile('like', POST, false, asked)).toBe(true);
+  expect(mutationQueue.reconcile('like', POST, false, nextTimestamp())).toBe(false);
 });
 
 it('what concerns one person goes out in order, and a block in both halves, also after a kill between them', async () => {
-  const { choices, restart, heard } = start('lost', 'yes', 'later');
-  void choices.choose('follow', 3, { isFollowing: true }, { isFollowing: false });
-  void choices.choose(
+  const { choices: mutationQueue, restart, heard } = start('lost', 'yes', 'later');
+  void mutationQueue.mutate('follow', 3, { isFollowing: true }, { isFollowing: false });
+  void mutationQueue.mutate(
     'block',
     3,
     { isBlocking: true, imUid: 'quon-3' },
@@ -177,9 +177,9 @@ it('what concerns one person goes out in order, and a block in both halves, also
 });
 
 it('a block that is refused by halves is none', async () => {
-  const { choices, heard, toasts } = start('yes', 'no');
+  const { choices: mutationQueue, heard, toasts } = start('yes', 'no');
   const [isBlocked, before] = [true, false].map((isBlocking) => ({ isBlocking, imUid: 'quon-3' }));
-  expect(await choices.choose('block', 3, isBlocked!, before!)).toBe(false);
+  expect(await mutationQueue.mutate('block', 3, isBlocked!, before!)).toBe(false);
   expect([heard, toasts]).toEqual([['block', 'block messages', 'unblock'], ['不行']]);
 });
 
@@ -199,34 +199,41 @@ it('what the server has taken holds against what the phone kept before, for some
   tap(true);
   await pass(MIND_MADE_UP);
   expect(phone.kept).toBe('[]');
-  const { choices } = restart();
-  const latest = (asked: number) => choices.latest('like', POST, false, asked);
+  const { choices: mutationQueue } = restart();
+  const latest = (asked: number) => mutationQueue.reconcile('like', POST, false, asked);
   expect([latest(KEPT), latest(nextTimestamp())]).toEqual([true, false]);
   vi.setSystemTime(Date.now() + 4 * 24 * 60 * 60 * 1000);
-  expect(restart().choices.latest('like', POST, false, KEPT)).toBe(false);
+  expect(restart().choices.reconcile('like', POST, false, KEPT)).toBe(false);
 });
 
 it('somebody followed, then blocked and unblocked, is not followed in the next run', async () => {
-  const { choices, restart } = start();
-  await choices.choose('follow', 3, { isFollowing: true }, { isFollowing: false });
-  expect(restart().choices.latest('follow', 3, undefined, KEPT)).toEqual({ isFollowing: true });
-  await choices.choose('block', 3, { isBlocking: true, isFollowing: false }, { isBlocking: false });
-  await choices.choose('block', 3, { isBlocking: false }, { isBlocking: true });
-  expect(restart().choices.latest('follow', 3, undefined, KEPT)).toEqual({});
+  const { choices: mutationQueue, restart } = start();
+  await mutationQueue.mutate('follow', 3, { isFollowing: true }, { isFollowing: false });
+  expect(restart().choices.reconcile('follow', 3, undefined, KEPT)).toEqual({ isFollowing: true });
+  await mutationQueue.mutate('block', 3, { isBlocking: true, isFollowing: false }, { isBlocking: false });
+  await mutationQueue.mutate('block', 3, { isBlocking: false }, { isBlocking: true });
+  expect(restart().choices.reconcile('follow', 3, undefined, KEPT)).toEqual({});
 });
 
 it('a new cover leaves the rest of what was saved with the last one', async () => {
-  const { choices, restart } = start();
-  await choices.choose('profile', 3, { intro: 'new here', backgroundImage: 'old.jpg' }, {});
-  await choices.choose('background', 3, '', undefined);
-  expect(restart().choices.latest('profile', 3, {}, KEPT)).toEqual({ intro: 'new here' });
+  const { choices: mutationQueue, restart } = start();
+  await mutationQueue.mutate('profile', 3, { intro: 'new here', backgroundImage: 'old.jpg' }, {});
+  await mutationQueue.mutate('background', 3, '', undefined);
+  expect(restart().choices.reconcile('profile', 3, {}, KEPT)).toEqual({ intro: 'new here' });
 });
 
 it('what nobody heard for days leaves the word to other phones, but whom or what the user hides stays hidden', async () => {
-  const { choices, leave, tap, restart, heard, toasts } = start('lost', 'lost', 'lost', 'lost', 'lost');
+  const {
+    choices: mutationQueue,
+    leave,
+    tap,
+    restart,
+    heard,
+    toasts,
+  } = start('lost', 'lost', 'lost', 'lost', 'lost');
   tap(true);
-  void choices.choose('albumPhoto', 'one.jpg', '', 'ui/one.jpg');
-  void choices.choose('block', 3, { isBlocking: true }, { isBlocking: false });
+  void mutationQueue.mutate('albumPhoto', 'one.jpg', '', 'ui/one.jpg');
+  void mutationQueue.mutate('block', 3, { isBlocking: true }, { isBlocking: false });
   await leave();
   vi.setSystemTime(Date.now() + 4 * 24 * 60 * 60 * 1000);
   heard.length = 0;

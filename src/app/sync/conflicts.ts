@@ -2,21 +2,21 @@ import { compareStructural } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import { ImChannel } from '@/api/client/im';
 import { Product } from '@/api/client/product';
-import type { ChoiceName, ProfileChanges, Subject, Value } from './mutations';
-import { nameOfPhoto } from './nameOfPhoto';
-import { protects } from './protects';
+import { isSafetyCritical } from './isSafetyCritical';
+import type { MutationName, ProfileChanges, Subject, Value } from './mutations';
+import { photoKey } from './photoKey';
 
 /** What is known of a choice to which no answer came. */
-export interface Doubt {
+export interface UnconfirmedWrite {
   /** What the server said before the user chose; nothing where that isn't known. */
-  readonly before: unknown;
+  readonly confirmedValue: unknown;
   /** All that it may have heard since. */
-  readonly told: readonly unknown[];
+  readonly unconfirmedValues: readonly unknown[];
 }
 
 /** How the server is asked what holds now, where there are more than two states. Nothing when it refuses to tell. */
-const states: {
-  readonly [Name in ChoiceName]?: (
+const fetchRemoteValue: {
+  readonly [Name in MutationName]?: (
     subject: Subject<Name>,
     value: Value<Name>,
   ) => Promise<Partial<Value<Name>> | undefined>;
@@ -40,23 +40,36 @@ const ownPost = (postId: number) => FeedPost.getDetail(postId, { silent: true, u
  * What the user has chosen on another phone before this one was heard, if anything: that counts, unless this choice
  * protects him more.
  */
-export async function chosenElsewhere(
-  { name, subject, value }: { name: ChoiceName; subject: unknown; value: unknown },
-  doubt: Doubt,
+export async function findConflict(
+  { name, subject, value }: { name: MutationName; subject: unknown; value: unknown },
+  unconfirmed: UnconfirmedWrite,
 ): Promise<unknown> {
-  const now = await states[name]?.(subject as never, value as never);
-  const counts = now !== undefined && isOthers(now, value, doubt) && !protects(name, value, subject, now);
-  return counts ? now : undefined;
+  const remote = await fetchRemoteValue[name]?.(subject as never, value as never);
+  const counts =
+    remote !== undefined &&
+    isChangedRemotely(remote, value, unconfirmed) &&
+    !isSafetyCritical(name, value, subject, remote);
+  return counts ? remote : undefined;
 }
 
 /** The same for each field of a profile by itself; whether there is a face is said of the avatar. */
-export function othersFields(profile: ProfileChanges, changes: ProfileChanges, doubt: Doubt): ProfileChanges {
-  const [now, chosen, before] = [unsigned(profile), unsigned(changes), unsigned(doubt.before)];
-  const told = doubt.told.map(unsigned);
-  const isChangedElsewhere = (field: string) =>
-    field in chosen && field in before && isOthers({ [field]: now[field] }, chosen, { before, told });
+export function remotelyChangedFields(
+  profile: ProfileChanges,
+  changes: ProfileChanges,
+  unconfirmed: UnconfirmedWrite,
+): ProfileChanges {
+  const [remote, local, confirmedValue] = [
+    unsigned(profile),
+    unsigned(changes),
+    unsigned(unconfirmed.confirmedValue),
+  ];
+  const unconfirmedValues = unconfirmed.unconfirmedValues.map(unsigned);
+  const isFieldChangedRemotely = (field: string) =>
+    field in local &&
+    field in confirmedValue &&
+    isChangedRemotely({ [field]: remote[field] }, local, { confirmedValue, unconfirmedValues });
   const others = Object.entries(profile).filter(([field]) =>
-    isChangedElsewhere(field === 'isFace' ? 'avatar' : field),
+    isFieldChangedRemotely(field === 'isFace' ? 'avatar' : field),
   );
   return Object.fromEntries(others);
 }
@@ -65,15 +78,19 @@ export function othersFields(profile: ProfileChanges, changes: ProfileChanges, d
 function unsigned(profile: unknown): Record<string, unknown> {
   const entries = Object.entries(Object(profile)).map(([field, said]) => {
     const isPicture = field === 'avatar' || field === 'backgroundImage';
-    return [field, isPicture ? nameOfPhoto(said as string) : said];
+    return [field, isPicture ? photoKey(said as string) : said];
   });
   return Object.fromEntries(entries);
 }
 
 /** Whether the server says what it can't have from this phone. */
-function isOthers(now: unknown, value: unknown, { before, told }: Doubt): boolean {
+function isChangedRemotely(
+  remote: unknown,
+  value: unknown,
+  { confirmedValue, unconfirmedValues }: UnconfirmedWrite,
+): boolean {
   // A choice may say more than that.
-  const isSaidBy = (state: unknown) =>
-    state === now || compareStructural({ ...(state as object), ...(now as object) }, state);
-  return before !== undefined && ![before, ...told, value].some(isSaidBy);
+  const isPartOf = (state: unknown) =>
+    state === remote || compareStructural({ ...(state as object), ...(remote as object) }, state);
+  return confirmedValue !== undefined && ![confirmedValue, ...unconfirmedValues, value].some(isPartOf);
 }

@@ -1,2 +1,0 @@
-/** What stays the same of a photo's address: it is signed anew for every answer. */
-export const nameOfPhoto = (address: string) => address.split('?', 1)[0]!.split('/').at(-1)!;
