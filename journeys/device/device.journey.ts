@@ -256,10 +256,10 @@ describe('media', () => {
   });
 
   it('is gone with the cache: the browser keeps no other copy', async () => {
-    let asked = 0;
+    let requests = 0;
     const answer = { 'content-type': 'image/gif', 'cache-control': 'public, max-age=86400' };
     const store = await listen(
-      createServer((_, response) => void response.writeHead(200, answer).end(`GIF89a${++asked}`)),
+      createServer((_, response) => void response.writeHead(200, answer).end(`GIF89a${++requests}`)),
     );
     const { page } = await openDevice({ store });
     const load = () =>

@@ -13,9 +13,9 @@ export function openGateway(hostAddress = ''): Transport {
   });
   return {
     async unary(...call) {
-      const asked = Date.now();
+      const requestedAt = Date.now();
       const answer = await transport.unary(...call).catch(rename);
-      learnTimeSince(asked, answer.trailer.get('date') ?? '');
+      learnTimeSince(requestedAt, answer.trailer.get('date') ?? '');
       return answer;
     },
     stream: (...call) => transport.stream(...call).catch(rename),

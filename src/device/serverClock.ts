@@ -23,6 +23,6 @@ export function learnTime(date: string): boolean {
 }
 
 /** Learns from an answer as well, unless the phone has slept since that was written. */
-export function learnTimeSince(asked: number, date: string): void {
-  if (Math.abs(Date.now() - asked) < CLOCKS_DIFFER) learnTime(date);
+export function learnTimeSince(requestedAt: number, date: string): void {
+  if (Math.abs(Date.now() - requestedAt) < CLOCKS_DIFFER) learnTime(date);
 }

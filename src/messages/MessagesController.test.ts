@@ -38,7 +38,7 @@ async function hearFrom(people: Person[]) {
 it('asks anew for the people of its conversations when the user pulls them down', async () => {
   const ben = world.person('本');
   await hearFrom([ben]);
-  const nickname = () => peopleOf(app.services).ofUid(ben.uid).nickname;
+  const nickname = () => peopleOf(app.services).getByImUid(ben.uid).nickname;
   await eventually(() => expect(nickname()).toBe('本'));
   world.backend.users.patchProfile(ben.id, { nickname: '阿本' });
   await messages.refresh();
@@ -138,7 +138,7 @@ it('says on the Messages tab, and once, that conversations went away by themselv
   Object.assign(app.services, { root });
   messages.end();
   messages = new MessagesController(app.services);
-  peopleOf(app.services).learn({ imUid: ben.uid, isInvalid: true });
+  peopleOf(app.services).merge({ imUid: ben.uid, isInvalid: true });
   await eventually(() => expect(messages.list.keys).toEqual([]));
   overlay.closeToast();
   runInAction(() => {

@@ -6,7 +6,7 @@ import { makePostPublicInfo } from '@/api/client/feedRecords';
 import { PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
-import { KEPT } from '@/app/sync/logicalClock';
+import { FROM_CACHE } from '@/app/sync/logicalClock';
 import { MutationQueue } from '@/app/sync/MutationQueue';
 import { PostStore } from '@/feed/store/PostStore';
 import { checkCommentPermission } from '@/feed/store/permissions';
@@ -25,7 +25,7 @@ function start() {
     router.service(ImUser, { addBlacklist: answer });
   });
   const people = new People(session);
-  people.learn({ userId: 3, imUid: 'quon-3', nickname: '南风', isFollower: true });
+  people.merge({ userId: 3, imUid: 'quon-3', nickname: '南风', isFollower: true });
   const accept = async (isAccepted = true) => {
     await vi.waitFor(() => expect(answers).not.toEqual([]));
     answers.shift()!(isAccepted);
@@ -42,8 +42,8 @@ it('a follow reaches posts, chats and the rules for comments at once, and goes b
   const seen: unknown[] = [];
   const stop = autorun(() =>
     seen.push([
-      people.ofUid('quon-3').isFollowing,
-      checkCommentPermission(posts.post(10)!, people.of(3)) === 'ok',
+      people.getByImUid('quon-3').isFollowing,
+      checkCommentPermission(posts.post(10)!, people.get(3)) === 'ok',
     ]),
   );
   const following = people.follow(3);
@@ -64,7 +64,7 @@ it('of several changes in a row the last one that the server accepted holds', as
   const unfollowing = people.unfollow(3);
   await refuse();
   await Promise.all([following, unfollowing]);
-  expect(people.of(3).isFollowing).toBe(true);
+  expect(people.get(3).isFollowing).toBe(true);
 });
 
 it('a reply to an older question undoes nothing that the user has done since', async () => {
@@ -73,13 +73,13 @@ it('a reply to an older question undoes nothing that the user has done since', a
   const asked = new Promise<{ userId: number; isFollowing: boolean }[]>((resolve) => {
     reply = resolve;
   });
-  const late = people.learnAll(asked, (list) => list);
+  const late = people.mergeReply(asked, (list) => list);
   const following = people.follow(3);
   await accept();
   await following;
   reply([{ userId: 3, isFollowing: false }]);
   await late;
-  expect(people.of(3).isFollowing).toBe(true);
+  expect(people.get(3).isFollowing).toBe(true);
 });
 
 it('a block parts both, also where he is known by his other number, but not if he can still write', async () => {
@@ -91,12 +91,16 @@ it('a block parts both, also where he is known by his other number, but not if h
   expect(posts.isHidden(10)).toBe(true);
   await accept();
   await refuse();
-  expect([await failing, people.of(3).isBlocking, posts.isHidden(10)]).toEqual([false, false, false]);
+  expect([await failing, people.get(3).isBlocking, posts.isHidden(10)]).toEqual([false, false, false]);
   const blocking = people.block(3);
   await accept();
   await accept();
   await blocking;
-  expect(people.ofUid('quon-3')).toMatchObject({ isBlocking: true, isFollowing: false, isFollower: false });
+  expect(people.getByImUid('quon-3')).toMatchObject({
+    isBlocking: true,
+    isFollowing: false,
+    isFollower: false,
+  });
 });
 
 it('a block that an earlier run left holds before anybody has told of him, and until the server refuses', async () => {
@@ -108,8 +112,8 @@ it('a block that an earlier run left holds before anybody has told of him, and u
   const people = new People(session, mutationQueue);
   const telling = mutationQueue.flush();
   expect(people.isHidden(3)).toBe(true);
-  people.learn({ userId: 3, nickname: '南风', isBlocking: false });
-  expect(people.ofUid('quon-3')).toMatchObject({ nickname: '南风', isBlocking: true });
+  people.merge({ userId: 3, nickname: '南风', isBlocking: false });
+  expect(people.getByImUid('quon-3')).toMatchObject({ nickname: '南风', isBlocking: true });
   await refuse();
   await telling;
   expect(people.isHidden(3)).toBe(false);
@@ -117,19 +121,22 @@ it('a block that an earlier run left holds before anybody has told of him, and u
 
 it('whoever was known by his IM account alone is one person as soon as both numbers are told', () => {
   const { people } = start();
-  people.learn({ uid: 'quon-5', remark: '小五' });
-  people.learn({ userId: 5, nickname: '五', isFollowing: true });
-  people.learn({ userId: 5, imUid: 'quon-5' });
-  expect(people.ofUid('quon-5')).toBe(people.of(5));
-  expect(people.of(5)).toMatchObject({ nickname: '五', alias: '小五', isFollowing: true });
+  people.merge({ uid: 'quon-5', remark: '小五' });
+  people.merge({ userId: 5, nickname: '五', isFollowing: true });
+  people.merge({ userId: 5, imUid: 'quon-5' });
+  expect(people.getByImUid('quon-5')).toBe(people.get(5));
+  expect(people.get(5)).toMatchObject({ nickname: '五', alias: '小五', isFollowing: true });
 });
 
 it('what the phone kept fills gaps only, and who hides his membership has none for others', () => {
   const { people } = start();
   const kept = { userId: 3, nickname: '北风', intro: '你好', vipLevel: 2, showVip: false };
-  people.learn({ ...kept, isBlocking: true, isInvalid: true, isActive: true, onlineTime: '在线' }, KEPT);
-  expect(people.of(3)).toMatchObject({ nickname: '南风', intro: '你好', vipLevel: 0, isMember: true });
-  expect(people.of(3)).toMatchObject({
+  people.merge(
+    { ...kept, isBlocking: true, isInvalid: true, isActive: true, onlineTime: '在线' },
+    FROM_CACHE,
+  );
+  expect(people.get(3)).toMatchObject({ nickname: '南风', intro: '你好', vipLevel: 0, isMember: true });
+  expect(people.get(3)).toMatchObject({
     isBlocking: false,
     isInvalid: false,
     isOnline: false,
@@ -139,22 +146,22 @@ it('what the phone kept fills gaps only, and who hides his membership has none f
 
 it('nobody has the dot of who is here beside the time when he left', () => {
   const { people } = start();
-  const presence = () => [people.of(3).isOnline, people.of(3).onlineTime];
-  people.learn({ userId: 3, isActive: true });
-  people.learn({ userId: 3, onlineTime: '在线' });
+  const presence = () => [people.get(3).isOnline, people.get(3).onlineTime];
+  people.merge({ userId: 3, isActive: true });
+  people.merge({ userId: 3, onlineTime: '在线' });
   expect(presence()).toEqual([true, '在线']);
-  people.learn({ userId: 3, nickname: '南风' });
-  people.learn({ userId: 3, onlineTime: '在线' });
+  people.merge({ userId: 3, nickname: '南风' });
+  people.merge({ userId: 3, onlineTime: '在线' });
   expect(presence()).toEqual([true, '在线']);
-  people.learn({ userId: 3, onlineTime: 'Online' });
+  people.merge({ userId: 3, onlineTime: 'Online' });
   expect(presence()).toEqual([true, 'Online']);
-  people.learn({ userId: 3, onlineTime: '12分钟前' });
+  people.merge({ userId: 3, onlineTime: '12分钟前' });
   expect(presence()).toEqual([false, '12分钟前']);
-  people.learn({ userId: 3, onlineTime: '在线' });
+  people.merge({ userId: 3, onlineTime: '在线' });
   expect(presence()).toEqual([true, '在线']);
-  people.learn({ userId: 3, onlineTime: '' });
+  people.merge({ userId: 3, onlineTime: '' });
   expect(presence()).toEqual([false, '']);
-  people.learn({ userId: 3, isActive: true });
+  people.merge({ userId: 3, isActive: true });
   expect(presence()).toEqual([true, '']);
 });
 
@@ -162,11 +169,11 @@ it('a view is drawn anew for its own person only, and not by a reply that says n
   const { people } = start();
   let drawn = 0;
   const stop = autorun(() => {
-    people.of(3);
+    people.get(3);
     drawn++;
   });
-  people.learn({ userId: 4, nickname: '北风' });
-  people.learn({ userId: 3, nickname: '南风' });
+  people.merge({ userId: 4, nickname: '北风' });
+  people.merge({ userId: 3, nickname: '南风' });
   expect(drawn).toBe(1);
   stop();
 });

@@ -2,23 +2,30 @@ import { autorun, compareStructural, observable, runInAction } from 'mobx';
 import { wasKept } from '@/api/client/callApi';
 import type { GetProfileReply } from '@/api/schema/gen/user/v1/user_pb';
 import { inSession, ofSession } from '@/app/session/Session';
-import { Records } from '@/app/sync/EntityStore';
-import { KEPT, nextTimestamp } from '@/app/sync/logicalClock';
+import { EntityStore } from '@/app/sync/EntityStore';
+import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { Value } from '@/app/sync/mutations';
-import { factsOf, type Known, nobody, type Person, personOf, type Told } from './Person';
+import {
+  emptyPerson,
+  type Person,
+  type PersonEntity,
+  type PersonReply,
+  personEntityOf,
+  personOf,
+} from './Person';
 
 /** His user id, or his IM uid as long as no more is known. */
 type Key = number | string;
 
-const asChosen = (changes: Known) => changes;
+const identity = (changes: PersonEntity) => changes;
 
 /** What the user does to a relation. A block parts both, whatever else is under way. */
-const relations = { follow: asChosen, removeFollower: asChosen, alias: asChosen, block: asChosen };
+const relations = { follow: identity, removeFollower: identity, alias: identity, block: identity };
 type Relation = keyof typeof relations;
 
 /** What only the server can say: what hides somebody or his album, and whether he is here now. */
-const unkept = [
+const neverFromCache = [
   'isBlocking',
   'isBlocked',
   'isInvalid',
@@ -39,49 +46,50 @@ export class People {
   readonly followerChanges = observable.box(0);
   /** Whom the user blocks, or who can't be visited, as far as he has been met. */
   readonly hidden = observable.set<Key>();
-  private readonly known: Records<Key, Known>;
+  private readonly entities: EntityStore<Key, PersonEntity>;
   private readonly persons = observable.map<Key, Person>([], { deep: false });
   private readonly userIds = observable.map<string, number>();
   private readonly listeners = new Set<(person: Person) => void>();
-  private readonly stopFollowingProfile: () => void;
+  private readonly disposeProfileSync: () => void;
 
   constructor(
     private readonly self: { readonly userId: number; readonly profile?: GetProfileReply },
     private readonly mutationQueue = new MutationQueue(),
   ) {
-    this.known = new Records(mutationQueue, relations, this.show);
+    this.entities = new EntityStore(mutationQueue, relations, this.show);
     // It may be about somebody of whom this run of the app hasn't heard.
     for (const name of Object.keys(relations) as Relation[])
-      mutationQueue.subscribe(name, (userId, { imUid }: Known) => this.learn({ userId, imUid }));
-    this.stopFollowingProfile = autorun(() => {
+      mutationQueue.subscribe(name, (userId, { imUid }: PersonEntity) => this.merge({ userId, imUid }));
+    this.disposeProfileSync = autorun(() => {
       if (!self.profile?.userId) return;
       const { userId, imUid, nickname, avatar, vipLevel, showVip, isVerified } = self.profile;
-      this.learn({ userId, imUid, nickname, avatar, vipLevel, showVip, isVerified });
+      this.merge({ userId, imUid, nickname, avatar, vipLevel, showVip, isVerified });
     });
   }
 
   end(): void {
-    this.stopFollowingProfile();
+    this.disposeProfileSync();
   }
 
-  of(userId: number): Person {
-    return this.persons.get(userId) ?? { ...nobody, userId, isSelf: userId === this.self.userId };
+  get(userId: number): Person {
+    return this.persons.get(userId) ?? { ...emptyPerson, userId, isSelf: userId === this.self.userId };
   }
 
-  ofUid(imUid: string): Person {
-    return this.persons.get(this.userIds.get(imUid) ?? imUid) ?? { ...nobody, imUid };
+  getByImUid(imUid: string): Person {
+    return this.persons.get(this.userIds.get(imUid) ?? imUid) ?? { ...emptyPerson, imUid };
   }
 
-  /** Takes in the people of a reply: `people.learnAll(SnsRelation.getFollower(last), ({ list }) => list)`. */
-  async learnAll<Reply>(
+  /** Takes in the people of a reply: `people.mergeReply(SnsRelation.getFollower(last), ({ list }) => list)`. */
+  async mergeReply<Reply>(
     request: Promise<Reply | undefined>,
-    peopleIn: (reply: Reply) => readonly Told[],
+    peopleIn: (reply: Reply) => readonly PersonReply[],
   ): Promise<Reply | undefined> {
-    const asked = nextTimestamp();
+    const requestedAt = nextTimestamp();
     const reply = await request;
     if (reply) {
       runInAction(() => {
-        for (const told of peopleIn(reply)) this.meet(told, wasKept(reply) ? KEPT : asked);
+        for (const person of peopleIn(reply))
+          this.mergeListed(person, wasKept(reply) ? FROM_CACHE : requestedAt);
       });
     }
     return reply;
@@ -93,38 +101,38 @@ export class People {
   }
 
   /**
-   * Takes in what somebody was told to be: a record of any reply, with his user id or his IM uid. `asked` is the
-   * timestamp of the question; what was only `KEPT` on the phone fills gaps, and never says that somebody is gone,
+   * Takes in what somebody was told to be: a record of any reply, with his user id or his IM uid. `requestedAt` is the
+   * timestamp of the question; what was only `FROM_CACHE` on the phone fills gaps, and never says that somebody is gone,
    * blocked or online.
    */
-  learn(told: Told, asked = nextTimestamp()): void {
-    const facts = factsOf(told);
-    const key = this.keyOf(facts);
+  merge(reply: PersonReply, requestedAt = nextTimestamp()): void {
+    const entity = personEntityOf(reply);
+    const key = this.keyOf(entity);
     if (!key) return;
-    if (asked === KEPT) for (const field of unkept) delete facts[field];
+    if (requestedAt === FROM_CACHE) for (const field of neverFromCache) delete entity[field];
     // The user may just have turned his own badge on or off.
     const { profile } = this.self;
-    if (profile && key === profile.userId) Object.assign(facts, { showVip: profile.showVip });
+    if (profile && key === profile.userId) Object.assign(entity, { showVip: profile.showVip });
     // Others tell only whether he is there: when he was, as an older one said, holds no more once he has come or gone.
-    if (facts.isOnline !== undefined && facts.isOnline !== this.known.get(key)?.isOnline)
-      Object.assign(facts, { onlineTime: told.onlineTime ?? '' });
-    this.known.learn(key, facts, asked);
+    if (entity.isOnline !== undefined && entity.isOnline !== this.entities.get(key)?.isOnline)
+      Object.assign(entity, { onlineTime: reply.onlineTime ?? '' });
+    this.entities.merge(key, entity, requestedAt);
   }
 
   /** The same for somebody who stands in a list, or has a post there: he can be visited again. */
-  meet(told: Told, asked: number): void {
-    this.learn({ isShut: false, ...told }, asked);
+  mergeListed(reply: PersonReply, requestedAt: number): void {
+    this.merge({ isShut: false, ...reply }, requestedAt);
   }
 
   /** For what has just happened, whoever did it: a stale reply doesn't undo it. */
-  note({ userId = 0, imUid = '', ...changes }: Told): void {
+  patch({ userId = 0, imUid = '', ...changes }: PersonReply): void {
     const key = this.keyOf({ userId, imUid });
-    if (key) this.known.note(key, factsOf(changes));
+    if (key) this.entities.patch(key, personEntityOf(changes));
   }
 
   /** Somebody has begun or ceased to follow the user. */
-  noteFollower(imUid: string, isFollower: boolean): void {
-    this.note({ imUid, isFollower });
+  setFollower(imUid: string, isFollower: boolean): void {
+    this.patch({ imUid, isFollower });
     runInAction(() => this.followerChanges.set(this.followerChanges.get() + 1));
   }
 
@@ -164,7 +172,7 @@ export class People {
   }
 
   private change<Name extends Relation>(name: Name, userId: number, changes: Value<Name>): Promise<boolean> {
-    const person = this.of(userId);
+    const person = this.get(userId);
     const before = Object.keys(changes).map((field) => [field, person[field as keyof Person]]);
     // The next run of the app may not know him.
     const value = person.imUid ? { ...changes, imUid: person.imUid } : changes;
@@ -172,20 +180,20 @@ export class People {
   }
 
   /** Joins what was known by the IM uid alone to the person, once both are told. */
-  private keyOf({ userId = 0, imUid = '' }: Known): Key {
+  private keyOf({ userId = 0, imUid = '' }: PersonEntity): Key {
     if (!userId) return this.userIds.get(imUid) ?? imUid;
     if (imUid && !this.userIds.has(imUid)) {
       runInAction(() => this.userIds.set(imUid, userId));
-      const apart = this.known.get(imUid);
-      if (apart) this.known.learn(userId, { ...apart, userId });
+      const apart = this.entities.get(imUid);
+      if (apart) this.entities.merge(userId, { ...apart, userId });
     }
     return userId;
   }
 
   /** What is told for the first time, but looks as before, draws nothing anew. */
-  private readonly show = (key: Key, known: Known): void => {
+  private readonly show = (key: Key, entity: PersonEntity): void => {
     const before = this.persons.get(key);
-    const person = personOf(known, this.self.userId);
+    const person = personOf(entity, this.self.userId);
     if (compareStructural(before, person)) return;
     this.persons.set(key, person);
     if (person.isBlocking || person.isInvalid || person.isShut) this.hidden.add(key);

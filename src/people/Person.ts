@@ -43,7 +43,7 @@ export interface Person {
   readonly albumPermission: boolean;
 }
 
-export const nobody: Person = {
+export const emptyPerson: Person = {
   userId: 0,
   imUid: '',
   isSelf: false,
@@ -80,7 +80,7 @@ type Derived = 'isSelf' | 'isMember';
 type Facts = Partial<Omit<Person, Derived>>;
 
 /** A person in any reply of the back end, which has several names for the same thing. */
-export type Told = Facts & {
+export type PersonReply = Facts & {
   readonly uid?: string;
   readonly remark?: string;
   readonly verified?: boolean;
@@ -89,32 +89,32 @@ export type Told = Facts & {
 };
 
 /** What is known of somebody: of a member who hides it, also that he is one. */
-export type Known = Facts & Pick<Told, 'showVip'>;
+export type PersonEntity = Facts & Pick<PersonReply, 'showVip'>;
 
-const { isSelf: _isSelf, isMember: _isMember, ...facts } = nobody;
-const fields = [...Object.keys(facts), 'showVip'] as (keyof Known)[];
+const { isSelf: _isSelf, isMember: _isMember, ...facts } = emptyPerson;
+const fields = [...Object.keys(facts), 'showVip'] as (keyof PersonEntity)[];
 
 const otherNames = { imUid: 'uid', alias: 'remark', isVerified: 'verified', isOnline: 'isActive' } as const;
 
 /** Replies carry much else, and only what they do carry counts. */
-export function factsOf(told: Told): Known {
-  const facts: Record<string, unknown> = {};
+export function personEntityOf(reply: PersonReply): PersonEntity {
+  const entity: Record<string, unknown> = {};
   for (const field of fields) {
-    const value = told[field] ?? told[otherNames[field as keyof typeof otherNames]];
-    if (value !== undefined) facts[field] = value;
+    const value = reply[field] ?? reply[otherNames[field as keyof typeof otherNames]];
+    if (value !== undefined) entity[field] = value;
   }
   // Some replies tell only when he was there: "3 hr ago" isn't now.
-  if (told.onlineTime !== undefined) facts.isOnline ??= /^\D+$/.test(told.onlineTime);
-  return facts;
+  if (reply.onlineTime !== undefined) entity.isOnline ??= /^\D+$/.test(reply.onlineTime);
+  return entity;
 }
 
-export function personOf({ showVip = true, ...known }: Known, ownId: number): Person {
-  const level = known.vipLevel ?? 0;
+export function personOf({ showVip = true, ...entity }: PersonEntity, ownId: number): Person {
+  const level = entity.vipLevel ?? 0;
   return {
-    ...nobody,
-    ...known,
+    ...emptyPerson,
+    ...entity,
     vipLevel: showVip ? level : 0,
     isMember: level > 0,
-    isSelf: known.userId !== undefined && known.userId === ownId,
+    isSelf: entity.userId !== undefined && entity.userId === ownId,
   };
 }

@@ -62,7 +62,7 @@ export class ReportController implements PageController {
 
   /** The server may have refused that. */
   get hasBlocked(): boolean {
-    return this.blocksToo && peopleOf(this.services).of(this.about.id).isBlocking;
+    return this.blocksToo && peopleOf(this.services).get(this.about.id).isBlocking;
   }
 
   choose(reason: Reason | undefined): void {

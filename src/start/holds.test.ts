@@ -65,8 +65,8 @@ async function lookIntoChat({ im }: TestApp, channel: ReturnType<typeof chatWith
 /** What the phone has of somebody, once it has asked for news. */
 async function lookAt({ services }: TestApp, { uid: imUid }: Person) {
   const people = peopleOf(services);
-  await people.learnAll(ImChannel.getInfo(imUid), ({ remark, user }) => [{ ...user, imUid, remark }]);
-  return people.ofUid(imUid);
+  await people.mergeReply(ImChannel.getInfo(imUid), ({ remark, user }) => [{ ...user, imUid, remark }]);
+  return people.getByImUid(imUid);
 }
 
 const actions: Record<string, Action> = {

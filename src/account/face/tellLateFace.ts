@@ -7,6 +7,6 @@ export async function tellLateFace(services: Services, face: FaceCheck | undefin
   const mutationQueue = mutationQueueOf(services);
   const { userId } = services.currentUser;
   if (!(await face?.late())) return;
-  const unheard = mutationQueue.pendingValue('profile', userId);
-  await mutationQueue.mutate('profile', userId, { ...unheard, isFace: true }, { isFace: false });
+  const pending = mutationQueue.pendingValue('profile', userId);
+  await mutationQueue.mutate('profile', userId, { ...pending, isFace: true }, { isFace: false });
 }

@@ -1,76 +1,82 @@
 import { compareStructural, observable, runInAction } from 'mobx';
-import { KEPT, nextTimestamp } from './logicalClock';
+import { FROM_CACHE, nextTimestamp } from './logicalClock';
 import type { MutationQueue } from './MutationQueue';
 import type { MutationName, Subject, Value } from './mutations';
 
 /** What each choice changes about the record that it is about: `{ visible: (visible) => ({ visible }) }`. */
-export type Effects<Facts> = {
-  readonly [Name in MutationName]?: (value: Value<Name>, known: Facts) => Partial<Facts>;
+export type OptimisticUpdates<Entity> = {
+  readonly [Name in MutationName]?: (value: Value<Name>, current: Entity) => Partial<Entity>;
 };
 
-type Effect<Facts> = (value: unknown, known: Facts) => Partial<Facts>;
+type OptimisticUpdate<Entity> = (value: unknown, current: Entity) => Partial<Entity>;
 
 /**
  * Things of one kind, each once, as they are known last. An answer undoes nothing that the user has chosen, or that has
  * changed otherwise, since it was asked for. A view that reads a record is drawn anew when that changes, and only then.
  */
-export class Records<Id extends number | string, Facts extends object> {
-  private readonly records = observable.map<Id, Facts>([], { deep: false });
+export class EntityStore<Id extends number | string, Entity extends object> {
+  private readonly entities = observable.map<Id, Entity>([], { deep: false });
   /** When a field last changed for certain. */
-  private readonly changes = new Map<string, number>();
-  private readonly effects: [MutationName, Effect<Facts>][];
-  private readonly endings: (() => void)[];
+  private readonly changedAt = new Map<string, number>();
+  private readonly optimisticUpdates: [MutationName, OptimisticUpdate<Entity>][];
+  private readonly disposers: (() => void)[];
 
   constructor(
     private readonly mutationQueue: MutationQueue,
-    effects: Effects<Facts> = {},
-    private readonly onChange: (id: Id, now: Facts, before: Facts | undefined) => void = () => {},
+    optimisticUpdates: OptimisticUpdates<Entity> = {},
+    private readonly onChange: (id: Id, now: Entity, before: Entity | undefined) => void = () => {},
   ) {
-    this.effects = Object.entries(effects) as [MutationName, Effect<Facts>][];
-    this.endings = this.effects.map(([name, effect]) =>
+    this.optimisticUpdates = Object.entries(optimisticUpdates) as [MutationName, OptimisticUpdate<Entity>][];
+    this.disposers = this.optimisticUpdates.map(([name, update]) =>
       mutationQueue.subscribe(name, (subject, value) => {
-        const known = this.get(subject as Id);
-        if (known && value !== undefined) this.note(subject as Id, effect(value, known));
+        const current = this.get(subject as Id);
+        if (current && value !== undefined) this.patch(subject as Id, update(value, current));
       }),
     );
   }
 
   /** For what a page holds; the session's own end with its choices. */
   end(): void {
-    for (const end of this.endings) end();
+    for (const dispose of this.disposers) dispose();
   }
 
-  get(id: Id): Facts | undefined {
-    return this.records.get(id);
+  get(id: Id): Entity | undefined {
+    return this.entities.get(id);
   }
 
-  /** Takes in what an answer tells, with the timestamp of its question. What was only `KEPT` on the phone fills gaps. */
-  learn(id: Id, told: Partial<Facts>, asked = nextTimestamp()): void {
-    const known = this.get(id);
-    const facts = { ...told };
-    for (const [name, effect] of this.effects) {
-      const chosen = this.mutationQueue.reconcile(name, id as Subject<MutationName>, undefined, asked);
-      if (chosen !== undefined) Object.assign(facts, effect(chosen, { ...known, ...facts } as Facts));
+  /** Takes in what an answer tells, with the timestamp of its question. What was only `FROM_CACHE` on the phone fills gaps. */
+  merge(id: Id, reply: Partial<Entity>, requestedAt = nextTimestamp()): void {
+    const current = this.get(id);
+    const changes = { ...reply };
+    for (const [name, update] of this.optimisticUpdates) {
+      const localValue = this.mutationQueue.reconcile(
+        name,
+        id as Subject<MutationName>,
+        undefined,
+        requestedAt,
+      );
+      if (localValue !== undefined)
+        Object.assign(changes, update(localValue, { ...current, ...changes } as Entity));
     }
-    for (const field of Object.keys(facts)) {
-      if ((this.changes.get(`${id} ${field}`) ?? 0) > asked) delete facts[field as keyof Facts];
+    for (const field of Object.keys(changes)) {
+      if ((this.changedAt.get(`${id} ${field}`) ?? 0) > requestedAt) delete changes[field as keyof Entity];
     }
-    this.put(id, asked === KEPT ? { ...facts, ...known } : { ...known, ...facts });
+    this.put(id, requestedAt === FROM_CACHE ? { ...changes, ...current } : { ...current, ...changes });
   }
 
   /** For what has just happened, whoever did it. */
-  note(id: Id, changes: Partial<Facts>): void {
+  patch(id: Id, changes: Partial<Entity>): void {
     const time = nextTimestamp();
-    for (const field of Object.keys(changes)) this.changes.set(`${id} ${field}`, time);
+    for (const field of Object.keys(changes)) this.changedAt.set(`${id} ${field}`, time);
     this.put(id, { ...this.get(id), ...changes });
   }
 
-  private put(id: Id, facts: Partial<Facts>): void {
+  private put(id: Id, entity: Partial<Entity>): void {
     const before = this.get(id);
-    if (compareStructural(before, facts)) return;
+    if (compareStructural(before, entity)) return;
     runInAction(() => {
-      this.records.set(id, facts as Facts);
-      this.onChange(id, facts as Facts, before);
+      this.entities.set(id, entity as Entity);
+      this.onChange(id, entity as Entity, before);
     });
   }
 }

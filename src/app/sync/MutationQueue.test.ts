@@ -5,7 +5,7 @@ import { Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
-import { KEPT, nextTimestamp } from './logicalClock';
+import { FROM_CACHE, nextTimestamp } from './logicalClock';
 import { MutationQueue } from './MutationQueue';
 
 const POST = 1;
@@ -146,7 +146,7 @@ it('a server that is there and never answers is asked less and less often', asyn
 it('a newer choice waits for the older one, whose refusal is not shown any more', async () => {
   const { choices: mutationQueue, tap, heard, shown, answer } = start('later', 'no');
   tap(true);
-  const asked = nextTimestamp();
+  const requestedAt = nextTimestamp();
   await pass(MIND_MADE_UP);
   tap(false);
   await pass(MIND_MADE_UP);
@@ -157,7 +157,7 @@ it('a newer choice waits for the older one, whose refusal is not shown any more'
     ['like', 'unlike'],
     [true, false, true],
   ]);
-  expect(mutationQueue.reconcile('like', POST, false, asked)).toBe(true);
+  expect(mutationQueue.reconcile('like', POST, false, requestedAt)).toBe(true);
   expect(mutationQueue.reconcile('like', POST, false, nextTimestamp())).toBe(false);
 });
 
@@ -200,26 +200,26 @@ it('what the server has taken holds against what the phone kept before, for some
   await pass(MIND_MADE_UP);
   expect(phone.kept).toBe('[]');
   const { choices: mutationQueue } = restart();
-  const latest = (asked: number) => mutationQueue.reconcile('like', POST, false, asked);
-  expect([latest(KEPT), latest(nextTimestamp())]).toEqual([true, false]);
+  const latest = (requestedAt: number) => mutationQueue.reconcile('like', POST, false, requestedAt);
+  expect([latest(FROM_CACHE), latest(nextTimestamp())]).toEqual([true, false]);
   vi.setSystemTime(Date.now() + 4 * 24 * 60 * 60 * 1000);
-  expect(restart().choices.reconcile('like', POST, false, KEPT)).toBe(false);
+  expect(restart().choices.reconcile('like', POST, false, FROM_CACHE)).toBe(false);
 });
 
 it('somebody followed, then blocked and unblocked, is not followed in the next run', async () => {
   const { choices: mutationQueue, restart } = start();
   await mutationQueue.mutate('follow', 3, { isFollowing: true }, { isFollowing: false });
-  expect(restart().choices.reconcile('follow', 3, undefined, KEPT)).toEqual({ isFollowing: true });
+  expect(restart().choices.reconcile('follow', 3, undefined, FROM_CACHE)).toEqual({ isFollowing: true });
   await mutationQueue.mutate('block', 3, { isBlocking: true, isFollowing: false }, { isBlocking: false });
   await mutationQueue.mutate('block', 3, { isBlocking: false }, { isBlocking: true });
-  expect(restart().choices.reconcile('follow', 3, undefined, KEPT)).toEqual({});
+  expect(restart().choices.reconcile('follow', 3, undefined, FROM_CACHE)).toEqual({});
 });
 
 it('a new cover leaves the rest of what was saved with the last one', async () => {
   const { choices: mutationQueue, restart } = start();
   await mutationQueue.mutate('profile', 3, { intro: 'new here', backgroundImage: 'old.jpg' }, {});
   await mutationQueue.mutate('background', 3, '', undefined);
-  expect(restart().choices.reconcile('profile', 3, {}, KEPT)).toEqual({ intro: 'new here' });
+  expect(restart().choices.reconcile('profile', 3, {}, FROM_CACHE)).toEqual({ intro: 'new here' });
 });
 
 it('what nobody heard for days leaves the word to other phones, but whom or what the user hides stays hidden', async () => {

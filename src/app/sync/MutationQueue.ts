@@ -5,7 +5,7 @@ import { type Note, noteAt } from '../stores/Note';
 import { type ConfirmedMutation, ConfirmedMutations, MUTATION_MAX_AGE_MS } from './ConfirmedMutations';
 import { findConflict } from './conflicts';
 import { isSafetyCritical } from './isSafetyCritical';
-import { KEPT, nextTimestamp } from './logicalClock';
+import { FROM_CACHE, nextTimestamp } from './logicalClock';
 import { type MutationName, mutations, type Subject, scopeOf, type Value } from './mutations';
 
 interface Mutation {
@@ -31,7 +31,7 @@ export const COMMIT_DELAY = 2000;
 const WRITE_DELAY = 100;
 
 /** Newer than what an earlier run kept of the server's answers, older than any answer to this one. */
-const LAST_RUN = KEPT + 0.5;
+const LAST_RUN = FROM_CACHE + 0.5;
 
 type StoredMutation = [
   name: MutationName,
@@ -124,10 +124,10 @@ export class MutationQueue {
     name: Name,
     subject: Subject<Name>,
     serverValue: ServerValue,
-    asked: number,
+    requestedAt: number,
   ) {
     const localValue = this.localValues.get(keyOf(name, subject));
-    return localValue && localValue.since > asked ? (localValue.value as Value<Name>) : serverValue;
+    return localValue && localValue.since > requestedAt ? (localValue.value as Value<Name>) : serverValue;
   }
 
   /** What was chosen as long as the server hasn't answered. */

@@ -7,4 +7,4 @@ let time = 0;
 export const nextTimestamp = () => ++time;
 
 /** What the phone kept from an earlier run is older than everything. */
-export const KEPT = 0;
+export const FROM_CACHE = 0;

@@ -117,10 +117,10 @@ const LONGEST_CALL = 10_000;
 
 /** Whether somebody, other than the reader, has written since a message: as of now, not of before the phone slept. */
 async function hasNews(channelId: string, newestSeq: number, reader?: string): Promise<boolean> {
-  const asked = Date.now();
+  const requestedAt = Date.now();
   const writers = await writersAfter(channelId, newestSeq);
   if (writers.some((uid) => uid !== reader)) return true;
-  return Date.now() - asked > LONGEST_CALL && hasNews(channelId, newestSeq, reader);
+  return Date.now() - requestedAt > LONGEST_CALL && hasNews(channelId, newestSeq, reader);
 }
 
 async function writersAfter(channelId: string, newestSeq: number): Promise<string[]> {

@@ -22,7 +22,7 @@ import styles from './Card.module.css';
 /** Whoever a card names, as he is: its sender could write anything there, and pose as anybody. */
 function useNamedPerson(userId: number): Person {
   const im = useIm();
-  const person = usePeople().of(userId);
+  const person = usePeople().get(userId);
   useEffect(() => {
     if (userId !== 0) void im.users.load([`quon-${userId}`]);
   }, [im, userId]);

@@ -3,7 +3,7 @@ import { keptReply } from '@/api/client/callApi';
 import { ImChannel } from '@/api/client/im';
 import { type ChannelUser, type GetChannelInfoReply, UserStatus } from '@/api/schema/gen/im/v1/im_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
-import { KEPT, nextTimestamp } from '@/app/sync/logicalClock';
+import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
@@ -26,7 +26,7 @@ export class ChatPartner {
   }
 
   get person(): Person {
-    return this.people.ofUid(this.context.channel.channelId);
+    return this.people.getByImUid(this.context.channel.channelId);
   }
 
   get userId(): number {
@@ -62,7 +62,7 @@ export class ChatPartner {
 
   async restore(): Promise<void> {
     const info = await keptReply(() => ImChannel.getInfo(this.context.channel.channelId));
-    runInAction(() => info && !this.info && this.show(info, KEPT));
+    runInAction(() => info && !this.info && this.show(info, FROM_CACHE));
   }
 
   /** The same as `refresh`, however long it takes until the server can be reached, and the chat is open. */
@@ -74,13 +74,13 @@ export class ChatPartner {
   /** Asks the server. False when it refuses: what was known before still holds. Without an answer it fails, if insisted. */
   async refresh(insist = true): Promise<boolean> {
     const { im, channel } = this.context;
-    const asked = nextTimestamp();
+    const requestedAt = nextTimestamp();
     const info = await ImChannel.getInfo(channel.channelId, insist);
     if (!info) return false;
-    runInAction(() => this.show(info, asked));
+    runInAction(() => this.show(info, requestedAt));
     if (this.isFrozen) return true;
     im.users.meet(channel.channelId);
-    const { stick: top, mute } = im.choices.latest(channel.channelId, info, asked);
+    const { stick: top, mute } = im.choices.latest(channel.channelId, info, requestedAt);
     await im.channels.saveChannel({ ...channel, top, mute, status: 1, remoteExtra: info.extra });
     return true;
   }
@@ -108,11 +108,11 @@ export class ChatPartner {
     return this.userId !== 0;
   }
 
-  private show(info: GetChannelInfoReply, asked: number): void {
+  private show(info: GetChannelInfoReply, requestedAt: number): void {
     const { name: nickname, logo: avatar, remark, user } = info;
     this.info = info;
     const { channelId: imUid } = this.context.channel;
     const isInvalid = user && user.status > UserStatus.FrozenUser;
-    this.people.learn({ ...user, imUid, nickname, avatar, remark, isInvalid }, asked);
+    this.people.merge({ ...user, imUid, nickname, avatar, remark, isInvalid }, requestedAt);
   }
 }

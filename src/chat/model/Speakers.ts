@@ -49,7 +49,7 @@ export class Speakers {
       return { userId, avatar, name, isVerified, distance };
     }
     if (kind.title) return { ...nobody, avatar: 'convo_avatar_cs', name: t('quonSupport') };
-    const { nickname, avatar } = peopleOf(services).ofUid(message.fromUid);
+    const { nickname, avatar } = peopleOf(services).getByImUid(message.fromUid);
     const { memberName, memberAvatar = '' } = message.member ?? {};
     return { ...nobody, avatar: avatar || memberAvatar, name: nickname || memberName || t('quonUser') };
   }

@@ -8,7 +8,7 @@ import { makePostList } from '@/feed/store/makePostList';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { isSamePlace } from '@/map/distances';
 import { peopleOf } from '@/people/People';
-import { peoplePages } from '@/people/peoplePages';
+import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
 import type { Region } from '../Region';
 
@@ -44,7 +44,7 @@ export class RegionContent {
       ),
     );
     this.users = new PagedList(
-      peoplePages(
+      peopleListOptions(
         peopleOf(services),
         () => Search.queryActiveUserByCode(adminCode, isHere()),
         ({ list }) => ({ items: list.map(({ userId }) => userId) }),

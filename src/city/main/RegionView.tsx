@@ -180,7 +180,7 @@ const Users = observer(function Users({ content }: ContentProps) {
 });
 
 const UserCell = observer(function UserCell({ userId }: { userId: number }) {
-  const { avatar, nickname, alias, isVerified } = usePeople().of(userId);
+  const { avatar, nickname, alias, isVerified } = usePeople().get(userId);
   return (
     <Pressable className={styles.user} onClick={() => void openUserPage({ userId })}>
       <UserAvatar avatar={avatar} userId={userId} size={90} seal={isVerified ? 22 : undefined} />

@@ -3,7 +3,7 @@ import type { Services } from '@/app/services';
 import type { NearbyFilter } from '@/map/NearbyFilter';
 import type { NearbyPerson } from '@/people/nearby/NearbyPeople';
 import { peopleOf } from '@/people/People';
-import { peoplePages } from '@/people/peoplePages';
+import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
 const FIRST_PAGE = 30;
@@ -21,7 +21,7 @@ export function activeUsers(services: Services, adminCode: string, filter: Nearb
     return Search.queryUserByCode({ adminCode, cursor, pageSize, lat, lng, ...criteria });
   };
   return new PagedList<NearbyPerson, number>({
-    ...peoplePages(
+    ...peopleListOptions(
       people,
       (cursor = 0) => ask(cursor),
       ({ list, cursor }) => ({

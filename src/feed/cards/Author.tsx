@@ -12,7 +12,7 @@ export const AuthorAvatar = observer(function AuthorAvatar(
   props: AuthorProps & { size: number; sealed?: boolean },
 ) {
   const { userId, size, sealed = false } = props;
-  const { avatar, isVerified } = usePeople().of(userId);
+  const { avatar, isVerified } = usePeople().get(userId);
   return <ListAvatar avatar={avatar} userId={userId} size={size} isVerified={sealed && isVerified} />;
 });
 
@@ -20,7 +20,7 @@ export const AuthorName = observer(function AuthorName(
   props: AuthorProps & { badgeHeight: number; maxWidth: number; seal?: boolean; className?: string },
 ) {
   const { userId, badgeHeight, maxWidth, seal = true, className } = props;
-  const { nickname, vipLevel, isVerified } = usePeople().of(userId);
+  const { nickname, vipLevel, isVerified } = usePeople().get(userId);
   return (
     <UserNameText
       className={className}

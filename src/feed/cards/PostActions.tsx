@@ -24,7 +24,7 @@ export const PostActions = observer(function PostActions({ entry, onOpen, onLike
   const posts = usePostStore();
   const { postId, authorId, forwardCount, commentCount, likeCount, like } = entry.post;
   const comment = () => {
-    if (checkCommentPermission(entry.post, posts.people.of(authorId)) === 'ok') onOpen();
+    if (checkCommentPermission(entry.post, posts.people.get(authorId)) === 'ok') onOpen();
   };
   return (
     <footer className={styles.actions}>

@@ -35,7 +35,7 @@ export function PostBody({ post }: { post: Post }) {
 
 export const PostMedia = observer(function PostMedia({ post }: { post: Post }) {
   const { type, images, video } = post;
-  const { isSelf } = usePeople().of(post.authorId);
+  const { isSelf } = usePeople().get(post.authorId);
   const isHidden = !isSelf && [video?.coverUrl, images[0]?.url].some((url) => url && isUnderReview(url));
   return (
     <div className={styles.media}>

@@ -97,7 +97,7 @@ const ForwardLine = observer(function ForwardLine({ entry, userId, isHidden }: F
       <AuthorAvatar userId={userId} size={19} sealed />
       <AuthorName className={styles.forwarder} userId={userId} badgeHeight={11} maxWidth={160} seal={false} />
       {t('forwarded')}
-      {isHidden && posts.people.of(forwarderId).isSelf && (
+      {isHidden && posts.people.get(forwarderId).isSelf && (
         <Pressable className={styles.forwardMore} label={t('more')} onClick={() => openPostMoreSheet(entry)}>
           <Icon name="assets/images/icon_more_18.svg" width={18} />
         </Pressable>

@@ -18,7 +18,7 @@ interface PostHeadProps {
 export const PostHead = observer(function PostHead(props: PostHeadProps) {
   const { post, releaseTime, mayFollow } = props;
   const { store } = useServices();
-  const { isSelf, isFollowing } = usePeople().of(post.authorId);
+  const { isSelf, isFollowing } = usePeople().get(post.authorId);
   const facts = [formatDistanceFromMe(store, post.lat, post.lng), releaseTime, post.address];
   return (
     <header className={styles.head}>

@@ -37,7 +37,7 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
   if (!entry) return null;
   const { post, forward } = entry;
   const { content, like, likeCount } = post;
-  const relation = posts.people.of(post.authorId);
+  const relation = posts.people.get(post.authorId);
   const cover = coverOf(post, relation.isSelf);
   if (posts.visibility(id) !== 'ok') return null;
 

@@ -16,7 +16,7 @@ export function tileHeight(posts: PostStore, postId: number): number {
   if (!entry) return 0;
   const { post, forward } = entry;
   if (posts.visibility(postId) !== 'ok') return 0;
-  const relation = posts.people.of(post.authorId);
+  const relation = posts.people.get(post.authorId);
   const cover = coverOf(post, relation.isSelf);
   const rows = [
     relation.isFollowing && FOLLOWED,

@@ -23,8 +23,8 @@ const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEn
   const { reportError } = useServices();
   const close = useClose();
   const { post, forward } = entry;
-  const isOwnForward = forward && posts.people.of(forward.forwarderId).isSelf;
-  const isAuthor = posts.people.of(post.authorId).isSelf;
+  const isOwnForward = forward && posts.people.get(forward.forwarderId).isSelf;
+  const isAuthor = posts.people.get(post.authorId).isSelf;
   const remove = async () => {
     const { postId } = isOwnForward ? entry : post;
     if (await deletePost(posts, postId, new ButtonWork(reportError))) close({ isDelete: true });

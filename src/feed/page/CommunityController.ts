@@ -94,7 +94,7 @@ export class CommunityController implements PageController {
   private isFollowed(postId: number): boolean {
     const { forward, post } = this.posts.entry(postId) ?? {};
     const userId = forward?.forwarderId ?? post?.authorId ?? 0;
-    return !this.left.has(userId) || this.posts.people.of(userId).isFollowing;
+    return !this.left.has(userId) || this.posts.people.get(userId).isFollowing;
   }
 
   /** Each tab loads when it is first shown. */

@@ -97,7 +97,7 @@ export class HotFeed implements RefreshableList {
     if (this.more !== 'ended') this.more = 'loading';
     const found: PostPublicInfo[] = [];
     let page: PostPage | undefined;
-    for (let asked = 0; asked < REQUESTS && found.length < ENOUGH; asked++) {
+    for (let requests = 0; requests < REQUESTS && found.length < ENOUGH; requests++) {
       const isFirst = this.cursor === 0;
       page = await this.goOn();
       found.push(...(page?.list ?? []));

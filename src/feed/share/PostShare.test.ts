@@ -23,7 +23,7 @@ it('sends a post that was approved since the phone heard of it with a picture th
   post.ready();
   await eventually(() => expect(post.isForAll).toBe(true));
   const send = vi.spyOn(post.share.chats, 'send').mockResolvedValue(true);
-  const sent = post.share.sendTo(peopleOf(services).of(ben.id));
+  const sent = post.share.sendTo(peopleOf(services).get(ben.id));
   navigator.close(undefined, true);
   await sent;
   const { image } = send.mock.lastCall![1] as SharePostContent;

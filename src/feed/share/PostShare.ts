@@ -75,7 +75,7 @@ export class PostShare implements PageController {
   private explain(link: SharedLink | undefined): void {
     const { status, authorId } = this.post;
     if (!this.isPublic) showToast(t('onlyPublicShared'));
-    if (!this.isPublic || !this.posts.people.of(authorId).isSelf) return;
+    if (!this.isPublic || !this.posts.people.get(authorId).isSelf) return;
     if (status === PostStatus.INIT || (link && isUnderReview(link.image))) {
       showToast(t('cannotShareInReview'));
     } else if (status === PostStatus.SENSITIVE) {
@@ -88,7 +88,7 @@ export class PostShare implements PageController {
 
 /** The post as a chat shows it. */
 export function cardOf({ postId: id, authorId, content, images, video }: Post, { people }: PostStore) {
-  const { nickname, avatar, userId, vipLevel, isVerified } = people.of(authorId);
+  const { nickname, avatar, userId, vipLevel, isVerified } = people.get(authorId);
   const isVideo = Boolean(video?.videoUrl);
   return SharePostContent.create({
     id,

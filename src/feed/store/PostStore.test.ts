@@ -109,7 +109,7 @@ describe('a like', () => {
 
 it('whoever could not be visited for a while is back with his posts as soon as a list names them', async () => {
   const { posts, list } = await filledStore();
-  posts.people.learn({ userId: 3, isShut: true });
+  posts.people.merge({ userId: 3, isShut: true });
   expect(list.items).toEqual([]);
   await list.refresh();
   expect(list.items).toEqual([10, 20, 11]);

@@ -6,8 +6,8 @@ import {
   PostStatus,
   PostVisible,
 } from '@/api/schema/gen/feed/v1/feed_pb';
-import { type Effects, Records } from '@/app/sync/EntityStore';
-import { KEPT, nextTimestamp } from '@/app/sync/logicalClock';
+import { EntityStore, type OptimisticUpdates } from '@/app/sync/EntityStore';
+import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { COMMIT_DELAY, MutationQueue } from '@/app/sync/MutationQueue';
 import type { Value } from '@/app/sync/mutations';
 import { momentOf } from '@/app/timeLabels';
@@ -25,7 +25,7 @@ export const liked = (like: boolean, before: Pick<Post, 'like' | 'likeCount'>) =
   likeCount: before.likeCount + Number(like) - Number(before.like),
 });
 
-const effects: Effects<Post> = {
+const optimisticUpdates: OptimisticUpdates<Post> = {
   like: liked,
   visible: (visible) => ({ visible }),
   replyPerm: (replyPerm) => ({ replyPerm }),
@@ -55,8 +55,8 @@ export interface Published {
  */
 export class PostStore {
   private readonly changedShapes = observable.box(0);
-  private readonly posts: Records<number, Post>;
-  private readonly forwards: Records<number, Forward>;
+  private readonly posts: EntityStore<number, Post>;
+  private readonly forwards: EntityStore<number, Forward>;
   private readonly deleted = observable.set<number>();
 
   /** What the user has published in this session, the latest last. Lists may not know it yet. */
@@ -67,10 +67,10 @@ export class PostStore {
     private readonly mutationQueue = new MutationQueue(),
     private readonly withheld = new WithheldPosts(),
   ) {
-    this.posts = new Records(mutationQueue, effects, (_, now, before) => {
+    this.posts = new EntityStore(mutationQueue, optimisticUpdates, (_, now, before) => {
       if (before && isReshaped(before, now)) this.changedShapes.set(this.changedShapes.get() + 1);
     });
-    this.forwards = new Records(mutationQueue);
+    this.forwards = new EntityStore(mutationQueue);
     mutationQueue.subscribe('postDeletion', (postId, isDeleted) =>
       isDeleted ? this.remove(postId) : this.bringBack(postId),
     );
@@ -121,31 +121,31 @@ export class PostStore {
     const post = this.post(postId);
     if (!post) return 'ok';
     if (this.people.isHidden(post.authorId)) return 'postGone';
-    return checkPostVisibility(post, this.people.of(post.authorId));
+    return checkPostVisibility(post, this.people.get(post.authorId));
   }
 
   /** Takes in a list's page, as in `posts.load(FeedPost.getListByUser(userId, last))`. */
   async load<Page extends { list: PostPublicInfo[] }>(
     request: Promise<Page | undefined>,
   ): Promise<Page | undefined> {
-    const asked = nextTimestamp();
+    const requestedAt = nextTimestamp();
     const page = await request;
-    if (page) this.addList(page.list, asked);
+    if (page) this.addList(page.list, requestedAt);
     return page;
   }
 
   /** Asks for all there is of a post. False without an answer, of which the user hears unless it is silent. */
   async loadDetail(postId: number, isSilent = false): Promise<boolean> {
-    const asked = nextTimestamp();
+    const requestedAt = nextTimestamp();
     let isMissing = false;
     const onMissing = () => {
       isMissing = true;
     };
     const detail = await FeedPost.getDetail(postId, { onMissing, silent: isSilent });
-    if (detail) this.addDetail(detail, asked);
+    if (detail) this.addDetail(detail, requestedAt);
     // Of the user's own post, which he has just published, it may not have heard yet.
-    else if (isMissing && !this.people.of(this.post(postId)?.authorId ?? 0).isSelf)
-      this.withheld.learn(postId, 'postGone', asked);
+    else if (isMissing && !this.people.get(this.post(postId)?.authorId ?? 0).isSelf)
+      this.withheld.learn(postId, 'postGone', requestedAt);
     return detail !== undefined || isMissing;
   }
 
@@ -153,24 +153,24 @@ export class PostStore {
   addCached(list: readonly PostPublicInfo[]): PostPublicInfo[] {
     this.addList(
       list.filter(({ visible, author }) => this.isForKeeping(visible, author?.userId)),
-      KEPT,
+      FROM_CACHE,
     );
     return list.filter(({ postId }) => this.entry(postId) && this.isShown(postId));
   }
 
   /** So does what a post's page was when it was last open. */
   addCachedDetail(detail: GetDetailReply): void {
-    if (this.isForKeeping(detail.visible, detail.author?.userId)) this.addDetail(detail, KEPT);
+    if (this.isForKeeping(detail.visible, detail.author?.userId)) this.addDetail(detail, FROM_CACHE);
   }
 
   /** Whether somebody may still see a post that isn't for all, only the server can say. */
   isForKeeping(visible: PostVisible, authorId = 0): boolean {
-    return visible === PostVisible.PUBLIC || this.people.of(authorId).isSelf;
+    return visible === PostVisible.PUBLIC || this.people.get(authorId).isSelf;
   }
 
   /** Changes what the user has changed: a setting of his post, or how many comments there are now. */
   change(postId: number, changes: Partial<Post>): void {
-    if (this.post(postId)) this.posts.note(postId, changes);
+    if (this.post(postId)) this.posts.patch(postId, changes);
   }
 
   /** The user has written or deleted some. */
@@ -212,7 +212,7 @@ export class PostStore {
     if (!source) return;
     runInAction(() => {
       this.change(sourceId, { forwardCount: source.forwardCount + 1 });
-      this.forwards.learn(postId, forward);
+      this.forwards.merge(postId, forward);
       this.published.push({ postId, clubId: 0, isForward: true });
     });
   }
@@ -238,43 +238,43 @@ export class PostStore {
     void this.loadDetail(postId);
   }
 
-  private addList(list: readonly PostPublicInfo[], asked: number): void {
+  private addList(list: readonly PostPublicInfo[], requestedAt: number): void {
     runInAction(() => {
-      for (const info of list) this.add(info, asked);
+      for (const info of list) this.add(info, requestedAt);
     });
   }
 
-  private addDetail(detail: GetDetailReply, asked: number): void {
-    runInAction(() => this.learn(postOfDetail(detail, this.post(detail.sourceId)), detail, asked));
+  private addDetail(detail: GetDetailReply, requestedAt: number): void {
+    runInAction(() => this.learn(postOfDetail(detail, this.post(detail.sourceId)), detail, requestedAt));
   }
 
-  private add(info: PostPublicInfo, asked: number): void {
+  private add(info: PostPublicInfo, requestedAt: number): void {
     const { postId, releaseTime, forwardUser } = info;
     const post = postOfInfo(info, this.post(postId));
-    this.learn(post, info, asked);
+    this.learn(post, info, requestedAt);
     if (post.postId === postId) return;
-    if (forwardUser) this.people.meet(forwardUser, asked);
+    if (forwardUser) this.people.mergeListed(forwardUser, requestedAt);
     const releasedAt = momentOf(releaseTime, this.forwards.get(postId)?.releasedAt);
     const forwarderId = forwardUser?.userId ?? 0;
-    this.forwards.learn(postId, { postId, sourceId: post.postId, forwarderId, releasedAt }, asked);
+    this.forwards.merge(postId, { postId, sourceId: post.postId, forwarderId, releasedAt }, requestedAt);
   }
 
   /** An answer tells of a post, of its author, and of whether the user may see it. */
   private learn(
     fresh: ReturnType<typeof postOfInfo>,
     { author, isFollowing, isFollower }: PostPublicInfo | GetDetailReply,
-    asked: number,
+    requestedAt: number,
   ): void {
     const { postId, visible, authorId } = fresh;
     const { releasedAt = '' } = this.post(postId) ?? {};
     // Of a deleted post the server may say no more than that: lists still show whose it was.
     const isGone = this.post(postId) && fresh.status >= PostStatus.RECYCLED_BY_AUTHOR;
-    this.posts.learn(postId, isGone ? { status: fresh.status } : { releasedAt, ...fresh }, asked);
+    this.posts.merge(postId, isGone ? { status: fresh.status } : { releasedAt, ...fresh }, requestedAt);
     const { status } = this.post(postId)!;
-    if (author) this.people.meet({ ...author, isFollowing, isFollower }, asked);
-    const { isSelf } = this.people.of(authorId);
+    if (author) this.people.mergeListed({ ...author, isFollowing, isFollower }, requestedAt);
+    const { isSelf } = this.people.get(authorId);
     const verdict = checkPostVisibility({ status, visible }, { isSelf, isFollowing, isFollower });
-    this.withheld.learn(postId, verdict, asked);
+    this.withheld.learn(postId, verdict, requestedAt);
   }
 }
 

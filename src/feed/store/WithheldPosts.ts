@@ -1,6 +1,6 @@
 import { observable, runInAction } from 'mobx';
 import type { Note } from '@/app/stores/Note';
-import { KEPT } from '@/app/sync/logicalClock';
+import { FROM_CACHE } from '@/app/sync/logicalClock';
 import type { HiddenReason } from './permissions';
 
 /** So many are remembered: lists that the phone kept before that have been replaced since. */
@@ -32,9 +32,9 @@ export class WithheldPosts {
     return this.reasons.get(postId);
   }
 
-  learn(postId: number, verdict: 'ok' | HiddenReason, asked: number): void {
-    if (asked <= (this.asked.get(postId) ?? KEPT)) return;
-    this.asked.set(postId, asked);
+  learn(postId: number, verdict: 'ok' | HiddenReason, requestedAt: number): void {
+    if (requestedAt <= (this.asked.get(postId) ?? FROM_CACHE)) return;
+    this.asked.set(postId, requestedAt);
     if (verdict === (this.reason(postId) ?? 'ok')) return;
     runInAction(() => {
       // The latest stand last.

@@ -85,7 +85,7 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: BarPr
 const Author = observer(function Author({ post }: { post: Post }) {
   const people = usePeople();
   const { authorId, releasedAt, address } = post;
-  const { isSelf, isFollowing } = people.of(authorId);
+  const { isSelf, isFollowing } = people.get(authorId);
   return (
     <div className={styles.author}>
       <AuthorAvatar userId={authorId} size={35} sealed />
@@ -105,7 +105,7 @@ const Author = observer(function Author({ post }: { post: Post }) {
 const Actions = observer(function Actions({ post, onOpen }: { post: Post; onOpen: () => void }) {
   const posts = usePostStore();
   const { postId, authorId, like, likeCount, commentCount, forwardCount } = post;
-  const mayComment = checkCommentPermission(post, posts.people.of(authorId)) === 'ok';
+  const mayComment = checkCommentPermission(post, posts.people.get(authorId)) === 'ok';
   return (
     <div className={styles.actions}>
       <LikeButton

@@ -26,7 +26,7 @@ it('follows what changes the height of a tile, and nothing else', async () => {
 
   const images = pictureAt('https://media.example');
   await arrives({ images });
-  posts.people.note({ userId: 3, isFollowing: true });
+  posts.people.patch({ userId: 3, isFollowing: true });
   await arrives({ images, isFollowing: true, visible: PostVisible.PRIVATE });
   expect(heights).toEqual([277, 184, 201, 0]);
   stop();

@@ -1,5 +1,5 @@
 import type { ConversationInfo } from '@/api/schema/gen/im/v1/im_pb';
-import { KEPT } from '@/app/sync/logicalClock';
+import { FROM_CACHE } from '@/app/sync/logicalClock';
 import type { MutationQueue } from '@/app/sync/MutationQueue';
 import type { ImClient } from '@/im/client/ImClient';
 import { type ChannelKey, ChannelType, type MessageRecord } from '@/im/client/store/records';
@@ -65,7 +65,7 @@ export class ChatChoices {
 
   /** Up to this message. Where nothing has been written yet, or nothing since he read it last, there is nothing to tell. */
   async read({ channelId, channelType }: ChannelKey, newestSeq: number, reader: string): Promise<void> {
-    const told = this.mutationQueue.reconcile('read', channelId, undefined, KEPT);
+    const told = this.mutationQueue.reconcile('read', channelId, undefined, FROM_CACHE);
     if (newestSeq > (told?.newestSeq ?? 0))
       await this.mutationQueue.mutate('read', channelId, { channelType, newestSeq, reader }, undefined);
   }
@@ -82,20 +82,20 @@ export class ChatChoices {
   }
 
   /** What the server says of a chat, except where the user has chosen since it was asked. */
-  latest(channelId: string, { stick, mute }: { stick: boolean; mute: boolean }, asked: number) {
+  latest(channelId: string, { stick, mute }: { stick: boolean; mute: boolean }, requestedAt: number) {
     return {
-      stick: this.mutationQueue.reconcile('top', channelId, stick, asked),
-      mute: this.mutationQueue.reconcile('mute', channelId, mute, asked),
+      stick: this.mutationQueue.reconcile('top', channelId, stick, requestedAt),
+      mute: this.mutationQueue.reconcile('mute', channelId, mute, requestedAt),
     };
   }
 
   /** The same for all chats, each when its turn comes: the user goes on choosing while the first of many are stored. */
-  *overAll(infos: Iterable<ConversationInfo>, asked: number): Generator<ConversationInfo> {
+  *overAll(infos: Iterable<ConversationInfo>, requestedAt: number): Generator<ConversationInfo> {
     for (const info of infos) {
       const { channelId, unread, lastMsgSeq } = info;
-      const reading = this.mutationQueue.reconcile('read', channelId, undefined, asked);
+      const reading = this.mutationQueue.reconcile('read', channelId, undefined, requestedAt);
       const isRead = reading && reading.newestSeq >= lastMsgSeq;
-      yield { ...info, ...this.latest(channelId, info, asked), unread: isRead ? 0 : unread };
+      yield { ...info, ...this.latest(channelId, info, requestedAt), unread: isRead ? 0 : unread };
     }
   }
 }

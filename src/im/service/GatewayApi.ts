@@ -30,10 +30,10 @@ export class GatewayApi implements ImApi {
   async syncConversations(syncKey: string): Promise<Iterable<ConversationInfo> | undefined> {
     // What was deleted or read without a network would come back.
     await mutationQueueOf(this.services).flush('clearing', 'deletion', 'read');
-    const asked = nextTimestamp();
+    const requestedAt = nextTimestamp();
     const answer = await this.askForConversations(syncKey);
     this.wasSyncAnswered = answer !== undefined;
-    return answer && this.im.choices.overAll(answer, asked);
+    return answer && this.im.choices.overAll(answer, requestedAt);
   }
 
   async syncChannelMessages({ channelId, start, end, limit, direction }: MessageRange) {

@@ -37,7 +37,7 @@ async function start() {
       users.end();
       leaving.abort();
     };
-    return Object.assign(users, { leave, nameOf: (uid: string) => people.ofUid(uid).nickname });
+    return Object.assign(users, { leave, nameOf: (uid: string) => people.getByImUid(uid).nickname });
   };
   const answer = async (isRefused = false) => {
     await vi.waitFor(() => expect(answers).not.toEqual([]));

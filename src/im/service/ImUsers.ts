@@ -8,7 +8,7 @@ import {
   UserMetaExtendedSchema,
 } from '@/api/schema/gen/user/v1/user_pb';
 import type { LocalCacheService } from '@/app/stores/LocalCacheService';
-import { KEPT } from '@/app/sync/logicalClock';
+import { FROM_CACHE } from '@/app/sync/logicalClock';
 import type { ChannelManager } from '@/im/client/messages/ChannelManager';
 import { ChannelType } from '@/im/client/store/records';
 import type { People } from '@/people/People';
@@ -75,7 +75,7 @@ export class ImUsers {
     this.batch.delete(uid);
     if (this.met.has(uid)) return;
     this.met.add(uid);
-    this.saveSoon(this.people.ofUid(uid));
+    this.saveSoon(this.people.getByImUid(uid));
   }
 
   /** The account leaves. */
@@ -93,7 +93,7 @@ export class ImUsers {
     runInAction(() => {
       for (const [index, user] of cached.entries()) {
         if (!user) continue;
-        this.people.learn({ ...user, imUid: unknown[index] }, KEPT);
+        this.people.merge({ ...user, imUid: unknown[index] }, FROM_CACHE);
         this.met.add(unknown[index]!);
         this.batch.add(unknown[index]!);
       }
@@ -129,7 +129,7 @@ export class ImUsers {
     if (!(await this.untilOnline())) return;
     const peopleIn = ({ userMetaMap }: GetMetaByImUidsReply) =>
       Object.entries(userMetaMap).map(([imUid, user]) => ({ ...user, imUid }));
-    const reply = await this.people.learnAll(User.getMetaByImUids(uids), peopleIn);
+    const reply = await this.people.mergeReply(User.getMetaByImUids(uids), peopleIn);
     if (this.signal.aborted) return;
     if (!reply) {
       void this.fetchLater(uids);

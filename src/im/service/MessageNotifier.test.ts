@@ -77,7 +77,7 @@ it('whom the user blocks, and meets in a group, is announced neither when he wri
   await eventually(() => expect(banner()?.preview.props.text).toBe('from Carl'));
   await settled(1);
   await conversationsOf(app.services).load();
-  await eventually(() => expect(peopleOf(app.services).ofUid(ben.uid).isBlocking).toBe(true));
+  await eventually(() => expect(peopleOf(app.services).getByImUid(ben.uid).isBlocking).toBe(true));
 });
 
 it('in the background a notification takes its place, whose tap opens the right page', async () => {
@@ -150,7 +150,7 @@ it('whom the user blocks makes the phone ring no more, not by taking back what h
   await eventually(() => expect(app.im.totalUnread).toBe(1));
   await app.im.users.load([ben.uid]);
   const people = peopleOf(app.services);
-  await people.block(people.ofUid(ben.uid).userId);
+  await people.block(people.getByImUid(ben.uid).userId);
   enter('hidden');
   world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
   await settled(0);

@@ -53,7 +53,7 @@ export class MessageNotifier {
   async onRecalled(message: MessageRecord, tells: boolean): Promise<void> {
     if (this.announced?.clientMsgNo === message.clientMsgNo) banners.dismiss('message');
     const { currentUser, push, notifications } = this.services;
-    const { isBlocking } = peopleOf(this.services).ofUid(message.fromUid);
+    const { isBlocking } = peopleOf(this.services).getByImUid(message.fromUid);
     const isOwn = message.fromUid === currentUser.profile.imUid;
     const isHeard =
       tells && this.isAway && push.notifiesItself && !isOwn && !isBlocking && !this.im.areChatsClosed;

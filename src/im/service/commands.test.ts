@@ -124,8 +124,8 @@ it('a new follower is one for posts and chats alike, until he follows no more', 
   const { services } = await world.startApp(ann);
   const people = peopleOf(services);
   const userId = ben.id;
-  people.learn({ userId, nickname: '本', isFollower: false });
-  const isFollower = () => [people.of(userId).isFollower, people.ofUid(ben.uid).isFollower];
+  people.merge({ userId, nickname: '本', isFollower: false });
+  const isFollower = () => [people.get(userId).isFollower, people.getByImUid(ben.uid).isFollower];
   command(CmdType.SyncFollow, { imUid: ben.uid });
   await eventually(() => expect(isFollower()).toEqual([true, true]));
   command(CmdType.SyncUnFollow, { imUid: ben.uid });
@@ -219,7 +219,7 @@ describe('commands for an absent phone', () => {
     };
     const { services } = await world.startApp(ann, { kept, interceptors: [listening] });
     const people = peopleOf(services);
-    await eventually(() => expect(fans.every(({ uid }) => people.ofUid(uid).isFollower)).toBe(true));
+    await eventually(() => expect(fans.every(({ uid }) => people.getByImUid(uid).isFollower)).toBe(true));
     expect(asked.filter((name) => name === 'GetMetaByImUids')).toHaveLength(1);
   });
 

@@ -72,7 +72,7 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
 
   /** Somebody shows the user his private album no longer. */
   SyncProfile: ({ services }, param) =>
-    peopleOf(services).note({ imUid: readStringFromJson(param, 'imUid'), albumPermission: false }),
+    peopleOf(services).patch({ imUid: readStringFromJson(param, 'imUid'), albumPermission: false }),
   SyncFollow: showFollower(true),
   SyncUnFollow: showFollower(false),
 
@@ -115,6 +115,6 @@ function showFollower(isFollower: boolean): Effect {
     if (!imUid) return;
     // Posts know him by his other number only.
     await im.users.load([imUid]);
-    peopleOf(services).noteFollower(imUid, isFollower);
+    peopleOf(services).setFollower(imUid, isFollower);
   };
 }

@@ -3,4 +3,4 @@ import type { People } from '@/people/People';
 
 /** Whom the user blocks he still meets in groups. What such people say there stands folded. */
 export const isFromBlocked = (people: People, { channelType, fromUid }: MessageRecord): boolean =>
-  channelType === ChannelType.group && people.ofUid(fromUid).isBlocking;
+  channelType === ChannelType.group && people.getByImUid(fromUid).isBlocking;

@@ -17,7 +17,7 @@ export interface Partner {
 export function partnerOf(channel: ChannelRecord, people: People): Partner {
   const system = systemChannelOf(channel.channelId);
   if (system) return { nickname: t(system.title), alias: '', avatar: system.avatar };
-  const user = channel.channelType === ChannelType.person ? people.ofUid(channel.channelId) : undefined;
+  const user = channel.channelType === ChannelType.person ? people.getByImUid(channel.channelId) : undefined;
   return {
     nickname: user?.nickname || channel.channelName,
     alias: user?.alias || channel.channelRemark,

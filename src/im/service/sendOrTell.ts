@@ -23,6 +23,6 @@ export async function sendOrTell(
     return MessageStatus.failed;
   });
   if (status === MessageStatus.sent || status === MessageStatus.sending) return true;
-  showToast(t(refusalText({ status, body: content }, peopleOf(services).of(userId)) ?? 'errorOccurred'));
+  showToast(t(refusalText({ status, body: content }, peopleOf(services).get(userId)) ?? 'errorOccurred'));
   return false;
 }

@@ -224,7 +224,7 @@ test('people stay where they are, make room by their number, and go when they ar
   await map.refresh();
   expect(ids()).not.toContain(gone!.userId);
 
-  peopleOf(services).note({ userId: 11, isBlocking: true });
+  peopleOf(services).patch({ userId: 11, isBlocking: true });
   expect(ids()).not.toContain(11);
 
   let answer = () => {};

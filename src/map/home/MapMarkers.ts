@@ -8,7 +8,7 @@ import {
   type UserMeta,
 } from '@/api/schema/gen/search/v1/search_pb';
 import type { Services } from '@/app/services';
-import { KEPT } from '@/app/sync/logicalClock';
+import { FROM_CACHE } from '@/app/sync/logicalClock';
 import type { Position } from '@/device/positioning';
 import type { People } from '@/people/People';
 import type { NearbyFilter } from '../NearbyFilter';
@@ -83,7 +83,7 @@ export class MapMarkers {
   async restore(): Promise<void> {
     const kept = await this.services.cache.readMessage(CACHED, QueryMapHomeReplySchema);
     if (!kept || this.people.length > 0) return;
-    for (const user of kept.userList) this.known.learn(user, KEPT);
+    for (const user of kept.userList) this.known.merge(user, FROM_CACHE);
     runInAction(() => {
       this.add(kept, { region: everywhere, isNew: false, isRenewed: false });
       this.areOld = true;
@@ -106,7 +106,7 @@ export class MapMarkers {
     this.hasFailed = false;
     await this.filter.restore();
     const request = Search.queryMapHome({ ...region, ...this.filter.criteria });
-    const reply = await this.known.learnAll(request, ({ userList }) => userList);
+    const reply = await this.known.mergeReply(request, ({ userList }) => userList);
     runInAction(() => {
       this.hasFailed = !reply;
     });

@@ -17,7 +17,7 @@ import styles from './markers.module.css';
 export const PersonMarker = observer(function PersonMarker({ person }: { person: MapPerson }) {
   const { userId, shadowNumber, latitude, longitude, isNew } = person;
   const { store } = useServices();
-  const { avatar, alias, nickname, vipLevel, isVerified } = usePeople().of(userId);
+  const { avatar, alias, nickname, vipLevel, isVerified } = usePeople().get(userId);
   return (
     <Marker className={styles.person} isNew={isNew} testId={`user_marker_${userId}`}>
       <UserAvatar

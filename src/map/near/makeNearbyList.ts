@@ -3,7 +3,7 @@ import type { UserInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { Services } from '@/app/services';
 import type { NearbyPerson } from '@/people/nearby/NearbyPeople';
 import { peopleOf } from '@/people/People';
-import { peoplePages } from '@/people/peoplePages';
+import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import type { NearbyFilter } from '../NearbyFilter';
 
@@ -12,7 +12,7 @@ export function makeNearbyList(services: Services, filter: NearbyFilter) {
   const shown = (list: UserInfo[]): NearbyPerson[] =>
     list.filter((user) => !isUnderReview(user)).map(({ userId, shadowNumber }) => ({ userId, shadowNumber }));
   return new PagedList<NearbyPerson, number>({
-    ...peoplePages(
+    ...peopleListOptions(
       peopleOf(services),
       (page = 1) => {
         const { latitude: lat, longitude: lng } = services.location.position ?? {};

@@ -14,7 +14,7 @@ it('who is near is told once the phone has found its place, and anew after a jou
   const { users } = openController(
     () => new PeopleBrowser(services, (filter) => makeNearbyList(services, filter)),
   ).controller;
-  const shown = () => users.items.map(({ userId }) => peopleOf(services).of(userId).distance);
+  const shown = () => users.items.map(({ userId }) => peopleOf(services).get(userId).distance);
   await eventually(() => expect(shown()).toEqual(['']));
   void services.store.setDouble('location_longtitude', 121.41);
   const go = (latitude: number) => void services.store.setDouble('location_latitude', latitude);

@@ -3,7 +3,7 @@ import { keptReply } from '@/api/client/callApi';
 import { Product } from '@/api/client/product';
 import type { ShadowInfo } from '@/api/schema/gen/product/v1/product_pb';
 import type { Services } from '@/app/services';
-import { KEPT, nextTimestamp } from '@/app/sync/logicalClock';
+import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { COMMIT_DELAY, type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { Position } from '@/device/positioning';
 import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
@@ -46,12 +46,12 @@ export class Pins {
   async load(): Promise<void> {
     const { currentUser } = this.services;
     if (currentUser.profile.shadowCount === 0) return;
-    const asked = nextTimestamp();
+    const requestedAt = nextTimestamp();
     const loading = Product.getShadowList();
     const kept = await keptReply(Product.getShadowList);
-    if (kept && this.list.length === 0) this.show(kept.list, KEPT);
+    if (kept && this.list.length === 0) this.show(kept.list, FROM_CACHE);
     const reply = await loading;
-    if (reply) this.show(reply.list, asked);
+    if (reply) this.show(reply.list, requestedAt);
   }
 
   /** For a tap that may come before they do: the app waits for them then, and a second tap does nothing. */
@@ -92,14 +92,14 @@ export class Pins {
     runInAction(() => pin && Object.assign(pin, changes));
   }
 
-  private show(infos: readonly ShadowInfo[], asked: number): void {
+  private show(infos: readonly ShadowInfo[], requestedAt: number): void {
     runInAction(() => {
       this.list = infos.map(({ shadowNumber: number, valid, city, ...place }) => {
         const pin =
           this.list.find((one) => one.number === number) ??
           observable<Pin>({ number, city: '', isOn: false }, {}, SHALLOW);
-        const position = positionAt(this.mutationQueue.reconcile('pinPlace', number, place, asked));
-        const isOn = this.mutationQueue.reconcile('pinPower', number, valid, asked);
+        const position = positionAt(this.mutationQueue.reconcile('pinPlace', number, place, requestedAt));
+        const isOn = this.mutationQueue.reconcile('pinPower', number, valid, requestedAt);
         return Object.assign(pin, { position, isOn, city });
       });
     });

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { RefObject } from 'react';
 import type { Services } from '@/app/services';
 import { type Footprint, readFootprints, removeFootprint } from '@/app/stores/footprints';
-import { KEPT } from '@/app/sync/logicalClock';
+import { FROM_CACHE } from '@/app/sync/logicalClock';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { learnBlocked } from '@/people/blockedPeople';
@@ -20,14 +20,14 @@ export async function readVisitedPeople(services: Services): Promise<Visited[]> 
   const forgetGone = async () => {
     await learnBlocked(people);
     // Whoever is shut out for a while comes back.
-    const gone = visited.map(({ user_id }) => people.of(user_id)).filter((p) => p.isBlocking || p.isInvalid);
+    const gone = visited.map(({ user_id }) => people.get(user_id)).filter((p) => p.isBlocking || p.isInvalid);
     await Promise.all(gone.map(({ userId }) => removeFootprint(services, 'user', userId)));
   };
   // Else they would be there again the next time, until the server has named them.
   forgetGone().catch(services.reportError);
   for (const { user_id, im_uid, nickname, avatar, vip_level, is_verified } of visited) {
     const known = { userId: user_id, imUid: im_uid, nickname, avatar };
-    people.learn({ ...known, vipLevel: vip_level, isVerified: is_verified }, KEPT);
+    people.merge({ ...known, vipLevel: vip_level, isVerified: is_verified }, FROM_CACHE);
   }
   return visited;
 }
@@ -52,7 +52,7 @@ export function VisitedPeople({ visited, scroller }: VisitedPeopleProps) {
 }
 
 const VisitedRow = observer(function VisitedRow({ visit }: { visit: Visited }) {
-  const person = usePeople().of(visit.user_id);
+  const person = usePeople().get(visit.user_id);
   return (
     // Whether he is here now was not asked.
     <PersonRow person={{ ...person, isOnline: false }} height={76} edge={15} testId="visited_user">

@@ -6,7 +6,7 @@ import { AppButton } from '@/ui_kit/buttons/AppButton';
 /** Tells how the user and somebody stand to each other, and lets him follow. To end it he goes to his page. */
 export const FollowButton = observer(function FollowButton({ userId }: { userId: number }) {
   const people = usePeople();
-  const { isFollowing, isFollower } = people.of(userId);
+  const { isFollowing, isFollower } = people.get(userId);
   const size = { kind: 'secondary', width: 70, height: 26, radius: 13, labelSize: 11 } as const;
   if (isFollowing) {
     return (

@@ -38,7 +38,7 @@ it('whose account has ended is left out and parted, and is not parted any more o
   expect([fans.items, fans.more]).toEqual([[1, 3], 'ended']);
   await vi.waitFor(() => expect(parted).toHaveLength(2));
   expect(parted.splice(0).sort()).toEqual(['remove 2', 'unfollow 2']);
-  expect(peopleOf(services).of(1)).toMatchObject({ nickname: '南风', isFollower: true });
+  expect(peopleOf(services).get(1)).toMatchObject({ nickname: '南风', isFollower: true });
 
   // The phone still keeps the last answer.
   back.isInvalid = false;
@@ -69,7 +69,7 @@ it('whoever left the page open reads hours later who is there now, and finds his
   enterState('resumed');
   now.mockRestore();
   await vi.waitFor(() => expect(fans.items).toEqual([1, 2]));
-  expect(peopleOf(services).of(1)).toMatchObject({ isOnline: false, distance: '9km' });
+  expect(peopleOf(services).get(1)).toMatchObject({ isOnline: false, distance: '9km' });
 });
 
 it('whom the user has just followed, here or on a page above, stands at once among those whom he follows', async () => {

@@ -4,9 +4,9 @@ import type { GetFollowerReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
+import { filterDeletedAccounts } from '@/people/filterDeletedAccounts';
 import { type People, peopleOf } from '@/people/People';
-import { peoplePages } from '@/people/peoplePages';
-import { withoutEnded } from '@/people/withoutEnded';
+import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
 /** Those whom the user follows, and those who follow him. */
@@ -46,11 +46,11 @@ type Ask = (last: number) => Promise<Pick<GetFollowerReply, 'list' | 'last'> | u
 
 function listOf(people: People, ask: Ask, part: (userId: number) => Promise<boolean>): PagedList<number> {
   return new PagedList<number>({
-    ...peoplePages(
+    ...peopleListOptions(
       people,
       (last = 0) => ask(last),
       (reply) => ({
-        items: withoutEnded(reply, part).map(({ userId }) => userId),
+        items: filterDeletedAccounts(reply, part).map(({ userId }) => userId),
         next: reply.last || undefined,
       }),
     ),

@@ -51,7 +51,7 @@ const People = observer(function People({ list, empty }: { list: PagedList<numbe
 });
 
 const FriendRow = observer(function FriendRow({ userId }: { userId: number }) {
-  const person = usePeople().of(userId);
+  const person = usePeople().get(userId);
   const { age, height, weight, distance, hiddenOnline, onlineTime } = person;
   return (
     <PersonRow person={person} end={<FollowButton userId={userId} />} testId="friend">

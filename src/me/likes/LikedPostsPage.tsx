@@ -32,5 +32,5 @@ export default observer(function LikedPostsPage() {
 const LikedPost = observer(function LikedPost({ postId }: { postId: number }) {
   const posts = usePostStore();
   const post = posts.post(postId);
-  return post && <PostTile {...post} picture={coverOf(post, posts.people.of(post.authorId).isSelf)?.url} />;
+  return post && <PostTile {...post} picture={coverOf(post, posts.people.get(post.authorId).isSelf)?.url} />;
 });

@@ -17,7 +17,7 @@ import styles from './MeHead.module.css';
 /** Who the user is, on his cover, and the ways to his page and to the check of his face. */
 export const MeHead = observer(function MeHead() {
   const { userId, profile } = useServices().currentUser;
-  const { nickname, avatar, vipLevel, isVerified } = usePeople().of(userId);
+  const { nickname, avatar, vipLevel, isVerified } = usePeople().get(userId);
   const isReviewed = !isUnderReview(avatar);
   const openOwnPage = () => void openUserPage({ userId });
   return (

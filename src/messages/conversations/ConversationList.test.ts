@@ -59,7 +59,7 @@ describe('the conversations', () => {
     await eventually(() => expect(shown(list)).toEqual([fromCat, fromBen]));
     await app.im.channels.saveChannel({ ...channelOf(ben), top: true });
     expect(shown(list)).toEqual([fromBen, fromCat]);
-    await eventually(() => expect(peopleOf(app.services).ofUid(cat.uid).nickname).toBe('猫'));
+    await eventually(() => expect(peopleOf(app.services).getByImUid(cat.uid).nickname).toBe('猫'));
   });
 
   it('tell how far away people are from where the user is by now', async () => {
@@ -73,8 +73,8 @@ describe('the conversations', () => {
       });
     world.backend.users.seen(ben.id, Date.now(), { lat: 31.2, lng: 121.4 }, 'zh');
     world.say(ben, ann, '到了吗');
-    const distance = () => peopleOf(app.services).ofUid(ben.uid).distance;
-    await eventually(() => expect(peopleOf(app.services).ofUid(ben.uid).nickname).toBe('本'));
+    const distance = () => peopleOf(app.services).getByImUid(ben.uid).distance;
+    await eventually(() => expect(peopleOf(app.services).getByImUid(ben.uid).nickname).toBe('本'));
     expect(distance()).toBe('');
     goTo(31.2);
     await eventually(() => expect(distance()).not.toBe(''));
@@ -252,7 +252,7 @@ describe('a conversation whose partner is gone', () => {
     const list = await listOf(app);
     world.say(ben, ann, 'see you in a minute');
     await eventually(() => expect(list.keys).toHaveLength(1));
-    peopleOf(app.services).learn({ imUid: ben.uid, isInvalid: true });
+    peopleOf(app.services).merge({ imUid: ben.uid, isInvalid: true });
     await eventually(() => expect(list.keys).toEqual([]));
     world.say(ben, ann, 'back again');
     await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'back again', 1]]));

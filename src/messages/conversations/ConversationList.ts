@@ -234,7 +234,8 @@ export class ConversationList {
   /** Those on the list whose partners' accounts have ended. */
   private get ended(): readonly string[] {
     const people = peopleOf(this.services);
-    const hasEnded = (item: ConversationItem) => isWithPerson(item) && people.ofUid(item.channelId).isInvalid;
+    const hasEnded = (item: ConversationItem) =>
+      isWithPerson(item) && people.getByImUid(item.channelId).isInvalid;
     return [...this.items.values()].filter((item) => hasEnded(item) && !isHidden(item)).map(keyOf);
   }
 
@@ -248,7 +249,7 @@ export class ConversationList {
   private meetWriters(messages: readonly MessageRecord[]): void {
     const people = peopleOf(this.services);
     for (const { fromUid: imUid } of messages) {
-      if (people.ofUid(imUid).isInvalid) people.note({ imUid, isInvalid: false });
+      if (people.getByImUid(imUid).isInvalid) people.patch({ imUid, isInvalid: false });
     }
   }
 }

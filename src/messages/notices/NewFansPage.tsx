@@ -29,7 +29,7 @@ interface FanRowProps {
 const FanRow = observer(function FanRow({ fan, isUnread }: FanRowProps) {
   const { userId, imUid, followTime } = fan;
   const people = usePeople();
-  const { isFollowing } = people.of(userId);
+  const { isFollowing } = people.get(userId);
   return (
     <NoticeRow
       userId={userId}

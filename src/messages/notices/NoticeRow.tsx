@@ -21,7 +21,7 @@ interface NoticeRowProps {
 /** Who did something, when, and what. */
 export const NoticeRow = observer(function NoticeRow(props: NoticeRowProps) {
   const { userId, time, isUnread, onClick, children, end, testId } = props;
-  const { avatar, alias, nickname, isVerified, vipLevel } = usePeople().of(userId);
+  const { avatar, alias, nickname, isVerified, vipLevel } = usePeople().get(userId);
   const name = alias || nickname;
   return (
     <div className={styles.row} data-unread={isUnread} data-testid={testId}>

@@ -7,7 +7,7 @@ import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
-import { peoplePages } from '@/people/peoplePages';
+import { peopleListOptions } from '@/people/peopleListOptions';
 import { openFastReply } from '@/post/reply/openFastReply';
 import { NoticeList } from './NoticeList';
 
@@ -21,11 +21,11 @@ export class Replies implements PageController {
 
   constructor(private readonly services: Services) {
     this.mutationQueue = mutationQueueOf(services);
-    const pages = peoplePages(
+    const pages = peopleListOptions(
       peopleOf(services),
       (last = 0) => SnsReply.getReplyList(last),
-      ({ list, last }, _, asked) => ({
-        items: list.map((reply) => ({ ...reply, isLiking: this.asChosen(reply, asked) })),
+      ({ list, last }, _, requestedAt) => ({
+        items: list.map((reply) => ({ ...reply, isLiking: this.asChosen(reply, requestedAt) })),
         next: last || undefined,
       }),
     );
@@ -60,10 +60,10 @@ export class Replies implements PageController {
   }
 
   /** The user may have liked it since the server was asked, or since the phone kept the list. */
-  private asChosen({ postId, commentId, isLiking }: SdReply, asked: number): boolean {
+  private asChosen({ postId, commentId, isLiking }: SdReply, requestedAt: number): boolean {
     return commentId
-      ? this.mutationQueue.reconcile('commentLike', commentId, isLiking, asked)
-      : this.mutationQueue.reconcile('like', postId, isLiking, asked);
+      ? this.mutationQueue.reconcile('commentLike', commentId, isLiking, requestedAt)
+      : this.mutationQueue.reconcile('like', postId, isLiking, requestedAt);
   }
 
   answer({ postId, commentId }: SdReply): Promise<boolean> {

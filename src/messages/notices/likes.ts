@@ -2,12 +2,12 @@ import { SnsLike } from '@/api/client/sns';
 import type { SdLike } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Services } from '@/app/services';
 import { peopleOf } from '@/people/People';
-import { peoplePages } from '@/people/peoplePages';
+import { peopleListOptions } from '@/people/peopleListOptions';
 import { NoticeList } from './NoticeList';
 
 /** Who liked a post or a comment of the user. */
 export function likes(services: Services): NoticeList<SdLike> {
-  const pages = peoplePages(
+  const pages = peopleListOptions(
     peopleOf(services),
     (last = 0) => SnsLike.getLikedList(last),
     ({ list, last }) => ({ items: list, next: last || undefined }),

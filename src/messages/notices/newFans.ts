@@ -1,18 +1,18 @@
 import { SnsRelation } from '@/api/client/sns';
 import type { NewUserFollow } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Services } from '@/app/services';
+import { filterDeletedAccounts } from '@/people/filterDeletedAccounts';
 import { peopleOf } from '@/people/People';
-import { peoplePages } from '@/people/peoplePages';
-import { withoutEnded } from '@/people/withoutEnded';
+import { peopleListOptions } from '@/people/peopleListOptions';
 import { NoticeList } from './NoticeList';
 
 export function newFans(services: Services): NoticeList<NewUserFollow> {
   const people = peopleOf(services);
-  const pages = peoplePages(
+  const pages = peopleListOptions(
     people,
     (last = 0) => SnsRelation.getNewFollower(last),
     (reply) => ({
-      items: withoutEnded(reply, (userId) => people.removeFollower(userId)),
+      items: filterDeletedAccounts(reply, (userId) => people.removeFollower(userId)),
       next: reply.last || undefined,
     }),
   );

@@ -8,7 +8,7 @@ import { UserNameText } from '@/ui_kit/users/UserNameText';
 import styles from './Found.module.css';
 
 export const FoundPerson = observer(function FoundPerson({ userId }: { userId: number }) {
-  const person = usePeople().of(userId);
+  const person = usePeople().get(userId);
   const { avatar, alias, nickname, vipLevel, isVerified, distance } = person;
   return (
     <Pressable

@@ -7,7 +7,7 @@ import type { MessageSearchHit } from '@/im/client/store/records';
 import { imOf } from '@/im/service/imOf';
 import { isWithPerson } from '@/im/service/systemChannels';
 import { peopleOf } from '@/people/People';
-import { peoplePages } from '@/people/peoplePages';
+import { peopleListOptions } from '@/people/peopleListOptions';
 import { TypedSearch } from '@/ui_kit/inputs/TypedSearch';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
@@ -86,7 +86,7 @@ export class MessageSearch implements PageController {
 
   private async findPeople(keyword: string): Promise<PagedList<UserInfo> | undefined> {
     const list = new PagedList<UserInfo>({
-      ...peoplePages(
+      ...peopleListOptions(
         peopleOf(this.services),
         (page = 1) => Search.searchUserByKeyword(keyword, page),
         ({ list }, page = 1) => ({

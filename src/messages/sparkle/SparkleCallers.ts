@@ -6,7 +6,7 @@ import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import { type CallCountdown, callCountdownOf } from '@/paid/sparkle/CallCountdown';
 import { peopleOf } from '@/people/People';
-import { peoplePages } from '@/people/peoplePages';
+import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
 /** In ms, by the phone's clock, which doesn't rest: whoever goes to and fro between the tabs asks once. */
@@ -22,7 +22,7 @@ export class SparkleCallers {
 
   constructor(services: Services) {
     this.callers = new PagedList(
-      peoplePages(peopleOf(services), Search.getCallingTop5, ({ list }) => ({ items: list })),
+      peopleListOptions(peopleOf(services), Search.getCallingTop5, ({ list }) => ({ items: list })),
     );
     this.countdown = callCountdownOf(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });

@@ -84,7 +84,7 @@ interface CallerProps {
 }
 
 const Caller = observer(function Caller({ userId, isHighlighted }: CallerProps) {
-  const { avatar, alias, nickname, isVerified } = usePeople().of(userId);
+  const { avatar, alias, nickname, isVerified } = usePeople().get(userId);
   return (
     <Pressable className={styles.caller} onClick={() => void openUserPage({ userId })}>
       <Ring isHighlighted={isHighlighted}>

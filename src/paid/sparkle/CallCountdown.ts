@@ -53,9 +53,9 @@ export class CallCountdown implements SessionPart {
 
   async load(): Promise<GetCallInfoByUserReply | undefined> {
     this.hasFailed = false;
-    const asked = nextTimestamp();
+    const requestedAt = nextTimestamp();
     const info = await SnsCall.getCallInfoByUser();
-    if (info) this.applyCallInfo(info, asked);
+    if (info) this.applyCallInfo(info, requestedAt);
     runInAction(() => {
       this.hasFailed = !info;
     });
@@ -69,9 +69,9 @@ export class CallCountdown implements SessionPart {
   }
 
   /** An answer from before a Sparkle was begun says nothing of it. */
-  applyCallInfo(info: GetCallInfoByUserReply, asked = nextTimestamp()): void {
-    if (asked < this.toldAt) return;
-    this.toldAt = asked;
+  applyCallInfo(info: GetCallInfoByUserReply, requestedAt = nextTimestamp()): void {
+    if (requestedAt < this.toldAt) return;
+    this.toldAt = requestedAt;
     this.callInfo = info;
     this.tick();
     clearInterval(this.timer);

@@ -6,7 +6,7 @@ import type { UserRole } from '@/api/schema/gen/user/v1/user_pb';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { peopleOf } from '@/people/People';
-import { peoplePages } from '@/people/peoplePages';
+import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import { callCountdownOf } from './CallCountdown';
 import { openSparkleSheet } from './openSparkleSheet';
@@ -22,7 +22,7 @@ export class SparkleListController implements PageController {
     private readonly callStatus?: GetCallInfoByUserReply,
   ) {
     this.callingUsers = new PagedList({
-      ...peoplePages(
+      ...peopleListOptions(
         peopleOf(services),
         (page: number = 1) => Search.getCallingList(page, [...this.selectedRoles]),
         // Only a page without anybody ends the list.

@@ -5,7 +5,7 @@ import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { Page } from '@/ui_kit/layout/Page';
-import { learnNames } from '../learnNames';
+import { loadAliases } from '../loadAliases';
 import { usePeople } from '../People';
 import styles from './AliasPage.module.css';
 
@@ -14,12 +14,12 @@ const MAX_LENGTH = 20;
 /** The user's own name for somebody; an empty one gives him his own name back. */
 export default observer(function AliasPage({ options: { userId } }: { options: { userId: number } }) {
   const people = usePeople();
-  const { alias, imUid } = people.of(userId);
+  const { alias, imUid } = people.get(userId);
   const [typed, setTyped] = useState<string>();
   const text = typed ?? alias;
   const [isSaving, setSaving] = useState(false);
   const close = useClose();
-  useEffect(() => void learnNames(people, [{ imUid }]), [people, imUid]);
+  useEffect(() => void loadAliases(people, [{ imUid }]), [people, imUid]);
   const save = async () => {
     if (text === alias) return close();
     setSaving(true);

@@ -76,7 +76,7 @@ interface PersonCellProps extends Partial<NearbyPerson>, Pick<NearbyPeopleProps,
 /** Somebody's picture, a third of the screen wide, with what matters most. */
 export const PersonCell = observer(function PersonCell(props: PersonCellProps) {
   const { userId, shadowNumber, onLocked, role, isHighlighted } = props;
-  const person = usePeople().of(userId);
+  const person = usePeople().get(userId);
   const { avatar, distance, vipLevel } = person;
   const name = person.alias || person.nickname;
   return (
@@ -103,7 +103,7 @@ export const PersonCell = observer(function PersonCell(props: PersonCellProps) {
 });
 
 const NearbyRow = observer(function NearbyRow({ userId, shadowNumber }: NearbyPerson) {
-  const person = usePeople().of(userId);
+  const person = usePeople().get(userId);
   const { age, height, weight, intro, distance } = person;
   return (
     <PersonRow

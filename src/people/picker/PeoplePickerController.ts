@@ -5,10 +5,10 @@ import type { Services } from '@/app/services';
 import { TypedSearch } from '@/ui_kit/inputs/TypedSearch';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
-import { learnNames } from '../learnNames';
+import { loadAliases } from '../loadAliases';
 import { type People, peopleOf } from '../People';
 import type { Person } from '../Person';
-import { peoplePages } from '../peoplePages';
+import { peopleListOptions } from '../peopleListOptions';
 import type { RecentPeople } from './RecentPeople';
 
 /** Whom the user may mean: those of the last times first, then whom the back end suggests, or a search. */
@@ -63,7 +63,7 @@ export class PeoplePickerController {
     const listed = query === '' ? suggestions.items : (finds.found?.results.items ?? []);
     const first = (query === '' && recent?.users) || [];
     const others = listed.filter((userId) => !first.some((user) => user.userId === userId));
-    return [...first, ...others.map((userId) => this.people.of(userId))];
+    return [...first, ...others.map((userId) => this.people.get(userId))];
   }
 
   /** Asked, and none there: unlike a list that is still on its way. */
@@ -86,7 +86,7 @@ export class PeoplePickerController {
 
   private listOf(keyword?: string): PagedList<number> {
     return new PagedList({
-      ...peoplePages(
+      ...peopleListOptions(
         this.people,
         (page = 1) => this.meet(SnsRelation.getMentionList(keyword, page)),
         ({ users }, page = 1) => ({
@@ -101,7 +101,7 @@ export class PeoplePickerController {
   /** They stand there at once, and a moment later under the names by which the user knows them. */
   private async meet(asked: ReturnType<typeof SnsRelation.getMentionList>): typeof asked {
     const reply = await asked;
-    if (reply && !wasKept(reply)) void learnNames(this.people, reply.users);
+    if (reply && !wasKept(reply)) void loadAliases(this.people, reply.users);
     return reply;
   }
 }

@@ -3,9 +3,9 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import { messageToJsonMap } from '@/api/client/protoJson';
 import { UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Services } from '@/app/services';
-import { KEPT } from '@/app/sync/logicalClock';
+import { FROM_CACHE } from '@/app/sync/logicalClock';
 import { learnBlocked } from '../blockedPeople';
-import { learnNames } from '../learnNames';
+import { loadAliases } from '../loadAliases';
 import { type People, peopleOf } from '../People';
 import type { Person } from '../Person';
 
@@ -30,14 +30,14 @@ export class RecentPeople {
 
   get users(): Person[] {
     const { ids, people } = this;
-    return ids.map((userId) => people.of(userId)).filter((user) => !user.isBlocking && !user.isInvalid);
+    return ids.map((userId) => people.get(userId)).filter((user) => !user.isBlocking && !user.isInvalid);
   }
 
   async add({ userId }: Pick<Person, 'userId'>): Promise<void> {
     this.ids = [userId, ...this.ids.filter((id) => id !== userId)].slice(0, this.most);
     await this.restored;
     const list = this.ids.map((id) =>
-      messageToJsonMap(UserMetaSchema, create(UserMetaSchema, this.people.of(id))),
+      messageToJsonMap(UserMetaSchema, create(UserMetaSchema, this.people.get(id))),
     );
     await this.services.cache.cacheReplyJson(this.key, list);
   }
@@ -47,9 +47,9 @@ export class RecentPeople {
     const kept = (await this.services.cache.readMessages(this.key, UserMetaSchema)) ?? [];
     if (kept.length === 0) return;
     runInAction(() => {
-      for (const user of kept) people.learn(user, KEPT);
+      for (const user of kept) people.merge(user, FROM_CACHE);
       this.ids = [...new Set([...this.ids, ...kept.map(({ userId }) => userId)])];
     });
-    await Promise.all([learnBlocked(people), learnNames(people, kept)]);
+    await Promise.all([learnBlocked(people), loadAliases(people, kept)]);
   }
 }

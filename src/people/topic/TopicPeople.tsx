@@ -5,7 +5,7 @@ import type { Ending } from '@/app/navigation/Layer';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { peoplePages } from '@/people/peoplePages';
+import { peopleListOptions } from '@/people/peopleListOptions';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { PagedList } from '@/ui_kit/lists/PagedList';
@@ -25,7 +25,7 @@ class TopicSearch {
     tag: string,
   ) {
     this.people = new PagedList<NearbyPerson>({
-      ...peoplePages(
+      ...peopleListOptions(
         peopleOf(services),
         (page = 1) => Search.queryUsersByTags(page, tag),
         ({ list }, page = 1) => ({ items: list, next: list.length < PAGE ? undefined : page + 1 }),

@@ -43,7 +43,7 @@ export const VisitorRows = observer(function VisitorRows(props: VisitorRowsProps
 
 const VisitorRow = observer(function VisitorRow({ visit, isLocked }: { visit: SdVisit; isLocked: boolean }) {
   const { userId, stealthMode, lastVisitTime, isByShadow, isUnread, distance } = visit;
-  const known = usePeople().of(userId);
+  const known = usePeople().get(userId);
   return (
     <PersonRow
       person={stealthMode ? visit : known}

@@ -1,9 +1,9 @@
 import { SnsVisit } from '@/api/client/sns';
 import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Services } from '@/app/services';
-import { KEPT } from '@/app/sync/logicalClock';
+import { FROM_CACHE } from '@/app/sync/logicalClock';
 import { imOf } from '@/im/service/imOf';
-import { peoplePages } from '@/people/peoplePages';
+import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import { peopleOf } from '../People';
 
@@ -12,13 +12,14 @@ import { peopleOf } from '../People';
  * the user has seen them, on whichever page he looks, unless he has left that.
  */
 export function visitorList(services: Services, signal: AbortSignal): PagedList<SdVisit> {
-  const pages = peoplePages(
+  const pages = peopleListOptions(
     peopleOf(services),
     (last = 0) => SnsVisit.getVisitorList(last),
-    ({ list, last }, cursor, asked) => {
+    ({ list, last }, cursor, requestedAt) => {
       const next = last || undefined;
       // Whom the last visit showed is no news.
-      if (asked === KEPT) return { items: list.map((visit) => ({ ...visit, isUnread: false })), next };
+      if (requestedAt === FROM_CACHE)
+        return { items: list.map((visit) => ({ ...visit, isUnread: false })), next };
       if (!cursor && !signal.aborted) imOf(services).visits.set(0);
       return { items: list, next };
     },

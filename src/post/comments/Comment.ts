@@ -1,6 +1,6 @@
 import type { CommentAuthor, CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { ofSession } from '@/app/session/Session';
-import { Records } from '@/app/sync/EntityStore';
+import { EntityStore } from '@/app/sync/EntityStore';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { liked } from '@/feed/store/PostStore';
 
@@ -31,9 +31,9 @@ export function replyOf({ subCommentId: id, user: author, replyUser, ...info }: 
 }
 
 /** Every comment and reply that the app has heard of, each once. Threads and drafts hold ids. */
-export const commentRecordsOf = ofSession(
+export const commentStoreOf = ofSession(
   (services) =>
-    new Records<number, Comment>(mutationQueueOf(services), {
+    new EntityStore<number, Comment>(mutationQueueOf(services), {
       commentLike: liked,
       commentDeletion: (isGone) => ({ isGone }),
     }),

@@ -36,7 +36,7 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
   const { id, author, answered } = comment;
   const people = usePeople();
   const posts = usePostStore();
-  const isOwnPost = people.of(posts.post(comments.postId)?.authorId ?? 0).isSelf;
+  const isOwnPost = people.get(posts.post(comments.postId)?.authorId ?? 0).isSelf;
   const isLikedByAuthor = isOwnPost && !isReply ? comment.like : comment.likedByAuthor;
   const row = useRef<HTMLElement>(null);
   const isHighlighted = comments.highlightedId === id;
@@ -106,7 +106,7 @@ const CommentHead = observer(function CommentHead({ comment, comments, isReply }
   const { author, releaseTime, ipRegion } = comment;
   const { userId = 0, nickname = '', vipLevel = 0, showVip } = author ?? {};
   const isPostAuthor = userId === posts.post(comments.postId)?.authorId;
-  const region = ipRegion && !posts.people.of(userId).isSelf && ` · IP: ${regionName(ipRegion)}`;
+  const region = ipRegion && !posts.people.get(userId).isSelf && ` · IP: ${regionName(ipRegion)}`;
   return (
     <header className={styles.head}>
       <UserNameText
@@ -136,7 +136,7 @@ const CommentHead = observer(function CommentHead({ comment, comments, isReply }
 
 /** Until somebody has approved it, only whoever sent the picture sees it. */
 const CommentPicture = observer(function CommentPicture({ comment }: { comment: Comment }) {
-  const { isSelf } = usePeople().of(comment.author?.userId ?? 0);
+  const { isSelf } = usePeople().get(comment.author?.userId ?? 0);
   const isHidden = !isSelf && isUnderReview(comment.image);
   return (
     <AppImage

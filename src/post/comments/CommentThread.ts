@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
 import type { CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
-import type { Records } from '@/app/sync/EntityStore';
+import type { EntityStore } from '@/app/sync/EntityStore';
 import { nextTimestamp } from '@/app/sync/logicalClock';
 import { type Comment, commentOf, replyOf } from './Comment';
 
@@ -18,14 +18,14 @@ export class CommentThread {
   constructor(
     private readonly postId: number,
     info: CommentInfo,
-    readonly asked: number,
-    private readonly records: Records<number, Comment>,
+    readonly requestedAt: number,
+    private readonly comments: EntityStore<number, Comment>,
     /** Those of the user's own that the server had by then: they may be too far down to come along. */
     written: readonly number[],
   ) {
     this.id = info.commentId;
-    records.learn(this.id, commentOf(info), asked);
-    this.replies = [...new Set([...written, ...this.learn(info.subList, asked)])];
+    comments.merge(this.id, commentOf(info), requestedAt);
+    this.replies = [...new Set([...written, ...this.mergeReplies(info.subList, requestedAt)])];
     this.replyCount = info.subCount;
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -72,13 +72,13 @@ export class CommentThread {
   }
 
   private async ask(cursor: number): Promise<{ replies: number[]; next?: number } | undefined> {
-    const asked = nextTimestamp();
+    const requestedAt = nextTimestamp();
     const page = await FeedComment.getCommentSubList(this.id, this.postId, cursor);
-    return page && { replies: this.learn(page.list, asked), next: page.last || undefined };
+    return page && { replies: this.mergeReplies(page.list, requestedAt), next: page.last || undefined };
   }
 
-  private learn(replies: readonly CommentSubInfo[], asked: number): number[] {
-    for (const reply of replies) this.records.learn(reply.subCommentId, replyOf(reply), asked);
+  private mergeReplies(replies: readonly CommentSubInfo[], requestedAt: number): number[] {
+    for (const reply of replies) this.comments.merge(reply.subCommentId, replyOf(reply), requestedAt);
     return replies.map(({ subCommentId }) => subCommentId);
   }
 }

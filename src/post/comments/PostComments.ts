@@ -2,7 +2,7 @@ import { makeAutoObservable, runInAction, when } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
 import type { CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Services } from '@/app/services';
-import type { Records } from '@/app/sync/EntityStore';
+import type { EntityStore } from '@/app/sync/EntityStore';
 import { nextTimestamp } from '@/app/sync/logicalClock';
 import { COMMIT_DELAY, type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { relativeTimeText } from '@/app/timeLabels';
@@ -10,7 +10,7 @@ import { serverNow } from '@/device/serverClock';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
-import { type Comment, commentRecordsOf, replyOf } from './Comment';
+import { type Comment, commentStoreOf, replyOf } from './Comment';
 import { CommentThread } from './CommentThread';
 
 /** A first page with fewer comments holds all there are, whatever its cursor says. */
@@ -31,8 +31,8 @@ export class PostComments {
   private soughtId?: number = undefined;
   private readonly posts: PostStore;
   private readonly mutationQueue: MutationQueue;
-  private readonly records: Records<number, Comment>;
-  private readonly stopFollowing: () => void;
+  private readonly comments: EntityStore<number, Comment>;
+  private readonly unsubscribe: () => void;
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor(
@@ -41,12 +41,15 @@ export class PostComments {
   ) {
     this.posts = postStoreOf(services);
     this.mutationQueue = mutationQueueOf(services);
-    this.records = commentRecordsOf(services);
+    this.comments = commentStoreOf(services);
     const pages = pagesOf(
       (last = 0) => FeedComment.getCommentList(postId, last),
-      ({ list, last }, cursor, asked) => {
+      ({ list, last }, cursor, requestedAt) => {
         const hasNext = last !== 0 && list.length >= (cursor ? 1 : FULL_PAGE);
-        return { items: list.map((info) => this.threadOf(info, asked)), next: hasNext ? last : undefined };
+        return {
+          items: list.map((info) => this.threadOf(info, requestedAt)),
+          next: hasNext ? last : undefined,
+        };
       },
     );
     this.list = new PagedList({
@@ -60,17 +63,17 @@ export class PostComments {
       arrange: (threads) => this.arrange(threads),
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-    this.stopFollowing = this.mutationQueue.subscribe('commentLike', (commentId, _, isRefused) => {
+    this.unsubscribe = this.mutationQueue.subscribe('commentLike', (commentId, _, isRefused) => {
       if (isRefused) void this.lookFor(commentId);
     });
   }
 
   comment({ id }: CommentThread): Comment {
-    return this.records.get(id)!;
+    return this.comments.get(id)!;
   }
 
   repliesOf(thread: CommentThread): Comment[] {
-    return this.idsIn(thread).flatMap((id) => (this.isShown(id) ? this.records.get(id)! : []));
+    return this.idsIn(thread).flatMap((id) => (this.isShown(id) ? this.comments.get(id)! : []));
   }
 
   /** Brings the named comment to the top, if it is among the newest or a reply to one of them. */
@@ -115,7 +118,7 @@ export class PostComments {
     const reply = replyOf(info);
     const { id } = reply;
     this.writtenId = id;
-    this.records.learn(id, reply);
+    this.comments.merge(id, reply);
     const threadId = this.threadWith(answered.id)?.id;
     const [since, written] = [nextTimestamp(), serverNow()];
     if (threadId) this.replied = [{ id, threadId, since, written }, ...this.replied];
@@ -152,7 +155,7 @@ export class PostComments {
   close(): void {
     this.soughtId = undefined;
     clearTimeout(this.timer);
-    this.stopFollowing();
+    this.unsubscribe();
   }
 
   /** What the user came for and what he has written here stand before all others. */
@@ -162,16 +165,17 @@ export class PostComments {
   }
 
   private isShown(id: number): boolean {
-    const { isGone, author } = this.records.get(id)!;
+    const { isGone, author } = this.comments.get(id)!;
     return !isGone && !this.posts.people.isHidden(author?.userId ?? 0);
   }
 
-  private threadOf(info: CommentInfo, asked = nextTimestamp()): CommentThread {
+  private threadOf(info: CommentInfo, requestedAt = nextTimestamp()): CommentThread {
     const replied = this.repliedIn(info.commentId);
     // The server puts times into words, and tells only of the first replies.
-    for (const { id, written } of replied) this.records.note(id, { releaseTime: relativeTimeText(written) });
-    const heard = replied.filter(({ since }) => since <= asked).map(({ id }) => id);
-    return new CommentThread(this.postId, info, asked, this.records, heard);
+    for (const { id, written } of replied)
+      this.comments.patch(id, { releaseTime: relativeTimeText(written) });
+    const synced = replied.filter(({ since }) => since <= requestedAt).map(({ id }) => id);
+    return new CommentThread(this.postId, info, requestedAt, this.comments, synced);
   }
 
   private repliedIn(threadId: number) {
@@ -179,7 +183,7 @@ export class PostComments {
   }
 
   private isGone(id: number): boolean {
-    return this.records.get(id)!.isGone;
+    return this.comments.get(id)!.isGone;
   }
 
   private idsIn({ id, replies }: CommentThread): number[] {
@@ -187,9 +191,9 @@ export class PostComments {
   }
 
   /** With those of which the server hadn't heard yet, and without those that are gone since. */
-  replyCountOf({ id, asked, replyCount, replies }: CommentThread): number {
-    const unheard = this.repliedIn(id).filter(({ since }) => since > asked);
-    return replyCount + unheard.length - replies.filter(this.isGone).length;
+  replyCountOf({ id, requestedAt, replyCount, replies }: CommentThread): number {
+    const unsynced = this.repliedIn(id).filter(({ since }) => since > requestedAt);
+    return replyCount + unsynced.length - replies.filter(this.isGone).length;
   }
 
   /** Whoever has opened more replies to a comment goes on reading them when all comes anew. */

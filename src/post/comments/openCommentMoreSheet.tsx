@@ -26,8 +26,8 @@ const CommentMoreSheet = observer(function CommentMoreSheet({ comment, comments 
   const posts = usePostStore();
   const { reportError } = useServices();
   const close = useClose();
-  const isOwn = posts.people.of(comment.author?.userId ?? 0).isSelf;
-  const isUnderOwnPost = posts.people.of(posts.post(comments.postId)?.authorId ?? 0).isSelf;
+  const isOwn = posts.people.get(comment.author?.userId ?? 0).isSelf;
+  const isUnderOwnPost = posts.people.get(posts.post(comments.postId)?.authorId ?? 0).isSelf;
   const remove = async () => {
     if (!(await showConfirmDialog({ title: t('deleteCommentQuestion') }))) return;
     if (!(await new ButtonWork(reportError).run(() => comments.remove(comment)))) return;

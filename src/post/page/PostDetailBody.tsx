@@ -52,7 +52,7 @@ interface PartProps {
 }
 
 const AuthorRow = observer(function AuthorRow({ post: { authorId, releasedAt } }: PartProps) {
-  const { isSelf, isFollowing, isBlocking } = usePeople().of(authorId);
+  const { isSelf, isFollowing, isBlocking } = usePeople().get(authorId);
   if (!authorId) return null;
   return (
     <header className={styles.author}>
@@ -67,7 +67,7 @@ const AuthorRow = observer(function AuthorRow({ post: { authorId, releasedAt } }
 });
 
 const Media = observer(function Media({ post }: PartProps) {
-  const author = usePeople().of(post.authorId);
+  const author = usePeople().get(post.authorId);
   if (post.type !== PostType.VIDEO) return post.images.length > 0 && <PostMedia post={post} />;
   const play = () => {
     const { videoUrl: url } = post.video!;

@@ -445,7 +445,7 @@ it('a post for fans shows in full as soon as its reader follows the author', asy
 
 it('a post is out of sight while its author is blocked, as when that is done on his page above it', async () => {
   const { page, services } = await visit();
-  const block = (isBlocking: boolean) => peopleOf(services).note({ userId: author.userId, isBlocking });
+  const block = (isBlocking: boolean) => peopleOf(services).patch({ userId: author.userId, isBlocking });
   const seen = [true, false].map((isBlocking) => {
     block(isBlocking);
     return page.visibility;
@@ -469,7 +469,7 @@ it('a post that was opened while its author was blocked shows once he is unblock
   await vi.waitFor(() => expect(page.post?.content).toBe('早'));
   const block = (isBlocking: boolean) => {
     isBlocked = isBlocking;
-    peopleOf(services).note({ userId: author.userId, isBlocking });
+    peopleOf(services).patch({ userId: author.userId, isBlocking });
   };
   block(true);
   // As a link does that leads here again.

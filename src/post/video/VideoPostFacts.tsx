@@ -75,7 +75,7 @@ export const VideoPostFacts = observer(function VideoPostFacts({ page, post, onM
 const Author = observer(function Author({ post: { authorId, lat, lng, releasedAt } }: { post: Post }) {
   const { store } = useServices();
   const people = usePeople();
-  const { isSelf, isFollowing } = people.of(authorId);
+  const { isSelf, isFollowing } = people.get(authorId);
   const facts = [formatDistanceFromMe(store, lat, lng), relativeTimeText(releasedAt)];
   return (
     <div className={styles.author}>

@@ -6,7 +6,7 @@ import { submissionsOf } from '@/app/sync/Submissions';
 import type { LocalFile, LocalPath } from '@/device/files';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
-import { commentRecordsOf } from '../comments/Comment';
+import { commentStoreOf } from '../comments/Comment';
 import { type Answered, commenting, type KeptDraft, type WrittenComment } from './commenting';
 
 export const MAX_COMMENT_LENGTH = 256;
@@ -37,7 +37,7 @@ export class CommentDraft {
       reaction(() => this.kept, this.keep),
       // What was begun for a comment that is gone by now is for the post.
       reaction(
-        () => this.answered && commentRecordsOf(this.services).get(this.answered.id)?.isGone,
+        () => this.answered && commentStoreOf(this.services).get(this.answered.id)?.isGone,
         (isGone) => isGone && this.answer(undefined),
         { fireImmediately: true },
       ),

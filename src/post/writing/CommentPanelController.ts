@@ -48,13 +48,13 @@ export class CommentPanelController {
   get permission(): ReturnType<typeof checkCommentPermission> {
     if (this.ban?.isBan) return 'commentsBanned';
     const post = this.posts.post(this.comments.postId);
-    return post ? checkCommentPermission(post, this.posts.people.of(post.authorId)) : 'ok';
+    return post ? checkCommentPermission(post, this.posts.people.get(post.authorId)) : 'ok';
   }
 
   get answeredName(): string {
     const { authorId = 0 } = this.posts.post(this.comments.postId) ?? {};
     const { answered } = this.draft;
-    const author = answered ? answered.author : this.posts.people.of(authorId);
+    const author = answered ? answered.author : this.posts.people.get(authorId);
     const isSelf = author?.userId === this.services.currentUser.userId;
     return isSelf ? t('me') : (author?.nickname ?? '');
   }

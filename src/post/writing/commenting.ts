@@ -10,7 +10,7 @@ import type { LocalPath } from '@/device/files';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
-import { type Comment, commentOf, commentRecordsOf, replyOf } from '../comments/Comment';
+import { type Comment, commentOf, commentStoreOf, replyOf } from '../comments/Comment';
 import { tellOfEarlier } from '../tellOfEarlier';
 
 /** A comment as far as somebody answers it. */
@@ -42,7 +42,7 @@ export const commenting: SubmissionKind<WrittenComment, number> = {
   async send(services, { draft, ...written }) {
     const { replyId } = written;
     const onRefused = (code: Code) => {
-      if (replyId && code === Code.NotFound) commentRecordsOf(services).note(replyId, { isGone: true });
+      if (replyId && code === Code.NotFound) commentStoreOf(services).patch(replyId, { isGone: true });
     };
     return (await FeedComment.publish(written, onRefused))?.commentId;
   },

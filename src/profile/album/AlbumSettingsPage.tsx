@@ -109,7 +109,7 @@ interface AllowedRowProps {
 }
 
 const AllowedRow = observer(function AllowedRow({ userId, onRevoke }: AllowedRowProps) {
-  const person = usePeople().of(userId);
+  const person = usePeople().get(userId);
   const { intro, distance, onlineTime, hiddenOnline } = person;
   const corner = [distance, !hiddenOnline && onlineTime].filter(Boolean).join(' ');
   return (

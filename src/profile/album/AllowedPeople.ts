@@ -1,10 +1,10 @@
 import { UserAlbumPermission } from '@/api/client/user';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { KEPT } from '@/app/sync/logicalClock';
+import { FROM_CACHE } from '@/app/sync/logicalClock';
 import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { peopleOf } from '@/people/People';
-import { peoplePages } from '@/people/peoplePages';
+import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
 /** Who may look into the private album while it isn't open to everybody. */
@@ -12,16 +12,16 @@ export class AllowedPeople {
   readonly list: PagedList<number>;
   private readonly mutationQueue: MutationQueue;
   /** When the server was asked last. */
-  private asked = KEPT;
+  private requestedAt = FROM_CACHE;
 
   constructor(private readonly services: Services) {
     this.mutationQueue = mutationQueueOf(services);
     this.list = new PagedList({
-      ...peoplePages(
+      ...peopleListOptions(
         peopleOf(services),
         (last = 0) => UserAlbumPermission.getAllowedUserList(last),
-        ({ list, nextLast }, _, asked) => {
-          this.asked = Math.max(this.asked, asked);
+        ({ list, nextLast }, _, requestedAt) => {
+          this.requestedAt = Math.max(this.requestedAt, requestedAt);
           const items = list.map(({ userId }) => userId).filter(this.isAllowed);
           return { items, next: nextLast || undefined };
         },
@@ -53,5 +53,5 @@ export class AllowedPeople {
   }
 
   private readonly isAllowed = (userId: number) =>
-    this.mutationQueue.reconcile('albumAccess', userId, true, this.asked);
+    this.mutationQueue.reconcile('albumAccess', userId, true, this.requestedAt);
 }

@@ -52,9 +52,9 @@ export class PrivateAlbum {
   }
 
   /** What the back end told to whom asked at that moment. What it doesn't know yet stays. */
-  show(stored: readonly string[], asked: number): void {
+  show(stored: readonly string[], requestedAt: number): void {
     const isIn = (photo: string, told: string) =>
-      this.mutationQueue.reconcile('albumPhoto', photoKey(photo), told, asked) !== '';
+      this.mutationQueue.reconcile('albumPhoto', photoKey(photo), told, requestedAt) !== '';
     const told = stored.filter((photo) => isIn(photo, photo));
     const names = new Set(told.map(photoKey));
     const waiting = this.photos.filter(

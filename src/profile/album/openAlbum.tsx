@@ -67,7 +67,7 @@ const PhotoSheet = observer(function PhotoSheet({ viewer }: { viewer: Viewer<Alb
   const photo = viewer.item;
   const services = useServices();
   const close = useClose();
-  const { userId, nickname, isSelf, isBlocking } = usePeople().of(photo.userId);
+  const { userId, nickname, isSelf, isBlocking } = usePeople().get(photo.userId);
   const save = async () => {
     if (await askPermission(services, 'album'))
       await watermarkImageAndSave(services, photo.full ?? photo.url, nickname);

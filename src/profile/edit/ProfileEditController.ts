@@ -9,7 +9,7 @@ import { type GetInfoReply, GetInfoReplySchema, Mbti } from '@/api/schema/gen/us
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { keepDraft } from '@/app/stores/keepDraft';
-import { KEPT, nextTimestamp } from '@/app/sync/logicalClock';
+import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ProfileChanges } from '@/app/sync/mutations';
 import { t } from '@/app/texts/texts';
@@ -121,10 +121,10 @@ export class ProfileEditController {
   /** False after a failure, of which the user has been told. */
   async load(): Promise<boolean> {
     this.hasFailed = false;
-    const asked = nextTimestamp();
+    const requestedAt = nextTimestamp();
     const profile = await User.getInfo();
     runInAction(() => {
-      if (profile) this.show(profile, asked);
+      if (profile) this.show(profile, requestedAt);
       this.hasFailed = !this.saved;
     });
     return profile !== undefined;
@@ -189,14 +189,14 @@ export class ProfileEditController {
   private async restore(): Promise<void> {
     const kept = await keptReply(() => User.getInfo());
     runInAction(() => {
-      if (kept && !this.saved) this.show(kept, KEPT);
+      if (kept && !this.saved) this.show(kept, FROM_CACHE);
     });
   }
 
-  private show(profile: GetInfoReply, asked: number): void {
-    const saved = this.mutationQueue.reconcile('profile', this.userId, {}, asked);
+  private show(profile: GetInfoReply, requestedAt: number): void {
+    const saved = this.mutationQueue.reconcile('profile', this.userId, {}, requestedAt);
     this.saved = create(GetInfoReplySchema, { ...profile, ...saved });
-    this.album.show(profile.privateAlbum, asked);
+    this.album.show(profile.privateAlbum, requestedAt);
   }
 
   /** What has arrived once needn't be sent again when something else fails. */
@@ -229,7 +229,7 @@ export class ProfileEditController {
       currentUser.profile.nickname = nickname;
       if (face) currentUser.profile.avatar = face;
     });
-    peopleOf(this.services).note({ userId: this.userId, nickname, backgroundImage, intro });
+    peopleOf(this.services).patch({ userId: this.userId, nickname, backgroundImage, intro });
     if (mbti !== Mbti.UNKNOWN) await store.setInt('my_mbti', mbti);
   }
 }

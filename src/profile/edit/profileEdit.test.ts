@@ -15,7 +15,7 @@ import {
 } from '@/api/schema/gen/user/v1/user_pb';
 import { openController } from '@/app/navigation/testPage';
 import { SessionParts } from '@/app/session/SessionParts';
-import { KEPT, nextTimestamp } from '@/app/sync/logicalClock';
+import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { submissionsOf } from '@/app/sync/Submissions';
 import { uploadImage } from '@/media/upload/uploadImage';
@@ -226,7 +226,7 @@ it('a photo that was uploaded once is not sent again, and without one nothing is
   await editor.save();
   expect(uploadImage).toHaveBeenCalledTimes(2);
   expect(saves[0]).toMatchObject({ avatar: 'quon-audit-test/ui/new.jpg', isFace: true });
-  expect(peopleOf(services).of(7).nickname).toBe('浩然');
+  expect(peopleOf(services).get(7).nickname).toBe('浩然');
   editor.close();
   await expect.poll(() => services.device.files.find(path)).toBeUndefined();
 });
@@ -246,7 +246,7 @@ it('a photo that the album cannot take costs no other one, nor does one that ano
   const added = 'quon-audit-test/ui/new.jpg';
   const { path } = await services.device.files.add(new Blob(['one']));
   const shown = () => album.photos.map(({ picture }) => picture);
-  album.show([`${first}?signed=1`], KEPT);
+  album.show([`${first}?signed=1`], FROM_CACHE);
   // He may have left the album by now.
   for (const error of [new ConnectError('', Code.Unavailable), new Error('The network went')]) {
     overlay.closeToast();
@@ -260,10 +260,10 @@ it('a photo that the album cannot take costs no other one, nor does one that ano
   await album.remove(`${first}?signed=1`);
   expect(albums.at(-1)!.privateAlbum).toEqual([second]);
 
-  const asked = nextTimestamp();
+  const requestedAt = nextTimestamp();
   await album.retry(path);
   expect(albums.at(-1)!.privateAlbum).toEqual([second, added]);
-  album.show([second], asked);
+  album.show([second], requestedAt);
   expect(shown()).toEqual([second, path]);
   album.show([second, added], nextTimestamp());
   server.refuses = true;
@@ -397,7 +397,7 @@ it('a photo that is still uploaded when its user logs out doesn’t get into the
 it('a photo that is chosen twice for the album is in it once, also after a restart, and gone when it is removed', async () => {
   const { services, albums } = await startEditor();
   const album = privateAlbumOf(services);
-  album.show(stored.privateAlbum, KEPT);
+  album.show(stored.privateAlbum, FROM_CACHE);
   const { path } = await services.device.files.add(new Blob(['one']));
   await Promise.all([album.add(path), album.add(path)]);
   vi.mocked(uploadImage).mockResolvedValue('quon-audit-test/ui/newer.jpg');
@@ -419,9 +419,9 @@ it('a photo that is chosen twice for the album is in it once, also after a resta
 it('a photo that was removed from the album isn’t there at the next start, before the server has answered', async () => {
   const { services } = await startEditor();
   const [first, second] = stored.privateAlbum as [string, string];
-  privateAlbumOf(services).show(stored.privateAlbum, KEPT);
+  privateAlbumOf(services).show(stored.privateAlbum, FROM_CACHE);
   await privateAlbumOf(services).remove(first);
   services.currentUser.session = new SessionParts();
-  privateAlbumOf(services).show([`${first}?signed=0`, second], KEPT);
+  privateAlbumOf(services).show([`${first}?signed=0`, second], FROM_CACHE);
   expect(privateAlbumOf(services).photos.map(({ picture }) => picture)).toEqual([second]);
 });

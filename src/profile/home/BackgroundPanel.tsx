@@ -15,7 +15,7 @@ interface BackgroundPanelProps {
 /** Under a cover that shows alone: what its owner can do with it. */
 export const BackgroundPanel = observer(function BackgroundPanel({ isOwn, onClose }: BackgroundPanelProps) {
   const services = useServices();
-  const { backgroundImage } = usePeople().of(services.currentUser.userId);
+  const { backgroundImage } = usePeople().get(services.currentUser.userId);
   return (
     <>
       {isOwn && backgroundImage && (

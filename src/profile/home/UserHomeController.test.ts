@@ -130,7 +130,7 @@ it('somebody who is gone has a page that says so, and a distance told on the way
   ]) {
     const met = await openHome(3, told);
     await met.home.load();
-    expect([met.home.distance, met.people.of(3).distance]).toEqual([shown, '3km']);
+    expect([met.home.distance, met.people.get(3).distance]).toEqual([shown, '3km']);
     // He has hidden it meanwhile.
     met.server.album = { distance: '' };
     await met.home.load();
@@ -281,7 +281,7 @@ it('whoever comes back to somebody’s open pages after hours finds what he has 
     () => new UserPostsController(services, { userId: 3, hidesLikes: true }),
   );
   await expect.poll(() => controller.posts.loaded).toBe(true);
-  people.learn({ userId: 3, onlineTime: '在线' });
+  people.merge({ userId: 3, onlineTime: '在线' });
   server.heard.length = 0;
   enterState('hidden');
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * 60 * 60_000);
@@ -374,7 +374,7 @@ it('a page opened while its owner was blocked is loaded once he is let go, and t
   const { home, people, server } = await openHome(3);
   await home.load();
   const { heard } = server;
-  people.note({ userId: 3, isBlocking: true });
+  people.patch({ userId: 3, isBlocking: true });
   await people.unblock(3);
   await expect.poll(() => heard.at(-1)).toBe('posts');
   expect(heard.slice(heard.indexOf('unblock'))).toEqual(['unblock', 'homepage', 'posts']);
@@ -403,7 +403,7 @@ it('photos leave his page once they are known to be deleted, or for his fans onl
   await home.load();
   const shown = () => home.media.map(({ postId }) => postId);
   expect(shown()).toEqual([1, 2]);
-  people.note({ userId: 3, isFollowing: false });
+  people.patch({ userId: 3, isFollowing: false });
   expect(shown()).toEqual([1]);
   home.posts.change(1, { status: PostStatus.RECYCLED_BY_AUTHOR });
   expect(shown()).toEqual([]);
@@ -437,7 +437,7 @@ it('his face opens in its full size, unless lists know of a newer one', async ()
   const { home, services, server } = await openHome(3);
   server.album = { avatar: 'https://quon/face.jpg' };
   await home.load();
-  const inLists = (avatar: string) => peopleOf(services).learn({ userId: 3, avatar });
+  const inLists = (avatar: string) => peopleOf(services).merge({ userId: 3, avatar });
   inLists('https://quon/face.jpg?x-oss-process=small');
   expect(home.face).toBe('https://quon/face.jpg');
   inLists('https://quon/newer.jpg?x-oss-process=small');

@@ -9,8 +9,8 @@ import type { PageProps } from '@/app/navigation/routeTable';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { addFootprint, removeFootprint } from '@/app/stores/footprints';
-import { Records } from '@/app/sync/EntityStore';
-import { KEPT, nextTimestamp } from '@/app/sync/logicalClock';
+import { EntityStore } from '@/app/sync/EntityStore';
+import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { photoKey } from '@/app/sync/photoKey';
 import { texts } from '@/app/texts/texts';
@@ -47,7 +47,7 @@ export class UserHomeController {
   readonly posts: PostStore;
   readonly album: HomeAlbum;
   private readonly people: People;
-  private readonly homepages: Records<number, GetHomepageReply>;
+  private readonly homepages: EntityStore<number, GetHomepageReply>;
   private readonly mutationQueue: MutationQueue;
   private readonly loading = new SingleFlight(() => this.loadAll());
   private readonly visiting = new SingleFlight(() => this.visit());
@@ -58,7 +58,7 @@ export class UserHomeController {
   ) {
     this.people = peopleOf(services);
     this.mutationQueue = mutationQueueOf(services);
-    this.homepages = new Records<number, GetHomepageReply>(this.mutationQueue, {
+    this.homepages = new EntityStore<number, GetHomepageReply>(this.mutationQueue, {
       background: (backgroundImage) => ({ backgroundImage }),
       // His face comes with his profile.
       profile: ({ avatar, ...changes }) => changes,
@@ -80,7 +80,7 @@ export class UserHomeController {
   }
 
   get person(): Person {
-    return this.people.of(this.userId);
+    return this.people.get(this.userId);
   }
 
   get isOwn(): boolean {
@@ -159,7 +159,7 @@ export class UserHomeController {
   private lookAgain(): void {
     // The Me tab looks by itself.
     if (this.isOwn || this.isGone) return;
-    this.people.learn({ userId: this.userId, isOnline: false, onlineTime: '' });
+    this.people.merge({ userId: this.userId, isOnline: false, onlineTime: '' });
     void this.countFollows();
     void this.postList.update();
   }
@@ -216,19 +216,19 @@ export class UserHomeController {
     // Whoever has just turned incognito leaves no trace here, nor while the server hasn't heard of it.
     await mutationQueue.flush('privacy');
     if (!this.isOwn && mutationQueue.pendingValue('privacy', 'StealthMode')) return undefined;
-    const asked = nextTimestamp();
-    const onMissing = () => this.people.note({ userId, isInvalid: true });
+    const requestedAt = nextTimestamp();
+    const onMissing = () => this.people.patch({ userId, isInvalid: true });
     const homepage = await User.getHomepage(userId, opened.shadowNumber, onMissing);
-    if (homepage) runInAction(() => this.show(homepage, asked));
+    if (homepage) runInAction(() => this.show(homepage, requestedAt));
     return homepage;
   }
 
-  private show(told: GetHomepageReply, asked: number): void {
-    this.homepages.learn(this.userId, told, asked);
-    this.hidesDistance = asked !== KEPT && told.distance === '';
-    if (this.isOwn) privateAlbumOf(this.services).show(told.privateAlbum, asked);
+  private show(told: GetHomepageReply, requestedAt: number): void {
+    this.homepages.merge(this.userId, told, requestedAt);
+    this.hidesDistance = requestedAt !== FROM_CACHE && told.distance === '';
+    if (this.isOwn) privateAlbumOf(this.services).show(told.privateAlbum, requestedAt);
     const [isShut, isInvalid] = [told.status > UserStatus.NormalUser, told.status > UserStatus.FrozenUser];
-    this.people.learn({ ...this.homepage, isShut, isInvalid }, asked);
+    this.people.merge({ ...this.homepage, isShut, isInvalid }, requestedAt);
   }
 
   /** What the last visit showed, until the server answers: nothing to whom he had blocked. */
@@ -239,7 +239,7 @@ export class UserHomeController {
     const homepage = await keptReply(() => User.getHomepage(userId));
     runInAction(() => {
       if (homepage && !homepage.isBlocked && !this.homepage)
-        this.show(this.isOwn ? homepage : withoutRights(homepage), KEPT);
+        this.show(this.isOwn ? homepage : withoutRights(homepage), FROM_CACHE);
     });
   }
 

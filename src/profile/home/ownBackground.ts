@@ -50,7 +50,7 @@ export async function saveBackground(services: Services, picture: string): Promi
 async function setBackground(services: Services, backgroundImage: string): Promise<void> {
   const { userId } = services.currentUser;
   if (await mutationQueueOf(services).mutate('background', userId, backgroundImage, undefined))
-    peopleOf(services).note({ userId, backgroundImage });
+    peopleOf(services).patch({ userId, backgroundImage });
 }
 
 async function whileLoading({ reportError }: Services, work: () => Promise<void>): Promise<void> {

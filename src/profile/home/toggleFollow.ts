@@ -8,7 +8,7 @@ let followedAt = 0;
 
 /** A tap follows at once; ending it is asked for. */
 export async function toggleFollow(people: People, userId: number): Promise<void> {
-  const { isFollowing, nickname } = people.of(userId);
+  const { isFollowing, nickname } = people.get(userId);
   if (!isFollowing) {
     followedAt = Date.now();
     await people.follow(userId);

@@ -62,7 +62,7 @@ const Posts = observer(function Posts({ list, empty, authorId }: PostsProps) {
 
 const FollowButton = observer(function FollowButton({ userId }: { userId: number }) {
   const people = usePeople();
-  const { isSelf, isFollowing } = people.of(userId);
+  const { isSelf, isFollowing } = people.get(userId);
   if (isSelf) return null;
   return (
     <Pressable className={styles.follow} data-done={isFollowing} onClick={() => toggleFollow(people, userId)}>

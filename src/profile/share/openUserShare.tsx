@@ -24,11 +24,11 @@ export const openUserShare = (userId: number, options: UserShareOptions = {}) =>
 
 const UserShareSheet = observer(function UserShareSheet(props: UserShareOptions & { userId: number }) {
   const { userId } = props;
-  const person = usePeople().of(userId);
+  const person = usePeople().get(userId);
   const share = usePageController(
     (services) =>
       new ShareController(services, {
-        card: () => cardOf(peopleOf(services).of(userId)),
+        card: () => cardOf(peopleOf(services).get(userId)),
         askLink: () => User.shareUser(userId),
         mayLeave: ({ image }) => !isUnderReview(image),
         explain: (link) => link && showToast(t('avatarReviewWait')),

@@ -7,8 +7,8 @@ import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
-import { Records } from '@/app/sync/EntityStore';
-import { KEPT, nextTimestamp } from '@/app/sync/logicalClock';
+import { EntityStore } from '@/app/sync/EntityStore';
+import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
@@ -28,7 +28,7 @@ const noNumber = '*'.repeat(11);
 /** How the user gets into his account: its phone number, its password, and accounts elsewhere that open it too. */
 export class AccountSettingsController implements PageController {
   hasFailed = false;
-  private readonly links: Records<ConnectChannel, { isLinked: boolean }>;
+  private readonly links: EntityStore<ConnectChannel, { isLinked: boolean }>;
   private readonly loading = new SingleFlight(() => this.ask());
   private readonly waiting: ButtonWork;
   private readonly elsewhere: VendorAccounts;
@@ -36,7 +36,7 @@ export class AccountSettingsController implements PageController {
 
   constructor(private readonly services: Services) {
     this.mutationQueue = mutationQueueOf(services);
-    this.links = new Records(this.mutationQueue, { linked: (isLinked) => ({ isLinked }) });
+    this.links = new EntityStore(this.mutationQueue, { linked: (isLinked) => ({ isLinked }) });
     this.waiting = new ButtonWork(services.reportError);
     this.elsewhere = new VendorAccounts(services, {
       weChat: (code) => this.link('bindWechat', UserConnect.bindWechat(code)),
@@ -82,20 +82,20 @@ export class AccountSettingsController implements PageController {
 
   private async ask(): Promise<void> {
     this.hasFailed = false;
-    const asked = nextTimestamp();
+    const requestedAt = nextTimestamp();
     const fresh = UserConnect.getConnectInfo();
-    this.show(await keptReply(UserConnect.getConnectInfo), KEPT);
+    this.show(await keptReply(UserConnect.getConnectInfo), FROM_CACHE);
     const links = await fresh;
-    this.show(links, asked);
+    this.show(links, requestedAt);
     runInAction(() => {
       this.hasFailed = !links;
     });
   }
 
-  private show(links: GetConnectInfoReply | undefined, asked: number): void {
+  private show(links: GetConnectInfoReply | undefined, requestedAt: number): void {
     if (!links) return;
     for (const account of Object.keys(channels) as LinkedAccount[])
-      this.links.learn(channels[account], { isLinked: links[account] }, asked);
+      this.links.merge(channels[account], { isLinked: links[account] }, requestedAt);
   }
 
   /** The server has said why when it refuses. */

@@ -2,7 +2,7 @@ import { makeAutoObservable } from 'mobx';
 import type { UserBlacklist } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { KEPT } from '@/app/sync/logicalClock';
+import { FROM_CACHE } from '@/app/sync/logicalClock';
 import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { blockedPeople } from '@/people/blockedPeople';
@@ -23,14 +23,14 @@ export class BlacklistController implements PageController {
     // The phone's memory fills this list, and blocks nobody elsewhere: another phone may have let him go.
     const remembered = new WeakSet<UserBlacklist>();
     const isBlocked = (user: UserBlacklist) =>
-      this.people.of(user.userId).isBlocking ||
+      this.people.get(user.userId).isBlocking ||
       (remembered.has(user) &&
-        this.mutationQueue.reconcile('block', user.userId, { isBlocking: true }, KEPT).isBlocking);
+        this.mutationQueue.reconcile('block', user.userId, { isBlocking: true }, FROM_CACHE).isBlocking);
     this.list = new PagedList({
       ...pagesOf(
         (cursor = 0) => blockedPeople(this.people, cursor),
-        ({ list, last }, _, asked) => {
-          if (asked === KEPT) for (const user of list) remembered.add(user);
+        ({ list, last }, _, requestedAt) => {
+          if (requestedAt === FROM_CACHE) for (const user of list) remembered.add(user);
           return { items: list, next: last || undefined };
         },
       ),
@@ -51,7 +51,7 @@ export class BlacklistController implements PageController {
 
   /** Of somebody whose account has ended nothing is left but his place in this list. */
   async open({ userId }: UserBlacklist): Promise<void> {
-    if (!this.people.of(userId).isInvalid) {
+    if (!this.people.get(userId).isInvalid) {
       await openUserPage({ userId });
       return;
     }

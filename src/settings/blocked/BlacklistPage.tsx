@@ -38,7 +38,7 @@ const BlockedRow = observer(function BlockedRow(props: { user: UserBlacklist; on
   const { district, time } = user;
   return (
     <PersonRow
-      person={usePeople().of(user.userId)}
+      person={usePeople().get(user.userId)}
       corner={`${t('blockedSince')} ${time}`}
       onClick={onClick}
       testId="blocked_user"

@@ -94,11 +94,11 @@ it('take a member’s badge from his own page at once, also while the server sti
   runInAction(() => {
     currentUser.profile.vipLevel = 1;
   });
-  const badge = () => people.of(ann.id).vipLevel;
+  const badge = () => people.get(ann.id).vipLevel;
   expect(badge()).toBe(1);
   switches.turn('showVip', false);
   expect(badge()).toBe(0);
-  people.learn({ userId: ann.id, showVip: true });
+  people.merge({ userId: ann.id, showVip: true });
   expect(badge()).toBe(0);
   world.backend.faults.add({ path: '/user.v1.UserSetting/UpdateUserSetting', code: 9, count: 1 });
   await mutationQueueOf(app.services).flush();

@@ -76,8 +76,8 @@ export class AccountSwitches {
   );
   private readonly mutationQueue: MutationQueue;
   private readonly refreshing = new SingleFlight(async () => {
-    const asked = nextTimestamp();
-    const answered = await Promise.all(groupNames.map((group) => this.ask(group, asked)));
+    const requestedAt = nextTimestamp();
+    const answered = await Promise.all(groupNames.map((group) => this.ask(group, requestedAt)));
     if (answered.every(Boolean)) this.backoff.reset();
     // Somebody may be looking at switches that nobody knows yet.
     else void this.backoff.retry(() => this.refresh());
@@ -134,11 +134,14 @@ export class AccountSwitches {
     if (!this.signal.aborted) await this.refreshing.run();
   }
 
-  private async ask(group: Group, asked: number): Promise<boolean> {
+  private async ask(group: Group, requestedAt: number): Promise<boolean> {
     const { names, ask } = groups[group];
     const reply: States | undefined = await ask();
     if (!reply) return false;
-    const latest = names.map((name) => [name, this.mutationQueue.reconcile(group, name, reply[name], asked)]);
+    const latest = names.map((name) => [
+      name,
+      this.mutationQueue.reconcile(group, name, reply[name], requestedAt),
+    ]);
     this.show(group, Object.fromEntries(latest));
     return true;
   }

@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
-import { KEPT, nextTimestamp } from '@/app/sync/logicalClock';
+import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 
 export interface Page<Item, Cursor> {
   items: readonly Item[];
@@ -26,17 +26,17 @@ export interface PagedListOptions<Item, Cursor> {
  */
 export function pagesOf<Reply, Item, Cursor = number>(
   ask: (cursor: Cursor | undefined) => Promise<Reply | undefined>,
-  read: (reply: Reply, cursor: Cursor | undefined, asked: number) => Page<Item, Cursor>,
+  read: (reply: Reply, cursor: Cursor | undefined, requestedAt: number) => Page<Item, Cursor>,
 ): Pick<PagedListOptions<Item, Cursor>, 'load' | 'cached'> {
   return {
     async load(cursor) {
-      const asked = nextTimestamp();
+      const requestedAt = nextTimestamp();
       const reply = await ask(cursor);
-      return reply && read(reply, cursor, asked);
+      return reply && read(reply, cursor, requestedAt);
     },
     async cached() {
       const kept = await keptReply(() => ask(undefined));
-      return kept && read(kept, undefined, KEPT).items;
+      return kept && read(kept, undefined, FROM_CACHE).items;
     },
   };
 }

@@ -13,7 +13,7 @@ it('whoever is blocked takes his check-ins along', async () => {
   });
   const checkIns = makeCheckInList(services, 7);
   await checkIns.refresh();
-  peopleOf(services).note({ userId: 1, isBlocking: true });
+  peopleOf(services).patch({ userId: 1, isBlocking: true });
   expect(checkIns.items.map(({ postId }) => postId)).toEqual([12]);
 });
 

@@ -29,7 +29,7 @@ export function makeCheckInList(services: Services, clubId: number): PagedList<C
   return new PagedList({
     ...pagesOf(
       (cursor = 0) =>
-        people.learnAll(FeedPost.getListByClubId(clubId, cursor), ({ posts }) =>
+        people.mergeReply(FeedPost.getListByClubId(clubId, cursor), ({ posts }) =>
           posts.flatMap(({ author }) => author ?? []),
         ),
       ({ posts, cursor }) => {

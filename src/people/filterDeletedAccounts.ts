@@ -1,6 +1,6 @@
 import { wasKept } from '@/api/client/callApi';
 
-interface Ending {
+interface Account {
   readonly userId: number;
   readonly isInvalid: boolean;
 }
@@ -9,11 +9,11 @@ interface Ending {
  * Leaves out those whose accounts have ended, and calls `part` for each, as nobody follows them any more: only on the
  * server's word, since somebody whom the phone kept as gone may be back.
  */
-export function withoutEnded<Entry extends Ending>(
+export function filterDeletedAccounts<Entry extends Account>(
   reply: { readonly list: readonly Entry[] },
-  part: (userId: number) => unknown,
+  unfollow: (userId: number) => unknown,
 ): Entry[] {
-  const ended = reply.list.filter(({ isInvalid }) => isInvalid);
-  if (!wasKept(reply)) for (const { userId } of ended) void part(userId);
+  const deleted = reply.list.filter(({ isInvalid }) => isInvalid);
+  if (!wasKept(reply)) for (const { userId } of deleted) void unfollow(userId);
   return reply.list.filter(({ isInvalid }) => !isInvalid);
 }

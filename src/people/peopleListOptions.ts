@@ -1,27 +1,27 @@
 import { type Page, pagesOf } from '@/ui_kit/lists/PagedList';
 import type { People } from './People';
-import type { Told } from './Person';
+import type { PersonReply } from './Person';
 
 /**
  * Pages of people, or of what people did. Everybody in them is known from then on, and whom the user blocks is out
  * of sight for as long as he does, as is who is gone:
  * `new PagedList({ ...peoplePages(people, (last = 0) => SnsLike.getLikedList(last), readPage), key })`
  */
-export function peoplePages<
-  Reply extends { readonly list: readonly Told[] } | { readonly users: readonly Told[] },
+export function peopleListOptions<
+  Reply extends { readonly list: readonly PersonReply[] } | { readonly users: readonly PersonReply[] },
   Item extends number | { readonly userId: number },
   Cursor = number,
 >(
   people: People,
   ask: (cursor: Cursor | undefined) => Promise<Reply | undefined>,
-  read: (reply: Reply, cursor: Cursor | undefined, asked: number) => Page<Item, Cursor>,
+  read: (reply: Reply, cursor: Cursor | undefined, requestedAt: number) => Page<Item, Cursor>,
 ) {
   return {
-    ...pagesOf((cursor: Cursor | undefined) => people.learnAll(ask(cursor), peopleIn), read),
+    ...pagesOf((cursor: Cursor | undefined) => people.mergeReply(ask(cursor), peopleIn), read),
     arrange: (items: readonly Item[]) =>
       items.filter((item) => !people.isHidden(typeof item === 'number' ? item : item.userId)),
   };
 }
 
-const peopleIn = (reply: { list: readonly Told[] } | { users: readonly Told[] }) =>
+const peopleIn = (reply: { list: readonly PersonReply[] } | { users: readonly PersonReply[] }) =>
   'list' in reply ? reply.list : reply.users;
