@@ -8,10 +8,10 @@ import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { submissionsOf } from '@/app/sync/Submissions';
-import { applying } from '@/city/places/form/applying';
+import { placeSubmission } from '@/city/places/form/placeSubmission';
 import type { LocalPath } from '@/device/files';
 import type { GalleryAsset } from '@/device/gallery';
-import { forwarding } from '@/feed/share/forwarding';
+import { forwardSubmission } from '@/feed/share/forwardSubmission';
 import { AppWorld, KeptOnPhone, type Person } from '@/im/service/testWorld';
 import { PostComments } from '@/post/comments/PostComments';
 import { postDraftsOf } from '@/post/publish/PostDrafts';
@@ -20,7 +20,7 @@ import { PreparedMedia } from '@/post/publish/PreparedMedia';
 import { PublishController } from '@/post/publish/PublishController';
 import { FastReply } from '@/post/reply/FastReply';
 import { CommentPanelController } from '@/post/writing/CommentPanelController';
-import { commenting } from '@/post/writing/commenting';
+import { commentSubmission } from '@/post/writing/commentSubmission';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { resumeSubmissions } from './resumeSubmissions';
 
@@ -70,10 +70,12 @@ const bar = create(ApplyClubReqSchema, { name: '月下酒窖', placeCategory: Pl
 const submissions: Record<string, (services: Services) => Promise<unknown>> = {
   post: (services) =>
     postPublisherOf(services).publish({ post: draft, media: [], prepared: new PreparedMedia(services) }),
-  comment: (services) => submissionsOf(services).submit(commenting, { postId: talk().postId, content: '在' }),
-  reply: (services) => submissionsOf(services).submit(commenting, { ...talk(), content: '在' }),
-  forward: (services) => submissionsOf(services).submit(forwarding, talk().postId),
-  place: (services) => submissionsOf(services).submit(applying, messageToJsonMap(ApplyClubReqSchema, bar)),
+  comment: (services) =>
+    submissionsOf(services).submit(commentSubmission, { postId: talk().postId, content: '在' }),
+  reply: (services) => submissionsOf(services).submit(commentSubmission, { ...talk(), content: '在' }),
+  forward: (services) => submissionsOf(services).submit(forwardSubmission, talk().postId),
+  place: (services) =>
+    submissionsOf(services).submit(placeSubmission, messageToJsonMap(ApplyClubReqSchema, bar)),
 };
 
 /** A picture without a word, which has been uploaded already. */
@@ -90,7 +92,7 @@ const pictures: Record<string, (services: Services, picture: string, postId: num
     return postPublisherOf(services).publish({ post, media, prepared: prepared as unknown as PreparedMedia });
   },
   comment: (services, image, postId) =>
-    submissionsOf(services).submit(commenting, { postId, content: '', image }),
+    submissionsOf(services).submit(commentSubmission, { postId, content: '', image }),
 };
 
 /** What Ben has made. */
@@ -139,7 +141,7 @@ it.each(
   const next = await world.openApp(ben, { kept });
   await resumeSubmissions(next.services);
   expect(made()).toBe(1);
-  expect(submissionsOf(next.services).hasOpen).toBe(false);
+  expect(submissionsOf(next.services).hasPending).toBe(false);
 });
 
 it.each([
@@ -176,7 +178,7 @@ it('what is sent while an earlier run is gone on with isn’t sent again in its 
   const { services } = await world.openApp(ben);
   const submissions = submissionsOf(services);
   const send = vi.fn(async () => 'made');
-  const kind = { name: 'note', send, find: async () => undefined };
+  const kind = { name: 'note', send, findExisting: async () => undefined };
   const sending = submissions.submit(kind, 'new');
   await submissions.resume([kind]);
   await sending;
@@ -186,51 +188,51 @@ it('what is sent while an earlier run is gone on with isn’t sent again in its 
 it('what its user sends again while the phone looks for it is his to finish', async () => {
   const { services } = await world.openApp(ben);
   const submissions = submissionsOf(services);
-  const finish = vi.fn();
-  const kind = { name: 'note', find: async (): Promise<string | undefined> => undefined, finish };
+  const onSuccess = vi.fn();
+  const kind = { name: 'note', findExisting: async (): Promise<string | undefined> => undefined, onSuccess };
   const unanswered = () => Promise.reject(new ConnectError('no network', Code.Unavailable));
   await submissions.submit({ ...kind, send: unanswered }, 'mine');
   let answer = (_: string) => {};
   const answered = new Promise<string>((resolve) => (answer = resolve));
   const send = () => answered;
   let sending: Promise<unknown> | undefined;
-  const find = async () => {
+  const findExisting = async () => {
     sending = submissions.submit({ ...kind, send }, 'mine');
     return 'made';
   };
-  await submissions.resume([{ ...kind, send, find }]);
-  expect([finish.mock.calls.length, submissions.hasOpen]).toEqual([0, true]);
+  await submissions.resume([{ ...kind, send, findExisting }]);
+  expect([onSuccess.mock.calls.length, submissions.hasPending]).toEqual([0, true]);
   answer('made');
   await sending;
-  expect([finish.mock.calls.length, submissions.hasOpen]).toEqual([1, false]);
+  expect([onSuccess.mock.calls.length, submissions.hasPending]).toEqual([1, false]);
 });
 
 it('what is found while its account logs out waits until that returns', async () => {
   const { services } = await world.openApp(ben);
   const submissions = submissionsOf(services);
-  const finish = vi.fn();
+  const onSuccess = vi.fn();
   const kind = {
     name: 'note',
     send: () => Promise.reject(new ConnectError('no network', Code.Unavailable)),
-    find: async (): Promise<string | undefined> => undefined,
-    finish,
+    findExisting: async (): Promise<string | undefined> => undefined,
+    onSuccess,
   };
   await submissions.submit(kind, 'mine');
-  const find = async () => {
+  const findExisting = async () => {
     void services.currentUser.session.end(services.reportError);
     return 'made';
   };
-  await submissions.resume([{ ...kind, find }]);
-  expect([finish.mock.calls.length, submissions.hasOpen]).toEqual([0, true]);
+  await submissions.resume([{ ...kind, findExisting }]);
+  expect([onSuccess.mock.calls.length, submissions.hasPending]).toEqual([0, true]);
 });
 
 it('what is looked for in vain while its account logs out isn’t sent by the next one', async () => {
   const { services } = await world.openApp(ben);
   const submissions = submissionsOf(services);
   const send = vi.fn(() => Promise.reject(new ConnectError('too late', Code.DeadlineExceeded)));
-  const find = async () => void services.currentUser.session.end(services.reportError);
-  await submissions.submit({ name: 'note', send, find }, 'mine');
-  expect([send.mock.calls.length, submissions.hasOpen]).toEqual([1, true]);
+  const findExisting = async () => void services.currentUser.session.end(services.reportError);
+  await submissions.submit({ name: 'note', send, findExisting }, 'mine');
+  expect([send.mock.calls.length, submissions.hasPending]).toEqual([1, true]);
 });
 
 /** What Ben has said, and not taken back. */
@@ -268,7 +270,7 @@ it.each(
   field.write('在');
   first.line.trouble = 'killed';
   void field.send();
-  await vi.waitFor(() => expect(submissionsOf(first.services).hasOpen).toBe(true));
+  await vi.waitFor(() => expect(submissionsOf(first.services).hasPending).toBe(true));
 
   let go = () => {};
   const isLetGo = new Promise<void>((resolve) => (go = resolve));
@@ -370,7 +372,7 @@ it('who corrects a comment that got no answer hears that the first one is there'
   await field.send();
   await readThatItIsThere('晚按');
   expect(said().map(({ content }) => content)).toEqual(['晚按', '晚按！']);
-  await vi.waitFor(() => expect(submissionsOf(services).hasOpen).toBe(false));
+  await vi.waitFor(() => expect(submissionsOf(services).hasPending).toBe(false));
 });
 
 it('a post whose draft is changed because it never arrived is there once, and nobody asks anything', async () => {

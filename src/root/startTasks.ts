@@ -60,7 +60,7 @@ async function tellChoices(services: Services): Promise<void> {
 
 /** Most starts have nothing to go on with, and needn't load the code for it. */
 async function finishSubmissions(services: Services): Promise<void> {
-  if (!submissionsOf(services).hasOpen) return;
+  if (!submissionsOf(services).hasPending) return;
   const { resumeSubmissions } = await import('./resumeSubmissions').catch((error) => {
     onceReachable(() => void finishSubmissions(services).catch(services.reportError));
     throw error;

@@ -14,7 +14,7 @@ const POST = 10;
 const readers: Record<string, (services: Services) => unknown> = {
   choices: (services) => mutationQueueOf(services).pendingValue('like', POST),
   answered_choices: (services) => mutationQueueOf(services).reconcile('like', POST, undefined, 0),
-  submissions: (services) => submissionsOf(services).hasOpen || undefined,
+  submissions: (services) => submissionsOf(services).hasPending || undefined,
   withheld_posts: (services) => postStoreOf(services).post(POST),
   post_drafts: (services) => postDraftsOf(services).latest,
   [`comment_draft_${POST}`]: (services) => {

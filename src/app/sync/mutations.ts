@@ -10,7 +10,7 @@ import type { ConnectChannel, GetInfoReply } from '@/api/schema/gen/user/v1/user
 import type { Position } from '@/device/positioning';
 import { remotelyChangedFields, type UnconfirmedWrite } from './conflicts';
 import { photoKey } from './photoKey';
-import { answered } from './Submissions';
+import { requireReply } from './Submissions';
 
 /**
  * How the server hears of a choice, also in a later run of the app. Names, subjects and values are stored formats.
@@ -46,7 +46,7 @@ export const mutations = {
 
   /** The back end takes the profile as a whole: what another phone has saved meanwhile stays. */
   profile: async (_userId: number, changes: ProfileChanges, unconfirmed?: UnconfirmedWrite) => {
-    const { $typeName, $unknown, ...profile } = answered(await User.getInfo({ insist: true }));
+    const { $typeName, $unknown, ...profile } = requireReply(await User.getInfo({ insist: true }));
     return User.updateInfo({
       ...profile,
       ...changes,
@@ -56,7 +56,7 @@ export const mutations = {
   background: (_userId: number, picture: string) => User.updateBackground(picture),
   /** The same goes for the private album: a photo is there under its address, or without one it isn't. */
   albumPhoto: async (name: string, address: string) => {
-    const { privateAlbum } = answered(await User.getInfo({ insist: true }));
+    const { privateAlbum } = requireReply(await User.getInfo({ insist: true }));
     const others = privateAlbum.filter((photo) => photoKey(photo) !== name);
     const isThere = others.length < privateAlbum.length;
     return isThere === (address !== '') || User.updateAlbum(address ? [...others, address] : others);
@@ -130,7 +130,7 @@ async function writersAfter(channelId: string, newestSeq: number): Promise<strin
     limit: 20,
     pullMode: PullMode.PullModeUp,
   };
-  const { messages } = answered(await ImChannel.syncMsg({ channelId, ...range }, true));
+  const { messages } = requireReply(await ImChannel.syncMsg({ channelId, ...range }, true));
   return messages.map(({ fromUid }) => fromUid);
 }
 

@@ -15,7 +15,7 @@ import { isUnderReview } from '../cards/postCover';
 import type { Post } from '../store/Post';
 import type { PostStore } from '../store/PostStore';
 import { postStoreOf } from '../store/postStoreOf';
-import { forwarding } from './forwarding';
+import { forwardSubmission } from './forwardSubmission';
 
 /** A post on its way to others: as the user's own forward, and wherever else links and cards go. */
 export class PostShare implements PageController {
@@ -65,7 +65,7 @@ export class PostShare implements PageController {
     if (!(await showConfirmDialog({ title: t('forwardPostQuestion') }))) return false;
     const { services, postId } = this;
     const forwardId = await new ButtonWork(services.reportError).run(() =>
-      submissionsOf(services).submit(forwarding, postId),
+      submissionsOf(services).submit(forwardSubmission, postId),
     );
     if (forwardId) showToast(t('shareSucceeded'));
     return forwardId !== undefined;

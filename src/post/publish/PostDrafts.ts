@@ -56,7 +56,7 @@ export class PostDrafts {
 
   /** The one to go on with. */
   get latest(): KeptPost | undefined {
-    return this.all.findLast(({ id }) => !submissionsOf(this.services).isOpen('post', id));
+    return this.all.findLast(({ id }) => !submissionsOf(this.services).isPending('post', id));
   }
 
   /** False when the phone is full: the post is a draft only until the app ends. */

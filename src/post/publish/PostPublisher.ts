@@ -6,7 +6,7 @@ import { type PostPublicInfo, PostPublicInfoSchema, PostType } from '@/api/schem
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
 import { photoKey } from '@/app/sync/photoKey';
-import { answered, type SubmissionKind, submissionsOf } from '@/app/sync/Submissions';
+import { requireReply, type SubmissionKind, submissionsOf } from '@/app/sync/Submissions';
 import { type TextKey, t } from '@/app/texts/texts';
 import { isSince } from '@/app/timeLabels';
 import type { GalleryAsset } from '@/device/gallery';
@@ -45,7 +45,7 @@ export class PostPublisher {
     const { id } = job.post;
     this.jobs.set(id, job);
     void this.drafts.keep(job.post);
-    await submissionsOf(this.services).submit(publishing, id);
+    await submissionsOf(this.services).submit(postSubmission, id);
     this.jobs.delete(id);
   }
 
@@ -91,13 +91,13 @@ export class PostPublisher {
 
   /** Its author throws it away, and thinks that nobody has seen it. */
   discard(post: KeptPost): Promise<void> {
-    if (post.sent) void submissionsOf(this.services).submit(discarding, post.sent);
+    if (post.sent) void submissionsOf(this.services).submit(discardedPostSubmission, post.sent);
     return this.drafts.remove(post.id);
   }
 
   /** By its words and files: another one may look the same, so nothing that is there is changed or deleted on this word. */
   async findMade(post: KeptPost, since: number): Promise<PostPublicInfo | undefined> {
-    const { list } = answered(await FeedPost.getListBySelf(20, 0));
+    const { list } = requireReply(await FeedPost.getListBySelf(20, 0));
     // That may take so long that somebody else has logged in.
     this.signal.throwIfAborted();
     const sent = piecesOf(post).map(({ path }) => photoKey(post.arrived?.[path] ?? ''));
@@ -187,17 +187,17 @@ export const postPublisherOf = ofSession(
 );
 
 /** A post, or a check-in, by the id of its draft. */
-export const publishing: SubmissionKind<number, PostPublicInfo> = {
+export const postSubmission: SubmissionKind<number, PostPublicInfo> = {
   name: 'post',
   send: (services, id) => postPublisherOf(services).send(id),
-  find: (services, id, since) => postPublisherOf(services).find(id, since),
-  finish: (services, id, info) => postPublisherOf(services).finish(id, info),
-  async tellLeft(services, id) {
+  findExisting: (services, id, since) => postPublisherOf(services).find(id, since),
+  onSuccess: (services, id, info) => postPublisherOf(services).finish(id, info),
+  async onUnconfirmed(services, id) {
     const drafts = postDraftsOf(services);
     const post = drafts.find(id);
     showToast(t(post && (await drafts.keep(post)) ? 'postKeptAsDraft' : 'phoneFull'));
   },
-  tellUnmade(services, id) {
+  onAbandoned(services, id) {
     // Without its draft it has been finished, and the app was ended a moment too early.
     if (postDraftsOf(services).find(id)) tellUnpublished('postKeptAsDraft');
   },
@@ -212,12 +212,12 @@ async function lookForDiscarded(services: Services, post: KeptPost): Promise<tru
 }
 
 /** A draft was thrown away of which nobody knows whether it is there. */
-export const discarding: SubmissionKind<KeptPost, true> = {
+export const discardedPostSubmission: SubmissionKind<KeptPost, true> = {
   name: 'discarded_post',
   send: lookForDiscarded,
-  find: lookForDiscarded,
+  findExisting: lookForDiscarded,
   // Its author has forgotten it.
-  tellLeft() {},
+  onUnconfirmed() {},
 };
 
 /** What its author has made of it, wherever he goes on with it. */

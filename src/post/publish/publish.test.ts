@@ -14,7 +14,7 @@ import { nextUpload, stubUploads, uploads } from '@/media/upload/fakeUploads';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { postDraftsOf } from './PostDrafts';
-import { publishing } from './PostPublisher';
+import { postSubmission } from './PostPublisher';
 import { type LeaveChoice, PublishController } from './PublishController';
 import { publishProgress } from './publishProgress';
 
@@ -261,7 +261,7 @@ it('nobody publishes twice what turns out to be there while he looks at its draf
   const again = await open();
   expect(again.draft.input.text).toBe('hello');
   listed.push({ postId: 98, content: 'hello', releaseTime: '刚刚', freeDownload: true });
-  await submissionsOf(services).resume([publishing]);
+  await submissionsOf(services).resume([postSubmission]);
   await again.page.submit();
   await idle();
   expect([published, again.close.mock.calls.length]).toEqual([[], 1]);
@@ -439,7 +439,7 @@ it('a post on its way shows nothing to the next account, and goes on when its ow
   expect([uploads, overlay.toast, published]).toEqual([[], undefined, []]);
 
   await services.currentUser.setToken('next');
-  void submissionsOf(services).resume([publishing]);
+  void submissionsOf(services).resume([postSubmission]);
   (await nextUpload()).answer(200);
   await vi.waitFor(() => expect(published).toMatchObject([{ content: '晚安' }]));
   await idle();

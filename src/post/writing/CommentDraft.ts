@@ -7,7 +7,7 @@ import type { LocalFile, LocalPath } from '@/device/files';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { commentStoreOf } from '../comments/Comment';
-import { type Answered, commenting, type KeptDraft, type WrittenComment } from './commenting';
+import { type Answered, commentSubmission, type KeptDraft, type WrittenComment } from './commentSubmission';
 
 export const MAX_COMMENT_LENGTH = 256;
 
@@ -78,7 +78,7 @@ export class CommentDraft {
   /** It leaves the field at once, and is back there if that fails. */
   async send(comment: WrittenComment): Promise<number | undefined> {
     const { key, kept: text, image, services } = this;
-    const sending = submissionsOf(services).submit(commenting, { ...comment, draft: { key, text } });
+    const sending = submissionsOf(services).submit(commentSubmission, { ...comment, draft: { key, text } });
     void services.store.remove(key);
     const commentId = await sending;
     if (commentId && image) void services.device.files.remove(image);

@@ -8,7 +8,7 @@ import { uploadImage } from '@/media/upload/uploadImage';
 import { startTestApp } from '@/start/testApp';
 import { PostComments } from '../comments/PostComments';
 import { CommentPanelController } from './CommentPanelController';
-import { commenting } from './commenting';
+import { commentSubmission } from './commentSubmission';
 
 vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
 
@@ -54,7 +54,7 @@ it.each([
   const again = await visit();
   expect(again.draft.image).toBeDefined();
   if (isFound) {
-    const looking = submissionsOf(services).resume([commenting]);
+    const looking = submissionsOf(services).resume([commentSubmission]);
     await vi.advanceTimersByTimeAsync(100);
     await looking;
   }

@@ -38,8 +38,9 @@ export class PrivateAlbum {
   constructor(private readonly services: Services) {
     this.mutationQueue = mutationQueueOf(services);
     const waiting = noteAt<string[]>(services, services.currentUser.begunKey('album_photos'), []);
-    const isOpen = (picture: string) => submissionsOf(services).isOpen(albumUpload.name, picture);
-    this.photos = waiting.kept.map((picture) => ({ picture, hasFailed: !isOpen(picture) }));
+    const isPending = (picture: string) =>
+      submissionsOf(services).isPending(albumPhotoSubmission.name, picture);
+    this.photos = waiting.kept.map((picture) => ({ picture, hasFailed: !isPending(picture) }));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     reaction(() => this.photos.filter(({ stored }) => !stored).map(({ picture }) => picture), waiting.keep, {
       equals: compareStructural,
@@ -101,7 +102,7 @@ export class PrivateAlbum {
     if (!removed) return;
     this.photos = photos.filter((photo) => photo !== removed);
     const { stored } = removed;
-    if (!stored) submissionsOf(this.services).forget(albumUpload, picture);
+    if (!stored) submissionsOf(this.services).forget(albumPhotoSubmission, picture);
     if (!stored || (await this.save(stored, false))) return;
     runInAction(() => {
       const others = this.photos.filter((photo) => photo.stored !== stored);
@@ -126,7 +127,7 @@ export class PrivateAlbum {
   private async upload(picture: string): Promise<void> {
     this.unsaved++;
     try {
-      await submissionsOf(this.services).submit(albumUpload, picture);
+      await submissionsOf(this.services).submit(albumPhotoSubmission, picture);
     } catch (error) {
       // Whoever has left the page sees no tile that offers another try.
       tellFailure(error, this.services.reportError, 'albumPhotoNotSaved');
@@ -149,18 +150,18 @@ export class PrivateAlbum {
 }
 
 /** Brings a photo of the phone's to the back end, by its path here: without a line it waits, also for the app's next run. */
-export const albumUpload: SubmissionKind<string, string> = {
+export const albumPhotoSubmission: SubmissionKind<string, string> = {
   name: 'album_photo',
   async send({ openMedia }, picture) {
     await untilReachable(0);
     return uploadImage(await openMedia(picture), 'profile');
   },
   // As long as the album doesn't name it, a second file does no harm.
-  find: async () => undefined,
-  finish: (services, picture, stored) => privateAlbumOf(services).onUploaded(picture, stored),
-  giveBack: (services, picture) => privateAlbumOf(services).onFailed(picture),
-  tellLeft: () => showToast(t('albumPhotoNotSaved')),
-  tellUnmade: () => showToast(t('albumPhotoNotSaved')),
+  findExisting: async () => undefined,
+  onSuccess: (services, picture, stored) => privateAlbumOf(services).onUploaded(picture, stored),
+  rollback: (services, picture) => privateAlbumOf(services).onFailed(picture),
+  onUnconfirmed: () => showToast(t('albumPhotoNotSaved')),
+  onAbandoned: () => showToast(t('albumPhotoNotSaved')),
 };
 
 export const privateAlbumOf = ofSession((services) => new PrivateAlbum(services));

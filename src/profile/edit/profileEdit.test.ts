@@ -22,7 +22,7 @@ import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
-import { albumUpload, privateAlbumOf } from '../album/PrivateAlbum';
+import { albumPhotoSubmission, privateAlbumOf } from '../album/PrivateAlbum';
 import { bannedWordIn } from './bannedWords';
 import { ProfileEditController } from './ProfileEditController';
 import { findRegionPath, locatedRegion, worldRegions } from './pickers/regions';
@@ -301,7 +301,7 @@ async function addWithoutLine() {
 
 it('a photo that is added without a line waits for it, also when the app is ended', async () => {
   const { services, albums, restart } = await addWithoutLine();
-  await submissionsOf(services).resume([albumUpload]);
+  await submissionsOf(services).resume([albumPhotoSubmission]);
   expect(albums.at(-1)?.privateAlbum).toHaveLength(3);
   expect(restart().photos).toEqual([]);
 });
@@ -314,7 +314,7 @@ it.each([
   onTestFinished(() => void vi.useRealTimers());
   const { services, albums, path, restart } = await addWithoutLine();
   happen();
-  await submissionsOf(services).resume([albumUpload]);
+  await submissionsOf(services).resume([albumPhotoSubmission]);
   expect([albums, overlay.toast?.text]).toEqual([[], '照片未能存入隐私相册，请在相册中重试']);
   const album = restart();
   expect(album.photos).toEqual([{ picture: path, hasFailed: true }]);
@@ -329,9 +329,9 @@ it('a photo whose upload was cut off by the end of the app is in the album after
   void privateAlbumOf(services).add(path);
   await vi.waitFor(() => expect(uploadImage).toHaveBeenCalled());
   services.currentUser.session = new SessionParts();
-  await submissionsOf(services).resume([albumUpload]);
+  await submissionsOf(services).resume([albumPhotoSubmission]);
   await vi.waitFor(() => expect(albums.at(-1)?.privateAlbum).toHaveLength(3));
-  expect(submissionsOf(services).hasOpen).toBe(false);
+  expect(submissionsOf(services).hasPending).toBe(false);
 });
 
 it.each([

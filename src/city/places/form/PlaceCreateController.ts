@@ -4,8 +4,8 @@ import { ApplyClubReqSchema } from '@/api/schema/gen/club/v1/club_pb';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { submissionsOf } from '@/app/sync/Submissions';
-import { applying, placeDraftKey } from './applying';
 import { PlaceForm } from './PlaceForm';
+import { placeDraftKey, placeSubmission } from './placeSubmission';
 
 /** A user tells of a place that the app doesn't know yet. What he has written waits for him until it is sent. */
 export class PlaceCreateController implements PageController {
@@ -22,7 +22,7 @@ export class PlaceCreateController implements PageController {
 
   async submit(): Promise<void> {
     await this.form.submit((place) =>
-      submissionsOf(this.services).submit(applying, messageToJsonMap(ApplyClubReqSchema, place)),
+      submissionsOf(this.services).submit(placeSubmission, messageToJsonMap(ApplyClubReqSchema, place)),
     );
   }
 }

@@ -11,13 +11,13 @@ export const placeDraftKey = ({ currentUser }: Pick<Services, 'currentUser'>) =>
   currentUser.begunKey('place_draft');
 
 /** Tells of a place that the app doesn't know yet. */
-export const applying: SubmissionKind<JsonObject, true> = {
+export const placeSubmission: SubmissionKind<JsonObject, true> = {
   name: 'place',
   send: async (_, place) =>
     (await ClubClub.applyClub(mergeProto3Json(ApplyClubReqSchema, create(ApplyClubReqSchema), place))) ||
     undefined,
   // Nobody can ask for places that wait for their approval: who looks after them gets the same one once.
-  find: async () => undefined,
-  finish: (services) => services.cache.remove(placeDraftKey(services)),
-  tellUnmade: () => showToast(t('placeUnsent')),
+  findExisting: async () => undefined,
+  onSuccess: (services) => services.cache.remove(placeDraftKey(services)),
+  onAbandoned: () => showToast(t('placeUnsent')),
 };

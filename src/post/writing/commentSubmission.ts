@@ -3,7 +3,7 @@ import { FeedComment } from '@/api/client/feed';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { KeyOf } from '@/app/stores/storedKeys';
 import { photoKey } from '@/app/sync/photoKey';
-import { answered, type SubmissionKind } from '@/app/sync/Submissions';
+import { requireReply, type SubmissionKind } from '@/app/sync/Submissions';
 import { t } from '@/app/texts/texts';
 import { isSince } from '@/app/timeLabels';
 import type { LocalPath } from '@/device/files';
@@ -37,7 +37,7 @@ export interface WrittenComment {
 }
 
 /** Sends what was written under a post; gives its id. */
-export const commenting: SubmissionKind<WrittenComment, number> = {
+export const commentSubmission: SubmissionKind<WrittenComment, number> = {
   name: 'comment',
   async send(services, { draft, ...written }) {
     const { replyId } = written;
@@ -47,7 +47,7 @@ export const commenting: SubmissionKind<WrittenComment, number> = {
     return (await FeedComment.publish(written, onRefused))?.commentId;
   },
 
-  async find({ currentUser }, { postId, replyId, content, image = '' }, since) {
+  async findExisting({ currentUser }, { postId, replyId, content, image = '' }, since) {
     for await (const one of replyId ? repliesTo(replyId, postId) : commentsSince(since, postId)) {
       const isIt =
         one.author?.userId === currentUser.userId &&
@@ -59,14 +59,14 @@ export const commenting: SubmissionKind<WrittenComment, number> = {
     return undefined;
   },
 
-  finish({ store }, { postId, draft }) {
+  onSuccess({ store }, { postId, draft }) {
     // The phone keeps the answer: the next visit begins with it.
     void FeedComment.getCommentList(postId, 0, true);
     // Its writer has it back, since nobody could tell him that it had arrived.
     if (draft && store.getString(draft.key) === draft.text) return store.remove(draft.key);
   },
 
-  giveBack({ store }, { draft }) {
+  rollback({ store }, { draft }) {
     if (!draft || store.getString(draft.key) === draft.text) return;
     const sent: KeptDraft = JSON.parse(draft.text);
     // What was written there meanwhile.
@@ -76,7 +76,7 @@ export const commenting: SubmissionKind<WrittenComment, number> = {
     return store.setString(draft.key, JSON.stringify({ ...next, ...sent, text, mentions }));
   },
 
-  async tellFound(services, { postId, content, draft }, commentId) {
+  async onFoundLater(services, { postId, content, draft }, commentId) {
     if (!draft || services.store.getString(draft.key) === draft.text) return;
     const posts = postStoreOf(services);
     await posts.loadDetail(postId, true);
@@ -84,7 +84,7 @@ export const commenting: SubmissionKind<WrittenComment, number> = {
     await tellOfEarlier({ content, postId, type, commentId });
   },
 
-  tellUnmade: () => showToast(t('commentUnsent')),
+  onAbandoned: () => showToast(t('commentUnsent')),
 };
 
 /** The newest come first. */
@@ -107,7 +107,7 @@ async function* repliesTo(replyId: number, postId: number): AsyncGenerator<Comme
 async function* allOf<Item>(ask: (last: number) => Promise<{ list: Item[]; last: number } | undefined>) {
   let last = 0;
   do {
-    const page = answered(await ask(last));
+    const page = requireReply(await ask(last));
     yield* page.list;
     last = page.list.length > 0 ? page.last : 0;
   } while (last !== 0);
