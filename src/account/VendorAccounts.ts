@@ -1,10 +1,10 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { QqLoginResponse } from '@/device/sdk/qq';
 import type { WeChatAuthResponse } from '@/device/sdk/wechat';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { initShareSdks } from './vendorSdks';
 
@@ -23,20 +23,20 @@ export class VendorAccounts {
   qqInstalled = false;
   /** WeChat may deliver an answer twice, but the back end takes each code once. */
   private lastWeChatCode = '';
-  private readonly asking: ButtonWork;
+  private readonly asking: BlockingAction;
   /** Its own: an answer may come before the call that asked for it has returned. */
-  private readonly using: ButtonWork;
+  private readonly using: BlockingAction;
 
   constructor(
     private readonly services: Pick<Services, 'device' | 'reportError'>,
     private readonly uses: Uses,
   ) {
-    this.asking = new ButtonWork(services.reportError);
-    this.using = new ButtonWork(services.reportError);
+    this.asking = new BlockingAction(services.reportError);
+    this.using = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     const { device, reportError } = this.services;
     this.findApps().catch(reportError);
     return [

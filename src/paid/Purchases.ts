@@ -7,7 +7,7 @@ import { ofSession } from '@/app/session/Session';
 import { t } from '@/app/texts/texts';
 import { serverNow } from '@/device/serverClock';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { type OpenOrder, OpenOrders } from './OpenOrders';
 import { type PayWay, paymentServices } from './paymentServices';
@@ -23,7 +23,7 @@ export class Purchases {
   readonly sold = observable.box<OpenOrder>(undefined, { deep: false });
   private readonly orders: OpenOrders;
   /** One thing is bought at a time, whatever else is tapped meanwhile. */
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
   /** The number of the order that a dialog tells of just now: a notification may lead the user on before he closes that. */
   private shown = '';
 
@@ -45,18 +45,18 @@ export class Purchases {
   ) {
     const { currentUser, reportError, store } = services;
     this.orders = new OpenOrders(store, currentUser.begunKey('open_order'));
-    this.work = new ButtonWork(reportError);
+    this.action = new BlockingAction(reportError);
   }
 
   /** Lets the user pay for a product, and tells him what has become of that. */
   async buy(way: PayWay, product: string): Promise<void> {
-    const payment = await this.work.run(async () =>
+    const payment = await this.action.run(async () =>
       (await this.settle(product)) ? this.order(way, product) : undefined,
     );
     if (!payment) return;
     const isPaid = await payment.pay();
     if (isPaid) await this.orders.notePaid(payment.orderNumber, 'phone');
-    if (isPaid !== false && !this.signal.aborted) await this.work.run(() => this.settle(product));
+    if (isPaid !== false && !this.signal.aborted) await this.action.run(() => this.settle(product));
   }
 
   /**

@@ -1,5 +1,5 @@
 import { autorun, compareStructural, observable, runInAction } from 'mobx';
-import { wasKept } from '@/api/client/callApi';
+import { isFromCache } from '@/api/client/callApi';
 import type { GetProfileReply } from '@/api/schema/gen/user/v1/user_pb';
 import { inSession, ofSession } from '@/app/session/Session';
 import { EntityStore } from '@/app/sync/EntityStore';
@@ -89,7 +89,7 @@ export class People {
     if (reply) {
       runInAction(() => {
         for (const person of peopleIn(reply))
-          this.mergeListed(person, wasKept(reply) ? FROM_CACHE : requestedAt);
+          this.mergeListed(person, isFromCache(reply) ? FROM_CACHE : requestedAt);
       });
     }
     return reply;

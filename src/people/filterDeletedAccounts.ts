@@ -1,4 +1,4 @@
-import { wasKept } from '@/api/client/callApi';
+import { isFromCache } from '@/api/client/callApi';
 
 interface Account {
   readonly userId: number;
@@ -14,6 +14,6 @@ export function filterDeletedAccounts<Entry extends Account>(
   unfollow: (userId: number) => unknown,
 ): Entry[] {
   const deleted = reply.list.filter(({ isInvalid }) => isInvalid);
-  if (!wasKept(reply)) for (const { userId } of deleted) void unfollow(userId);
+  if (!isFromCache(reply)) for (const { userId } of deleted) void unfollow(userId);
   return reply.list.filter(({ isInvalid }) => !isInvalid);
 }

@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { ClubClub } from '@/api/client/club';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { keepText } from '@/app/stores/keepDraft';
 import { type TextKey, t } from '@/app/texts/texts';
@@ -32,7 +32,7 @@ export class PlaceReportController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     const key = this.services.currentUser.begunKey('report_text', 'club', this.place.clubId);
     return [keepText(this.services, key, () => this.details, this.describe)];
   }

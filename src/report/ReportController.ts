@@ -2,7 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import { FeedComment, FeedPost } from '@/api/client/feed';
 import { User } from '@/api/client/user';
 import { formatDate } from '@/app/dates';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { keepText } from '@/app/stores/keepDraft';
 import { t } from '@/app/texts/texts';
@@ -39,7 +39,7 @@ export class ReportController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     const { kind, id } = this.about;
     const read = () => (this.isSubmitted ? '' : this.description);
     const key = this.services.currentUser.begunKey('report_text', kind, id);

@@ -1,6 +1,6 @@
 import { makeAutoObservable, observable } from 'mobx';
 import { type Guide, guides } from '@/app/navigation/guides';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import type { RootScreen, TabName } from '@/app/navigation/RootScreen';
 import type { RootTab } from '@/app/navigation/RootTab';
@@ -40,7 +40,7 @@ export class RootController implements RootScreen, PageController {
     );
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     noteStarted();
     this.splashAd.startTimeout();
     const { services } = this;

@@ -1,6 +1,6 @@
 import { runInAction } from 'mobx';
 import { TrackOnline } from '@/api/client/track';
-import { onceReachable } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/untilReachable';
 import { User } from '@/api/client/user';
 import type { Services } from '@/app/services';
 import { neededFiles } from '@/app/stores/neededFiles';
@@ -62,7 +62,7 @@ async function tellChoices(services: Services): Promise<void> {
 async function finishSubmissions(services: Services): Promise<void> {
   if (!submissionsOf(services).hasPending) return;
   const { resumeSubmissions } = await import('./resumeSubmissions').catch((error) => {
-    onceReachable(() => void finishSubmissions(services).catch(services.reportError));
+    retryOnReconnect(() => void finishSubmissions(services).catch(services.reportError));
     throw error;
   });
   await resumeSubmissions(services);

@@ -4,14 +4,14 @@ import { usePageController } from '@/app/navigation/useLayer';
 import { type Services, useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { Page } from '@/ui_kit/layout/Page';
 import { Row, RowCard } from '@/ui_kit/rows/Row';
 import { checkAppVersionNow } from './appUpdate/appUpdate';
 
 export default observer(function SettingsIndexPage() {
   const services = useServices();
-  const versionCheck = usePageController(({ reportError }) => new ButtonWork(reportError));
+  const versionCheck = usePageController(({ reportError }) => new BlockingAction(reportError));
   return (
     <Page title={t('settings')} ground testId="setting_index">
       <RowCard>

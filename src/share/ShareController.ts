@@ -1,6 +1,6 @@
 import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { initShareSdks } from '@/account/vendorSdks';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import type { PageController } from '@/app/navigation/Layer';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
@@ -10,7 +10,7 @@ import { compressImageToSize } from '@/device/pictures/pictures';
 import type { MessageContent } from '@/im/contents';
 import type { Person } from '@/people/Person';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { tellFailure } from '@/ui_kit/feedback/tellFailure';
 import { type ChatPartner, type ChatShares, chatSharesOf } from './ChatShares';
@@ -47,7 +47,7 @@ export class ShareController implements PageController {
   hasQq = false;
   /** Who got it from this sheet. */
   private readonly sentTo = new Set<number>();
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
   private readonly linking = new SingleFlight(() => this.loadLink());
 
   constructor(
@@ -55,7 +55,7 @@ export class ShareController implements PageController {
     readonly shared: Shared,
   ) {
     this.chats = chatSharesOf(services);
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     makeAutoObservable<this, 'sentTo'>(this, { sentTo: observable }, { autoBind: true, deep: false });
   }
 
@@ -77,7 +77,7 @@ export class ShareController implements PageController {
     if (this.isSentTo(user)) return;
     const content = user.alias || user.nickname;
     if (!(await showConfirmDialog({ title: t('shareTo'), content }))) return;
-    await this.work.run(async () => {
+    await this.action.run(async () => {
       const isSent = await this.chats.send(user, this.shared.card());
       runInAction(() => isSent && this.sentTo.add(user.userId));
     });
@@ -87,7 +87,7 @@ export class ShareController implements PageController {
     return this.leave(async ({ subject: title, content: description, image, url }) => {
       const { weChat } = this.services.device;
       if (!(await weChat.isWeChatInstalled())) return showToast(t('wechatNotInstalled'));
-      const thumbnail = await this.work.run(() => this.thumbnailOf(image));
+      const thumbnail = await this.action.run(() => this.thumbnailOf(image));
       await weChat.shareWebPage({ url, title, description, thumbnail, scene });
     });
   }
@@ -114,7 +114,7 @@ export class ShareController implements PageController {
 
   /** For a tap that comes before the server has answered, or once the line is back that had lost the link. */
   async untilLinked(): Promise<void> {
-    if (!this.link || this.linking.isRunning) await this.work.run(() => this.linking.run());
+    if (!this.link || this.linking.isRunning) await this.action.run(() => this.linking.run());
   }
 
   /** For whatever takes it out of the app: goes on only if that may be. */
@@ -132,12 +132,12 @@ export class ShareController implements PageController {
   private async loadLink(): Promise<void> {
     const { askLink } = this.shared;
     const asked = askLink();
-    const kept = await keptReply(askLink);
+    const kept = await cachedReply(askLink);
     runInAction(() => {
       this.link ??= kept;
     });
     // Without an answer it stays. What the server refuses, the phone has forgotten by now.
-    const link = (await asked) ?? (await keptReply(askLink));
+    const link = (await asked) ?? (await cachedReply(askLink));
     runInAction(() => {
       this.link = link;
     });

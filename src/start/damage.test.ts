@@ -19,7 +19,7 @@ const readers: Record<string, (services: Services) => unknown> = {
   post_drafts: (services) => postDraftsOf(services).latest,
   [`comment_draft_${POST}`]: (services) => {
     const draft = new CommentDraft(services, services.currentUser.begunKey('comment_draft', POST));
-    for (const end of draft.ready()) end();
+    for (const dispose of draft.ready()) dispose();
     return draft.input.text || undefined;
   },
   open_order: async (services) => (await purchasesOf(services).refresh())[0],

@@ -2,7 +2,7 @@ import { makeAutoObservable } from 'mobx';
 import { User } from '@/api/client/user';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { PasswordInput } from '../password/PasswordInput';
 import { encryptPasswordRsa, forgetRsaPublicKey } from '../password/serverKey';
@@ -13,13 +13,13 @@ export class ChangePasswordController {
   readonly current = new PasswordInput();
   readonly fresh = new PasswordInput();
   readonly repeated = new PasswordInput(this.fresh);
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(
     private readonly services: Services,
     private readonly close: () => void,
   ) {
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -32,7 +32,7 @@ export class ChangePasswordController {
     if (!current.isLongEnough) return current.refuse('wrongCurrentPassword');
     if (!fresh.isLongEnough) return fresh.refuse('invalidPassword');
     if (!repeated.isRepeated) return repeated.refuse('passwordsDiffer');
-    await this.work.run(() => this.send());
+    await this.action.run(() => this.send());
   }
 
   private async send(): Promise<void> {

@@ -1,9 +1,9 @@
 import { makeAutoObservable } from 'mobx';
 import { User } from '@/api/client/user';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { PhoneAndCode } from '../smsCode/PhoneAndCode';
 import { smsCodePurposes } from '../smsCode/SmsCode';
@@ -15,18 +15,18 @@ export class ChangePhoneController implements PageController {
   wrong?: 'phone' = undefined;
   isVerified = false;
   readonly form: PhoneAndCode;
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(
     private readonly services: Pick<Services, 'store' | 'device' | 'currentUser' | 'reportError'>,
     private readonly leave: (isChanged: true) => void,
   ) {
     this.form = new PhoneAndCode(services, smsCodePurposes.changePhone, 'phoneNotSupported');
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     return this.form.ready();
   }
 
@@ -51,7 +51,7 @@ export class ChangePhoneController implements PageController {
       return showToast(t('newPhoneIsCurrent'));
     }
     if (!form.checkCode()) return;
-    await this.work.run(async () => {
+    await this.action.run(async () => {
       const update = sms.cameFromBackEnd ? User.updatePhoneByTencent : User.updatePhone;
       if (!(await update(code, phone, form.markRefused))) return;
       await services.store.setString('phone', phone);

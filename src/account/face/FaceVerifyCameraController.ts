@@ -7,7 +7,7 @@ import { t } from '@/app/texts/texts';
 import { camera } from '@/device/camera';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { FaceScan } from './FaceScan';
 import { findFace } from './findFace';
@@ -38,14 +38,14 @@ export class FaceVerifyCameraController implements PageController {
   private run = new AbortController();
   /** Until a picture is sent or given up, coming back to the app begins nothing new. */
   private isAsking = false;
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(
     private readonly services: Pick<Services, 'currentUser' | 'device' | 'reportError'>,
     private readonly signal: AbortSignal,
     private readonly finish: (reply?: FaceVerifyReply) => void,
   ) {
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -142,7 +142,7 @@ export class FaceVerifyCameraController implements PageController {
   /** Whatever fails, the picture stays and can be sent again. */
   private async submitPhoto(photo: Blob): Promise<void> {
     let reply: FaceVerifyReply | undefined;
-    await this.work.run(async () => {
+    await this.action.run(async () => {
       reply = await User.faceVerifyNew(await uploadImage(photo, 'face'));
     });
     if (!reply) return this.ask(photo);

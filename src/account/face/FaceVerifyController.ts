@@ -7,7 +7,7 @@ import { openScreen } from '@/app/navigation/openScreen';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { explainPermission, requestPermission } from '@/ui_kit/permissions/askPermission';
 import { fetchFaceModels } from './findFace';
@@ -23,16 +23,16 @@ export class FaceVerifyController implements PageController {
   /** The server's word on the avatar: once there is a face, it isn't asked again. One may be found late. */
   private cachedIsFace?: boolean;
   private readonly starting = new SingleFlight(async () => {
-    const mayStart = await this.work.run(() => this.mayStart());
+    const mayStart = await this.action.run(() => this.mayStart());
     if (mayStart && !this.signal.aborted) await this.openVerifyCamera();
   });
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(
     private readonly services: Pick<Services, 'currentUser' | 'device' | 'store' | 'reportError'>,
     private readonly signal: AbortSignal,
   ) {
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 

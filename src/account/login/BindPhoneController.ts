@@ -1,8 +1,8 @@
 import { UserLogin } from '@/api/client/user';
 import type { ConnectChannel } from '@/api/schema/gen/user/v1/user_pb';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
 import { PhoneAndCode } from '../smsCode/PhoneAndCode';
 import { smsCodePurposes } from '../smsCode/SmsCode';
@@ -10,7 +10,7 @@ import { smsCodePurposes } from '../smsCode/SmsCode';
 /** Links a phone number to a WeChat or QQ account that has none yet: only then there is an account of ours. */
 export class BindPhoneController implements PageController {
   readonly form: PhoneAndCode;
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(
     private readonly services: LoginServices & Pick<Services, 'device' | 'reportError'>,
@@ -18,14 +18,14 @@ export class BindPhoneController implements PageController {
     private readonly identity: string,
   ) {
     this.form = new PhoneAndCode(services, smsCodePurposes.bindPhone, 'phoneNotSupported');
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
   }
 
   async submit(): Promise<void> {
     const { form } = this;
     const { phone, code, sms } = form;
     if (!form.checkPhone() || !form.checkCode()) return;
-    await this.work.run(async () => {
+    await this.action.run(async () => {
       const bind = sms.cameFromBackEnd ? UserLogin.loginAndBindByTencent : UserLogin.loginAndBind;
       const { channel, identity: openId } = this;
       const reply = await bind({ channel, openId, phone, code }, form.markRefused);
@@ -33,7 +33,7 @@ export class BindPhoneController implements PageController {
     });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     return this.form.ready();
   }
 }

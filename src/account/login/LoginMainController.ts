@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import { UserLogin } from '@/api/client/user';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
@@ -33,7 +33,7 @@ export class LoginMainController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     if (this.info) showTipDialog(this.info, { barrierDismissible: false });
     checkAppVersionAtStart(this.services).catch(this.services.reportError);
     noteStarted();

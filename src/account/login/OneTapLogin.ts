@@ -1,9 +1,9 @@
 import { UserLogin } from '@/api/client/user';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import type { CarrierEvent } from '@/device/sdk/carrier';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
 import { vendorKeys } from '../vendorSdks';
 import { authPageLayout } from './authPageLayout';
@@ -18,14 +18,14 @@ const OTHER_NUMBER = 103;
  */
 export class OneTapLogin {
   private readonly sdk;
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(private readonly services: LoginServices & Pick<Services, 'device' | 'reportError'>) {
     this.sdk = services.device.carrierLogin;
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
   }
 
-  ready(): Ending {
+  ready(): Disposer {
     this.prepareOneTapLogin();
     return this.sdk.onEvent((event) => this.onOneTapLoginResult(event));
   }
@@ -55,7 +55,7 @@ export class OneTapLogin {
       openNamedRoute('/login_login_mobile');
     } else if (typeof ret === 'object' && ret.token && ret.opToken && ret.operator) {
       const { token, opToken, operator } = ret;
-      this.work.run(async () => {
+      this.action.run(async () => {
         const reply = await UserLogin.loginBySec({ token, opToken, operator });
         await routeByUserStatus(this.services, { kind: 'oneTap', reply });
         await this.sdk.hideLoading();

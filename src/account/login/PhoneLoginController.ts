@@ -1,8 +1,8 @@
 import { makeAutoObservable } from 'mobx';
 import { UserLogin } from '@/api/client/user';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { PasswordInput } from '../password/PasswordInput';
 import { encryptPasswordRsa, forgetRsaPublicKey } from '../password/serverKey';
 import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
@@ -13,14 +13,14 @@ import { smsCodePurposes } from '../smsCode/SmsCode';
 export class PhoneLoginController implements PageController {
   readonly form: PhoneAndCode;
   readonly password = new PasswordInput();
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(
     private readonly services: LoginServices & Pick<Services, 'device' | 'reportError'>,
     public passwordMode: boolean,
   ) {
     this.form = new PhoneAndCode(services, smsCodePurposes.login, 'invalidPhone');
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -39,7 +39,7 @@ export class PhoneLoginController implements PageController {
     await (this.passwordMode ? this.submitPassword() : this.submitCode());
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     return this.form.ready();
   }
 
@@ -47,7 +47,7 @@ export class PhoneLoginController implements PageController {
     const { services, password: typed } = this;
     const { phone } = this.form;
     if (!typed.isLongEnough) return typed.refuse('wrongPassword');
-    await this.work.run(async () => {
+    await this.action.run(async () => {
       const password = await encryptPasswordRsa(services.store, typed.text);
       if (!password) return;
       const reply = await UserLogin.loginByPassword(password, phone, () => typed.markWrong());
@@ -59,7 +59,7 @@ export class PhoneLoginController implements PageController {
   private async submitCode(): Promise<void> {
     const { phone, code, sms } = this.form;
     if (!this.form.checkCode()) return;
-    await this.work.run(async () => {
+    await this.action.run(async () => {
       const check = sms.cameFromBackEnd ? UserLogin.loginBySmsByTencent : UserLogin.loginBySms;
       const reply = await check(code, phone, () => this.form.markWrong('code'));
       await routeByUserStatus(this.services, { kind: 'sms', reply, phone });

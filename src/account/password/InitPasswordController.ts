@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { User } from '@/api/client/user';
 import type { Services } from '@/app/services';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
 import { PasswordInput } from './PasswordInput';
 import { encryptPasswordRsa, forgetRsaPublicKey } from './serverKey';
@@ -10,10 +10,10 @@ import { encryptPasswordRsa, forgetRsaPublicKey } from './serverKey';
 export class InitPasswordController {
   readonly password = new PasswordInput();
   readonly confirmation = new PasswordInput(this.password);
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(private readonly services: LoginServices & Pick<Services, 'reportError'>) {
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -21,7 +21,7 @@ export class InitPasswordController {
     const { services, password, confirmation } = this;
     if (!password.isLongEnough) return password.refuse('invalidPassword');
     if (!confirmation.isRepeated) return confirmation.refuse('passwordsDiffer');
-    await this.work.run(async () => {
+    await this.action.run(async () => {
       const encrypted = await encryptPasswordRsa(services.store, password.text);
       if (!encrypted) return;
       const reply = await User.initPwd(encrypted);

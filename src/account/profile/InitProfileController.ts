@@ -8,7 +8,7 @@ import { t } from '@/app/texts/texts';
 import type { LocalFile } from '@/device/files';
 import { pickAvatarPhoto, uploadAvatar } from '@/media/avatar';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { yearsBefore } from '@/ui_kit/inputs/dateParts';
 import { checkAvatarFace, type FaceCheck, fetchFaceModels } from '../face/findFace';
@@ -28,10 +28,10 @@ export class InitProfileController implements PageController {
   birthday?: Date;
   /** Where the birthday's wheels stand. They stay there when the sheet is cancelled. */
   pickedBirthday: Date;
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(private readonly services: Services) {
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     this.pickedBirthday = yearsBefore(new Date(), 25);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -68,7 +68,7 @@ export class InitProfileController implements PageController {
     if (!this.birthday) return showToast(t('birthdayMissing'));
     const birthday = formatDate(this.birthday, 'yyyy-MM-dd');
     let avatarFailed = false;
-    await this.work.run(async () => {
+    await this.action.run(async () => {
       const avatar = withAvatar ? await this.sendAvatar() : noAvatar;
       avatarFailed = !avatar;
       if (!avatar || !(await User.initProfile({ nickname, birthday, ...avatar }))) return;

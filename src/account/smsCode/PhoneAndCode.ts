@@ -1,6 +1,6 @@
 import { Code } from '@connectrpc/connect';
 import { makeAutoObservable } from 'mobx';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import { type TextKey, t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { digitsIn, isMainlandMobile } from '../phoneNumber';
@@ -28,7 +28,7 @@ export class PhoneAndCode {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     return this.sms.ready();
   }
 

@@ -1,11 +1,11 @@
 import { ThirdSms } from '@/api/client/third';
 import { User, UserLogin } from '@/api/client/user';
 import { SmsTemplate } from '@/api/schema/gen/third/v1/third_pb';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { vendorKeys } from '../vendorSdks';
 import { SmsCodeCountdown } from './SmsCodeCountdown';
@@ -48,7 +48,7 @@ export const smsCodePurposes = {
 /** Has a page's verification codes sent, one a minute. */
 export class SmsCode {
   readonly countdown: SmsCodeCountdown;
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(
     private readonly services: Pick<Services, 'device' | 'store' | 'reportError'>,
@@ -57,10 +57,10 @@ export class SmsCode {
     private readonly onCode: (code: string) => void,
   ) {
     this.countdown = new SmsCodeCountdown(services.store);
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     const stopCounting = this.countdown.go();
     // Whoever went back and comes again still has the message.
     if (this.countdown.left > 0) this.expectMessage();
@@ -75,7 +75,7 @@ export class SmsCode {
 
   async send(phone: string): Promise<void> {
     if (this.countdown.left > 0) return;
-    await this.work.run(async () => {
+    await this.action.run(async () => {
       if (!(await this.mayHaveCode(phone))) return;
       const isSent = await (this.purpose.sent === 0 ? this.sendBySdk(phone) : this.sendByBackEnd(phone));
       this.purpose.sent++;

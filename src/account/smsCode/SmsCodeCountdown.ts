@@ -1,5 +1,5 @@
 import { makeAutoObservable } from 'mobx';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { KeyValueStore } from '@/app/stores/KeyValueStore';
 
 const SECONDS = 60;
@@ -24,7 +24,7 @@ export class SmsCodeCountdown {
   }
 
   /** Counts on, from wherever it stands. */
-  go(): Ending {
+  go(): Disposer {
     this.stop();
     this.timer = setInterval(() => this.tick(), 1000);
     this.tick();

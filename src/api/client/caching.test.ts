@@ -5,7 +5,7 @@ import { Product as ProductService } from '@/api/schema/gen/product/v1/product_p
 import { Search as SearchService } from '@/api/schema/gen/search/v1/search_pb';
 import { Blacklist, Like, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
-import { keptReply } from './callApi';
+import { cachedReply } from './callApi';
 import { fakeApi } from './fakeApi';
 import { FeedPost } from './feed';
 import { Product } from './product';
@@ -67,11 +67,11 @@ it.each<[string, () => Promise<unknown>, items: number, key?: string]>([
 
 it('keeps what the same question finds again, without a call', async () => {
   const app = fakeApi(listsOf(2));
-  expect(await keptReply(() => FeedPost.getListByClubId(4, 0))).toBeUndefined();
+  expect(await cachedReply(() => FeedPost.getListByClubId(4, 0))).toBeUndefined();
   expect(app.calls).toHaveLength(0);
   await FeedPost.getListByClubId(4, 0);
-  expect((await keptReply(() => FeedPost.getListByClubId(4, 0)))?.posts).toHaveLength(2);
-  expect(await keptReply(() => FeedPost.getListByClubId(5, 0))).toBeUndefined();
+  expect((await cachedReply(() => FeedPost.getListByClubId(4, 0)))?.posts).toHaveLength(2);
+  expect(await cachedReply(() => FeedPost.getListByClubId(5, 0))).toBeUndefined();
   expect(app.calls).toHaveLength(1);
 });
 

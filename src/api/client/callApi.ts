@@ -62,7 +62,7 @@ const withdrawals = new Set([Code.NotFound, Code.PermissionDenied]);
 /** The user has waited ten seconds already. */
 const LAST_TIMEOUT = 5000;
 
-type Answer<Output extends DescMessage> =
+type ApiResult<Output extends DescMessage> =
   MessageShape<Output> extends Empty ? boolean : MessageShape<Output> | undefined;
 
 /** One that is a function is built anew for each attempt. */
@@ -74,17 +74,17 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   method: DescMethodUnary<Input, Output>,
   request: RequestOf<Input>,
   options: ApiCallOptions<MessageShape<Output>> = {},
-): Promise<Answer<Output>> {
-  if (asksCache) return readKept(method.output, options.cache) as Promise<Answer<Output>>;
+): Promise<ApiResult<Output>> {
+  if (isReadingCache) return readCached(method.output, options.cache) as Promise<ApiResult<Output>>;
   const call = async () => {
-    const reply = options.guard === false ? undefined : await ask(method, request, options);
-    return (answersNothing(method) ? reply !== undefined : reply) as Answer<Output>;
+    const reply = options.guard === false ? undefined : await performCall(method, request, options);
+    return (answersNothing(method) ? reply !== undefined : reply) as ApiResult<Output>;
   };
   return options.throttle ? throttle(method, call) : call();
 }
 
 /** The reply, or nothing: then whoever can do something about it has been told. */
-async function ask<Input extends DescMessage, Output extends DescMessage>(
+async function performCall<Input extends DescMessage, Output extends DescMessage>(
   method: DescMethodUnary<Input, Output>,
   request: RequestOf<Input>,
   options: ApiCallOptions<MessageShape<Output>>,
@@ -100,12 +100,12 @@ async function ask<Input extends DescMessage, Output extends DescMessage>(
     if (!isUnanswered(error)) noteAnswer();
     // Of one that outlived its session the next user hears nothing, and his own doesn't end for it.
     if (session.token === token) tellFailure(error, options, answersNothing(method));
-    else if (isCallers(options)) throw error;
+    else if (throwsUnanswered(options)) throw error;
     return undefined;
   }
   noteAnswer();
   // A reply that outlived its session must leave nothing of the old account to the next one.
-  if (session.token === token) keep(method.output, reply, options);
+  if (session.token === token) cacheReply(method.output, reply, options);
   return reply;
 }
 
@@ -132,13 +132,13 @@ async function send<Input extends DescMessage, Output extends DescMessage>(
 }
 
 /** Whether the caller deals himself with a call that wasn't answered. */
-const isCallers = ({ unanswered }: { unanswered?: Unanswered }) =>
+const throwsUnanswered = ({ unanswered }: { unanswered?: Unanswered }) =>
   unanswered === 'throw' || unanswered === 'throw at once';
 
 /** To the one who can do something about it: the caller or the user. */
 function tellFailure<Reply>(error: RpcStatusError, options: ApiCallOptions<Reply>, isChange: boolean): void {
   const { unanswered, cache, expected = {}, onMissing, onRefused, silent } = options;
-  if (isCallers(options) && isUnanswered(error)) {
+  if (throwsUnanswered(options) && isUnanswered(error)) {
     if (error.code === Code.Unauthenticated) reportRpcError(error);
     throw error;
   }
@@ -154,41 +154,41 @@ function tellFailure<Reply>(error: RpcStatusError, options: ApiCallOptions<Reply
 const isAwaited = (unanswered: Unanswered | undefined, isChange: boolean): boolean =>
   unanswered === 'throw' ? isChange : unanswered !== undefined && unanswered !== 'give up';
 
-let asksCache = false;
+let isReadingCache = false;
 
 /**
  * What the phone kept of the last answer to the same question, for a page that opens: makes no call.
- * `keptReply(() => SnsRelation.getFollower(0))`
+ * `cachedReply(() => SnsRelation.getFollower(0))`
  */
-export function keptReply<Reply>(ask: () => Promise<Reply>): Promise<Reply | undefined> {
-  asksCache = true;
+export function cachedReply<Reply>(ask: () => Promise<Reply>): Promise<Reply | undefined> {
+  isReadingCache = true;
   try {
     return ask();
   } finally {
-    asksCache = false;
+    isReadingCache = false;
   }
 }
 
-async function readKept(schema: DescMessage, key: string | undefined) {
+async function readCached(schema: DescMessage, key: string | undefined) {
   const reply = key && (await apiEnvironment().cache.readMessage(key, schema));
-  if (reply) keptReplies.add(reply);
+  if (reply) cachedReplies.add(reply);
   return reply || undefined;
 }
 
-const keptReplies = new WeakSet<object>();
+const cachedReplies = new WeakSet<object>();
 
 /** Such a reply may be stale: what is known otherwise goes before it. */
-export const wasKept = (reply: object): boolean => keptReplies.has(reply);
+export const isFromCache = (reply: object): boolean => cachedReplies.has(reply);
 
-function keep<Output extends DescMessage>(
+function cacheReply<Output extends DescMessage>(
   schema: Output,
   reply: MessageShape<Output>,
   { cache, cacheIf, onReply }: ApiCallOptions<MessageShape<Output>>,
 ): void {
   if (cache && (!cacheIf || cacheIf(reply))) {
     // Its times are relative to now.
-    const kept = { ...messageToJsonMap(schema, reply), keptAt: Date.now() };
-    apiEnvironment().cache.cacheReplyJson(cache, kept);
+    const cached = { ...messageToJsonMap(schema, reply), keptAt: Date.now() };
+    apiEnvironment().cache.cacheReplyJson(cache, cached);
   }
   onReply?.(reply);
 }

@@ -69,22 +69,22 @@ export const ImConversation = {
       { channelId, channelType },
       { guard: channelId !== '', unanswered: 'throw' },
     ),
-  clearUnread: (channelId: string, channelType: schema.ChannelType, insist = false) =>
+  clearUnread: (channelId: string, channelType: schema.ChannelType, throwIfUnanswered = false) =>
     callApi(
       conversation.clearUnread,
       { channelId, channelType },
-      { unanswered: insist ? 'throw' : undefined },
+      { unanswered: throwIfUnanswered ? 'throw' : undefined },
     ),
 };
 
 export const ImChannel = {
-  getInfo: (channelId: string, insist = false) =>
+  getInfo: (channelId: string, throwIfUnanswered = false) =>
     callApi(
       channel.getInfo,
       { channelId, channelType },
-      { cache: `simple_by_im_${channelId}`, unanswered: insist ? 'throw' : undefined },
+      { cache: `simple_by_im_${channelId}`, unanswered: throwIfUnanswered ? 'throw' : undefined },
     ),
-  syncMsg: (range: MessageRange, insist = false) =>
+  syncMsg: (range: MessageRange, throwIfUnanswered = false) =>
     callApi(
       channel.syncMsg,
       {
@@ -95,7 +95,7 @@ export const ImChannel = {
         limit: range.limit,
         pullMode: range.pullMode,
       },
-      { unanswered: insist ? 'throw' : undefined },
+      { unanswered: throwIfUnanswered ? 'throw' : undefined },
     ),
   /** Opens a photo exchange with a user, or asks how the one with this id stands. */
   prepareImageExchange: (exchange: { exchangeId?: string; toUserId?: number }) =>

@@ -17,11 +17,11 @@ export const Product = {
     return callApi(product.getCoin, {}, { throttle: true, onReply });
   },
   getMemberInfo: () => callApi(product.getMemberInfo, {}, { throttle: true, cache: userKey('_vip_info') }),
-  getShadowList: (insist = false) =>
+  getShadowList: (throwIfUnanswered = false) =>
     callApi(
       product.getShadowList,
       {},
-      { cache: userKey('_my_shadow'), unanswered: insist ? 'throw' : undefined },
+      { cache: userKey('_my_shadow'), unanswered: throwIfUnanswered ? 'throw' : undefined },
     ),
   /** Moves a map pin; 0, 0 takes it off the map. */
   updateShadowLocation: (shadowNumber: number, latitude: number, longitude: number) =>

@@ -19,11 +19,11 @@ export function noteAnswer(): void {
 }
 
 /** The refusals that were told since the user last asked for something. */
-const told = new Set<string>();
+const shownErrors = new Set<string>();
 
 /** Whoever has tapped for a call hears why it is refused, however late. */
 export function noteCall(): void {
-  if (apiEnvironment().ui.isTouched) told.clear();
+  if (apiEnvironment().ui.isTouched) shownErrors.clear();
 }
 
 /** Tells the user about a call that failed for good, and ends the session when the server says it is over. */
@@ -35,7 +35,7 @@ export function reportRpcError(error: ConnectError, isAwaited = false): void {
   if (error.code === Code.Unauthenticated && !endSession(text)) return;
   const isWaiting = isAwaited || ui.isWaiting;
   if (!isWaiting && !isNews(error, text)) return;
-  told.add(text);
+  shownErrors.add(text);
   isOutageTold = isUnreached(error);
   // Whoever does something else meanwhile goes on with it.
   ui.toast(text, { duration: 2000, modal: isWaiting && !isOutageTold });
@@ -48,7 +48,7 @@ export function reportRpcError(error: ConnectError, isAwaited = false): void {
 function isNews(error: ConnectError, text: string): boolean {
   const { isTouched } = apiEnvironment().ui;
   if (isGivenUp(error)) return false;
-  return isUnreached(error) ? isTouched && !isOutageTold : isTouched || !told.has(text);
+  return isUnreached(error) ? isTouched && !isOutageTold : isTouched || !shownErrors.has(text);
 }
 
 function textOf(error: ConnectError): string {

@@ -2,7 +2,7 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { fakeApi } from './fakeApi';
-import { onceReachable } from './untilReachable';
+import { retryOnReconnect } from './untilReachable';
 
 const network = new EventTarget();
 
@@ -26,8 +26,8 @@ it('tries again once the gateway answers or a network is there, and less often w
     });
   });
   const retry = vi.fn();
-  onceReachable(retry);
-  const stop = onceReachable(() => expect.fail('nobody waits for it any more'));
+  retryOnReconnect(retry);
+  const stop = retryOnReconnect(() => expect.fail('nobody waits for it any more'));
   stop();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(retry).not.toHaveBeenCalled();
@@ -35,12 +35,12 @@ it('tries again once the gateway answers or a network is there, and less often w
   await vi.advanceTimersByTimeAsync(15_000);
   expect(retry).toHaveBeenCalledTimes(1);
 
-  onceReachable(retry);
+  retryOnReconnect(retry);
   await vi.advanceTimersByTimeAsync(15_000);
   expect(retry).toHaveBeenCalledTimes(1);
   await vi.advanceTimersByTimeAsync(5000);
   expect(retry).toHaveBeenCalledTimes(2);
-  onceReachable(retry);
+  retryOnReconnect(retry);
   network.dispatchEvent(new Event('online'));
   expect(retry).toHaveBeenCalledTimes(3);
 });

@@ -53,10 +53,10 @@ export class Backoff {
  * Asks until there is an answer: for calls that fail with a ConnectError without one. Before each further attempt
  * `isWanted` tells whether somebody still waits for it.
  */
-export async function untilAnswered<Answer>(
-  ask: () => Promise<Answer>,
+export async function retryUntilAnswered<Reply>(
+  ask: () => Promise<Reply>,
   isWanted: () => boolean | Promise<boolean>,
-): Promise<Answer | undefined> {
+): Promise<Reply | undefined> {
   const backoff = new Backoff();
   do {
     try {
@@ -87,7 +87,7 @@ let delay = RETRY_DELAY;
  * For what could not be loaded: calls once the phone finds a network again or the gateway answers, unless the answer is
  * called before. What fails although the gateway answers is tried less and less often.
  */
-export function onceReachable(retry: () => void): () => void {
+export function retryOnReconnect(retry: () => void): () => void {
   let isOver = false;
   const stop = () => {
     isOver = true;

@@ -49,12 +49,12 @@ export const User = {
 
   getProfile: () => callApi(user.getProfile, {}, { throttle: true, cache: 'profile' }),
   /** The signed-in user's own information, as the profile editor shows it. */
-  getInfo: ({ insist = false } = {}) =>
+  getInfo: ({ throwIfUnanswered = false } = {}) =>
     callApi(
       user.getInfo,
       {},
       {
-        unanswered: insist ? 'throw' : undefined,
+        unanswered: throwIfUnanswered ? 'throw' : undefined,
         cache: userKey('_user_info'),
         onReply: ({ mbti }) => apiEnvironment().store.setInt('my_mbti', mbti),
       },

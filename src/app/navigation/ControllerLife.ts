@@ -1,11 +1,11 @@
-import type { Ending, PageController } from './Layer';
+import type { Disposer, PageController } from './Layer';
 
 /** A controller as long as its page is there, however often the view that reads it comes and goes. */
 export class ControllerLife {
   private isShown = false;
   /** There once its work has begun. */
-  private endings?: readonly Ending[];
-  private endSight?: Ending;
+  private disposers?: readonly Disposer[];
+  private endSight?: Disposer;
 
   constructor(readonly controller: PageController) {}
 
@@ -14,7 +14,7 @@ export class ControllerLife {
     if (this.isShown) throw new Error('A page has one controller: hand it on to the views within');
     this.isShown = true;
     if (!isLeaving) {
-      if (!this.endings) this.begin();
+      if (!this.disposers) this.begin();
       this.endSight = this.controller.seen?.();
     }
     return () => {
@@ -25,15 +25,15 @@ export class ControllerLife {
 
   end(): void {
     this.leaveSight();
-    for (const end of this.endings ?? []) end();
+    for (const dispose of this.disposers ?? []) dispose();
     this.controller.close?.();
   }
 
   /** Once, also where that fails and the view is tried again. */
   private begin(): void {
-    this.endings = [];
-    const endings = this.controller.ready?.();
-    if (Array.isArray(endings)) this.endings = endings;
+    this.disposers = [];
+    const disposers = this.controller.ready?.();
+    if (Array.isArray(disposers)) this.disposers = disposers;
   }
 
   private leaveSight(): void {

@@ -3,7 +3,7 @@ import type { ComponentType } from 'react';
 import { ControllerLife } from './ControllerLife';
 
 /** Ends something that goes on by itself: a listener, a reaction, a timer. */
-export type Ending = () => unknown;
+export type Disposer = () => unknown;
 
 /** What a page's controller may have besides what its view asks of it. Its constructor only puts it together. */
 export interface PageController {
@@ -16,7 +16,7 @@ export interface PageController {
    * The page can be seen: now, and whenever what lay over it is gone. What this answers with runs as soon as another
    * page covers it, and when it is left: cameras and microphones belong here.
    */
-  seen?(): Ending | undefined;
+  seen?(): Disposer | undefined;
   /** Whoever was sent here again is back on it: with these props, perhaps for something else than before. */
   reopened?(props: Record<string, unknown>): unknown;
   /** The page has left the stack. */

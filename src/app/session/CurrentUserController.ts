@@ -1,6 +1,6 @@
 import { create } from '@bufbuild/protobuf';
 import { makeAutoObservable, observable, runInAction } from 'mobx';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import type { ApiSession } from '@/api/client/environment';
 import { Product } from '@/api/client/product';
 import { messageToJsonMap } from '@/api/client/protoJson';
@@ -46,7 +46,7 @@ export class CurrentUserController implements ApiSession {
   profile = create(GetProfileReplySchema);
   membership = create(GetMemberInfoReplySchema);
 
-  private readonly endings: (() => unknown)[] = [];
+  private readonly logoutCallbacks: (() => unknown)[] = [];
   private readonly ended: EndedSessions;
 
   constructor(
@@ -149,7 +149,7 @@ export class CurrentUserController implements ApiSession {
    * after everything that lives in the session. Calls to the back end still work.
    */
   onLogout(end: () => unknown): void {
-    this.endings.push(end);
+    this.logoutCallbacks.push(end);
   }
 
   /** Ends the session on both sides and returns to the login page, whatever fails on the way. */
@@ -163,7 +163,7 @@ export class CurrentUserController implements ApiSession {
       () => !message && this.store.setInt('leaving_user', userId),
       () => !skipServer && this.ended.note(token),
       () => this.session.end(this.reportError),
-      ...this.endings,
+      ...this.logoutCallbacks,
       // Nobody waits for a server that may not be there.
       () => void this.ended.tell(),
       // Who has no account any more doesn't return.
@@ -224,7 +224,7 @@ export class CurrentUserController implements ApiSession {
 
   private async restorePart(part: AccountPart, fetch: () => Promise<unknown>): Promise<void> {
     const before = this[part];
-    const kept = await keptReply(fetch);
+    const kept = await cachedReply(fetch);
     runInAction(() => kept && this[part] === before && Object.assign(this, { [part]: kept }));
   }
 

@@ -1,4 +1,4 @@
-import { untilAnswered } from '@/api/client/untilReachable';
+import { retryUntilAnswered } from '@/api/client/untilReachable';
 import { User } from '@/api/client/user';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 
@@ -12,7 +12,7 @@ export class EndedSessions {
 
   async tell(): Promise<void> {
     for (const token of this.tokens) {
-      await untilAnswered(
+      await retryUntilAnswered(
         () => User.logout(token),
         () => this.tokens.includes(token),
       );

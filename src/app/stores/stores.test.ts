@@ -1,7 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import type { ConnectRouter } from '@connectrpc/connect';
 import { expect, it, vi } from 'vitest';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import { SnsVisit } from '@/api/client/sns';
 import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
@@ -141,7 +141,7 @@ it('tells how long ago something was as of now, in the language of now', async (
   await startTestApp({ preferences, backEnd });
   await SnsVisit.getVisitorList(0);
   vi.setSystemTime(Date.now() + 30 * 60 * 1000);
-  const kept = await keptReply(() => SnsVisit.getVisitorList(0));
+  const kept = await cachedReply(() => SnsVisit.getVisitorList(0));
   vi.useRealTimers();
   expect(kept?.list.map((visit) => visit.lastVisitTime)).toEqual([
     '30 min ago',

@@ -46,7 +46,7 @@ export const mutations = {
 
   /** The back end takes the profile as a whole: what another phone has saved meanwhile stays. */
   profile: async (_userId: number, changes: ProfileChanges, unconfirmed?: UnconfirmedWrite) => {
-    const { $typeName, $unknown, ...profile } = requireReply(await User.getInfo({ insist: true }));
+    const { $typeName, $unknown, ...profile } = requireReply(await User.getInfo({ throwIfUnanswered: true }));
     return User.updateInfo({
       ...profile,
       ...changes,
@@ -56,7 +56,7 @@ export const mutations = {
   background: (_userId: number, picture: string) => User.updateBackground(picture),
   /** The same goes for the private album: a photo is there under its address, or without one it isn't. */
   albumPhoto: async (name: string, address: string) => {
-    const { privateAlbum } = requireReply(await User.getInfo({ insist: true }));
+    const { privateAlbum } = requireReply(await User.getInfo({ throwIfUnanswered: true }));
     const others = privateAlbum.filter((photo) => photoKey(photo) !== name);
     const isThere = others.length < privateAlbum.length;
     return isThere === (address !== '') || User.updateAlbum(address ? [...others, address] : others);

@@ -16,7 +16,7 @@ import { captureWithCamera } from '@/media/captureWithCamera';
 import { pickImages } from '@/media/pickImages';
 import { previewImage } from '@/media/previewImage';
 import { chooseContact } from '@/messages/contacts/chooseContact';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { explainPermission } from '@/ui_kit/permissions/askPermission';
 import type { ChatFunction, MessageSender } from './ChatInputTarget';
 
@@ -127,7 +127,7 @@ async function chooseCard(): Promise<MessageContent[]> {
 
 async function choosePlace(services: Needed): Promise<MessageContent[]> {
   if (!(await explainPermission(services, 'nearbySpots'))) return [];
-  await new ButtonWork(services.reportError).run(() => services.location.locateSoon());
+  await new BlockingAction(services.reportError).run(() => services.location.locateSoon());
   const place = await openNamedRoute('/other_common_map_choose', { besideUser: true });
   if (!place?.longitude || !place.latitude) return [];
   const { longitude: lng, latitude: lat, name, address } = place;

@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { Backoff, onceReachable } from '@/api/client/untilReachable';
+import { Backoff, retryOnReconnect } from '@/api/client/untilReachable';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { MessageRecord } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';
@@ -54,7 +54,7 @@ export class ChatHistory {
       this.messages.replace(answer);
     } else if (!isWhole || (hasMore && messages.length === 0)) {
       // The server couldn't be reached.
-      onceReachable(() => {
+      retryOnReconnect(() => {
         this.searchedFor.delete(clientMsgNo);
         void this.fetchQuoted(message);
       });
@@ -124,6 +124,6 @@ export class ChatHistory {
     // The server couldn't be reached. Whoever goes on asking must not call it without a pause.
     await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
     // Who has read to the end, or sees none, has nothing to scroll that would ask again.
-    onceReachable(() => void this.loadMore());
+    retryOnReconnect(() => void this.loadMore());
   }
 }

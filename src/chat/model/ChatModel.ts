@@ -1,5 +1,5 @@
 import { autorun, makeAutoObservable, when } from 'mobx';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { COMMIT_DELAY, mutationQueueOf } from '@/app/sync/MutationQueue';
@@ -69,7 +69,7 @@ export class ChatModel implements OpenChat, PageController {
   private readonly context: ChatContext;
   private readonly isNewChat: boolean;
   /** There once its messages are read. */
-  private stopFollowing?: Ending;
+  private stopFollowing?: Disposer;
   /** Its own: a chat is prepared before it has a page, and perhaps never gets one. */
   private readonly closing = new AbortController();
   private readonly meeting = new SingleFlight(() => this.meet());
@@ -106,7 +106,7 @@ export class ChatModel implements OpenChat, PageController {
     this.open().catch(services.reportError);
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     const { im, channel, services, kind } = this.context;
     this.prepare();
     im.notifier.onChatOpened(channel);

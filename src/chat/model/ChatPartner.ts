@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import { ImChannel } from '@/api/client/im';
 import { type ChannelUser, type GetChannelInfoReply, UserStatus } from '@/api/schema/gen/im/v1/im_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
@@ -7,7 +7,7 @@ import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import type { ChatContext } from './ChatContext';
 
 /** The other person of a chat, and what lies between the two. */
@@ -61,7 +61,7 @@ export class ChatPartner {
   }
 
   async restore(): Promise<void> {
-    const info = await keptReply(() => ImChannel.getInfo(this.context.channel.channelId));
+    const info = await cachedReply(() => ImChannel.getInfo(this.context.channel.channelId));
     runInAction(() => info && !this.info && this.show(info, FROM_CACHE));
   }
 
@@ -71,11 +71,11 @@ export class ChatPartner {
     return (await im.untilAnswered(this.refresh, signal)) ?? false;
   }
 
-  /** Asks the server. False when it refuses: what was known before still holds. Without an answer it fails, if insisted. */
-  async refresh(insist = true): Promise<boolean> {
+  /** Asks the server. False when it refuses: what was known before still holds. Without an answer it fails, if `throwIfUnanswered`. */
+  async refresh(throwIfUnanswered = true): Promise<boolean> {
     const { im, channel } = this.context;
     const requestedAt = nextTimestamp();
-    const info = await ImChannel.getInfo(channel.channelId, insist);
+    const info = await ImChannel.getInfo(channel.channelId, throwIfUnanswered);
     if (!info) return false;
     runInAction(() => this.show(info, requestedAt));
     if (this.isFrozen) return true;
@@ -104,7 +104,7 @@ export class ChatPartner {
   /** For whatever is done about him: asks who he is, if the server hasn't told yet. False when it doesn't answer. */
   async identify(): Promise<boolean> {
     const { reportError } = this.context.services;
-    if (this.userId === 0) await new ButtonWork(reportError).run(() => this.refresh(false));
+    if (this.userId === 0) await new BlockingAction(reportError).run(() => this.refresh(false));
     return this.userId !== 0;
   }
 

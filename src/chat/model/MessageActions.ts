@@ -6,7 +6,7 @@ import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { AlbumApplyContent, AlbumUnlockedContent, ExchangeContent } from '@/im/contents';
 import { AlbumAnswer } from '@/im/contents/albumAnswer';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
 import { choosePhotoToSwap } from '../input/chatFunctions';
 import type { ChatContext } from './ChatContext';
@@ -69,7 +69,7 @@ export class MessageActions {
       const open = async () =>
         (await partner.identify()) &&
         mutationQueueOf(services).mutate('albumAccess', partner.userId, true, false);
-      if (isAgreed && !(await new ButtonWork(services.reportError).run(open))) return;
+      if (isAgreed && !(await new BlockingAction(services.reportError).run(open))) return;
       const status = isAgreed ? AlbumAnswer.agreed : AlbumAnswer.ignored;
       await this.context.im.messages.updateContent(clientMsgNo, { ...body, status }, true);
       if (isAgreed) await this.chat.composer.sendContent(AlbumUnlockedContent.create());
@@ -100,7 +100,7 @@ export class MessageActions {
     await this.answering.run(async () => {
       const { services } = this.context;
       const ask = () => ImChannel.prepareImageExchange({ exchangeId: id });
-      const offer = await new ButtonWork(services.reportError).run(ask);
+      const offer = await new BlockingAction(services.reportError).run(ask);
       if (!offer?.canSend) return offer && showToast(t(offer.expired ? 'contentExpired' : 'errorOccurred'));
       const [photo] = await choosePhotoToSwap(services, id);
       if (photo && this.chat.messages.isGone(clientMsgNo)) showToast(t('messageRecalled'));

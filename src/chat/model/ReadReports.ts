@@ -1,5 +1,5 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { AppState } from '@/device/lifecycle';
 import type { MessageRecord } from '@/im/client/store/records';
@@ -31,7 +31,7 @@ export class ReadReports {
   }
 
   /** The chat's page is there: from now on the user sees what comes. */
-  start(): Ending[] {
+  start(): Disposer[] {
     const { lifecycle } = this.context.services.device;
     this.isOpened = true;
     this.onAppState(lifecycle.state);

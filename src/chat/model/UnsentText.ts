@@ -1,5 +1,5 @@
 import { makeAutoObservable, reaction, runInAction, when } from 'mobx';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { ChannelRecord, MessageRecord } from '@/im/client/store/records';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { MAX_TEXT_LENGTH } from '../input/ChatInputTarget';
@@ -39,7 +39,7 @@ export class UnsentText {
   }
 
   /** A phone may end an app that was left, without a word. */
-  ready(): Ending[] {
+  ready(): Disposer[] {
     return [
       this.context.services.device.lifecycle.listen(() => void this.save()),
       reaction(() => this.field.text, this.save, { delay: KEEP_DELAY }),

@@ -1,6 +1,6 @@
 import { makeAutoObservable, reaction } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { HotFeed } from '@/feed/page/HotFeed';
 import { postStoreOf } from '@/feed/store/postStoreOf';
@@ -18,7 +18,7 @@ export class CityFeedController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     const { posts, services } = this;
     void posts.start();
     return [

@@ -1,7 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import { when } from 'mobx';
 import { afterEach, expect, it, vi } from 'vitest';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import { Search } from '@/api/client/search';
 import { Post, PostPublicInfoSchema } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Search as SearchService } from '@/api/schema/gen/search/v1/search_pb';
@@ -95,7 +95,7 @@ it('knows where the user has travelled since the last run, and keeps no places o
   });
   await city.arrive();
   await when(() => city.content!.region.name === '浙江' && city.content!.places.loaded);
-  const kept = await keptReply(() => Search.queryClubByCodeAndGeo(zhejiang.adminCode, 1, 5, true));
+  const kept = await cachedReply(() => Search.queryClubByCodeAndGeo(zhejiang.adminCode, 1, 5, true));
   expect(kept?.list).toEqual([]);
 });
 

@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import { TrackOnline } from '@/api/client/track';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
@@ -37,7 +37,7 @@ export class CityTabController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     void this.arrive();
     const { lifecycle } = this.services.device;
     return [
@@ -95,7 +95,7 @@ export class CityTabController implements PageController {
   }
 
   private async readKept(): Promise<void> {
-    const region = await keptReply(() => TrackOnline.getAdminCodeByGeo());
+    const region = await cachedReply(() => TrackOnline.getAdminCodeByGeo());
     if (!region?.adminCode) return this.readChosen();
     if (this.content) return;
     this.enter(region);

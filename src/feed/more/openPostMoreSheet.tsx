@@ -6,7 +6,7 @@ import { t } from '@/app/texts/texts';
 import { ActionRow, ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { PostEntry, PostStore } from '../store/PostStore';
 import { usePostStore } from '../store/postStoreOf';
@@ -27,7 +27,7 @@ const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEn
   const isAuthor = posts.people.get(post.authorId).isSelf;
   const remove = async () => {
     const { postId } = isOwnForward ? entry : post;
-    if (await deletePost(posts, postId, new ButtonWork(reportError))) close({ isDelete: true });
+    if (await deletePost(posts, postId, new BlockingAction(reportError))) close({ isDelete: true });
   };
 
   const report = () => {
@@ -66,10 +66,10 @@ const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEn
 });
 
 /** Asks first. False when the user thought better of it, or the server refused. */
-async function deletePost(posts: PostStore, postId: number, work: ButtonWork): Promise<boolean> {
+async function deletePost(posts: PostStore, postId: number, action: BlockingAction): Promise<boolean> {
   if (!(await showConfirmDialog({ title: t('deletePostQuestion'), content: t('deletePostWarning') })))
     return false;
-  const isDeleted = await work.run(() => posts.delete(postId));
+  const isDeleted = await action.run(() => posts.delete(postId));
   if (isDeleted) showToast(t('deleted'));
   return isDeleted === true;
 }

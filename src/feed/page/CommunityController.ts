@@ -1,6 +1,6 @@
 import { makeAutoObservable, observable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
@@ -40,7 +40,7 @@ export class CommunityController implements PageController {
     makeAutoObservable<this, 'left'>(this, { left: observable }, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     const { root, store, device } = this.services;
     if (!store.getBool('is_show_guid_feed')) root?.showGuide('feed');
     this.start(HOT);

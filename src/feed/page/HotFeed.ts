@@ -1,5 +1,5 @@
 import { makeAutoObservable, observable, runInAction, when } from 'mobx';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import { FeedPost, isKeptPage } from '@/api/client/feed';
 import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { LocalCacheService } from '@/app/stores/LocalCacheService';
@@ -49,7 +49,7 @@ export class HotFeed implements RefreshableList {
 
   /** Shows what the last visit left, then what comes after it. */
   async start(): Promise<void> {
-    const kept = await keptReply(() => this.load(0));
+    const kept = await cachedReply(() => this.load(0));
     const page = kept && { ...kept, list: this.posts.addCached(kept.list) };
     if (page?.list.length) {
       runInAction(() => {

@@ -9,7 +9,7 @@ import { SharePostContent } from '@/im/contents';
 import { ShareController, type SharedLink } from '@/share/ShareController';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { isUnderReview } from '../cards/postCover';
 import type { Post } from '../store/Post';
@@ -64,7 +64,7 @@ export class PostShare implements PageController {
     }
     if (!(await showConfirmDialog({ title: t('forwardPostQuestion') }))) return false;
     const { services, postId } = this;
-    const forwardId = await new ButtonWork(services.reportError).run(() =>
+    const forwardId = await new BlockingAction(services.reportError).run(() =>
       submissionsOf(services).submit(forwardSubmission, postId),
     );
     if (forwardId) showToast(t('shareSucceeded'));

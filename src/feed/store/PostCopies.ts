@@ -1,4 +1,4 @@
-import { onceReachable } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/untilReachable';
 import type { PostStore } from './PostStore';
 
 /** For a page that shows what posts were, as a chat does with those that were shared: finds out once what has become of each. */
@@ -16,6 +16,6 @@ export class PostCopies {
     this.asked.add(postId);
     if (await this.posts.loadDetail(postId, true)) return;
     this.asked.delete(postId);
-    onceReachable(() => void this.check(postId));
+    retryOnReconnect(() => void this.check(postId));
   }
 }

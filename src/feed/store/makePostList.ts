@@ -1,5 +1,5 @@
 import { observable, runInAction } from 'mobx';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import type { GetListByPublicReply } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import type { PostStore, Published } from './PostStore';
@@ -32,7 +32,7 @@ export function makePostList(
       return items && { items, next: (items.length > 0 && page?.last) || undefined };
     },
     async cached() {
-      const page = await keptReply(() => load(0));
+      const page = await cachedReply(() => load(0));
       return page && posts.addCached(page.list).map(({ postId }) => postId);
     },
     key: (postId) => postId,

@@ -1,5 +1,5 @@
 import { ImMessage } from '@/api/client/im';
-import { untilAnswered } from '@/api/client/untilReachable';
+import { retryUntilAnswered } from '@/api/client/untilReachable';
 import { type CmdMessage, CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { t } from '@/app/texts/texts';
 import { ConnectionStatus } from '@/im/client/connection/status';
@@ -90,6 +90,6 @@ export class CommandReceiver {
   /** Without an answer it is tried again, as long as the account is here: what was taken back has to go. */
   private untilAnswered<Answer>(ask: () => Promise<Answer>): Promise<Answer | undefined> {
     const { signal } = this.context.services.currentUser.session;
-    return untilAnswered(ask, () => !signal.aborted);
+    return retryUntilAnswered(ask, () => !signal.aborted);
   }
 }

@@ -1,5 +1,5 @@
 import { autorun, makeObservable, observable, runInAction, when } from 'mobx';
-import { untilAnswered } from '@/api/client/untilReachable';
+import { retryUntilAnswered } from '@/api/client/untilReachable';
 import { navigator } from '@/app/navigation/Navigator';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
@@ -176,7 +176,7 @@ export class ImController implements ImSession {
   /** Asks once the phone has a network, until there is an answer. None when nobody waits for it any more. */
   async untilAnswered<Answer>(ask: () => Promise<Answer>, signal: AbortSignal): Promise<Answer | undefined> {
     const isWanted = async () => (await this.untilOnline()) && !signal.aborted;
-    return (await isWanted()) ? untilAnswered(ask, isWanted) : undefined;
+    return (await isWanted()) ? retryUntilAnswered(ask, isWanted) : undefined;
   }
 
   /**

@@ -1,5 +1,5 @@
 import { makeObservable, observableRef, runInAction } from 'mobx';
-import { onceReachable } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/untilReachable';
 import type { ImSession } from '@/app/session/ImSession';
 
 /** Stands for the instant messaging in the first screens: its code, larger than they are, comes when a session starts. */
@@ -28,7 +28,7 @@ export class LazyIm implements ImSession {
 
   async ensureStarted(): Promise<boolean> {
     const controller = await this.load().catch((error) => {
-      onceReachable(() => void this.ensureStarted().catch(() => {}));
+      retryOnReconnect(() => void this.ensureStarted().catch(() => {}));
       throw error;
     });
     runInAction(() => {

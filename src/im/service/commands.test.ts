@@ -1,6 +1,6 @@
 import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import { ImConversation } from '@/api/client/im';
 import { User } from '@/api/client/user';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
@@ -177,7 +177,7 @@ it('what comes while the phone tells what was read here stays unread, and announ
 it('the own account changes, also for a next start without a network', async () => {
   const { services } = await world.startApp(ann);
   const { currentUser } = services;
-  const kept = () => keptReply(User.getProfile);
+  const kept = () => cachedReply(User.getProfile);
   approveFace();
   await eventually(async () => expect(await kept()).toMatchObject({ isVerified: true }));
   expect(currentUser.profile.isVerified).toBe(true);

@@ -17,11 +17,11 @@ export async function sendToChat(
   const { messageStored, messageRefreshed } = im.events;
   const key = `to chat ${crypto.randomUUID()}`;
   let sent: MessageRecord | undefined;
-  const endings: (() => void)[] = [];
+  const disposers: (() => void)[] = [];
   await im.untilStoreOpen();
   try {
     const answered = new Promise<number>((resolve) => {
-      endings.push(
+      disposers.push(
         messageStored.add(key, (message) => {
           if (message.body === content) sent = message;
         }),
@@ -34,6 +34,6 @@ export async function sendToChat(
     await im.messages.sendMessage(content, channel);
     return await answered;
   } finally {
-    for (const end of endings) end();
+    for (const end of disposers) end();
   }
 }

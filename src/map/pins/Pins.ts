@@ -1,5 +1,5 @@
 import { makeAutoObservable, observable, runInAction } from 'mobx';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import { Product } from '@/api/client/product';
 import type { ShadowInfo } from '@/api/schema/gen/product/v1/product_pb';
 import type { Services } from '@/app/services';
@@ -48,7 +48,7 @@ export class Pins {
     if (currentUser.profile.shadowCount === 0) return;
     const requestedAt = nextTimestamp();
     const loading = Product.getShadowList();
-    const kept = await keptReply(Product.getShadowList);
+    const kept = await cachedReply(Product.getShadowList);
     if (kept && this.list.length === 0) this.show(kept.list, FROM_CACHE);
     const reply = await loading;
     if (reply) this.show(reply.list, requestedAt);

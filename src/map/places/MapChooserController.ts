@@ -1,5 +1,5 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { ChosenPlace } from '@/app/navigation/routeTable';
 import { type TextKey, t } from '@/app/texts/texts';
 import type { Position } from '@/device/positioning';
@@ -58,7 +58,7 @@ export class MapChooserController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     void this.lookAround();
     if (!this.given) void this.locate();
     return [

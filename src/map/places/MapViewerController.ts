@@ -1,5 +1,5 @@
 import { reaction } from 'mobx';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Position } from '@/device/positioning';
 import { MapCamera, type View } from '@/ui_kit/map/MapCamera';
 import { toWorld } from '@/ui_kit/map/mercator';
@@ -36,7 +36,7 @@ export class MapViewerController implements PageController {
     return this.location.position ?? this.given;
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     this.camera.jumpTo(this.bothInView);
     void this.findMe();
     return [

@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { SnsRelation } from '@/api/client/sns';
 import type { GetFollowerReply } from '@/api/schema/gen/sns/v1/sns_pb';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { filterDeletedAccounts } from '@/people/filterDeletedAccounts';
@@ -25,7 +25,7 @@ export class Friends implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     const { following, fans, services } = this;
     for (const list of [following, fans]) void list.start();
     return [

@@ -1,8 +1,8 @@
 import { makeAutoObservable, reaction } from 'mobx';
 import { System } from '@/api/client/system';
 import type { CooperationData } from '@/api/schema/gen/system/v1/system_pb';
-import { Answer } from '@/app/Answer';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import { CachedQuery } from '@/app/CachedQuery';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
 import { texts } from '@/app/texts/texts';
@@ -18,7 +18,7 @@ export class Me implements PageController {
   readonly home: UserHomeController;
   /** There while its page is drawn. */
   scrollToTop?: () => void;
-  private readonly cooperation = new Answer(System.getCooperationData);
+  private readonly cooperation = new CachedQuery(System.getCooperationData);
 
   constructor(private readonly services: Services) {
     const { currentUser } = services;
@@ -31,7 +31,7 @@ export class Me implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     void this.showPartner();
     void this.services.currentUser.refreshMemberInfo();
     return [

@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { type Footprint, readFootprints } from '@/app/stores/footprints';
 import { visitorList } from '@/people/visitors/visitorList';
@@ -23,7 +23,7 @@ export class MeVisitors implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     void this.recent.start();
     void this.showHistory(readVisitedPeople(this.services));
     return [this.services.device.lifecycle.afterLongAway(this.recent.renew)];

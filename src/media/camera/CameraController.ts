@@ -4,7 +4,7 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { camera, type Lens } from '@/device/camera';
 import type { GalleryAsset } from '@/device/gallery';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { tellFailure } from '@/ui_kit/feedback/tellFailure';
 import { CameraLook } from './CameraLook';
@@ -31,7 +31,7 @@ export class CameraController implements PageController {
   readonly shutter: Shutter;
   private busy = false;
   private recording?: Promise<{ stop: () => Promise<Blob | undefined> }>;
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
   private isSeen = false;
 
   constructor(
@@ -40,7 +40,7 @@ export class CameraController implements PageController {
     readonly allowVideo: boolean,
     private readonly finish: (taken?: GalleryAsset) => void,
   ) {
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     this.shutter = new Shutter(allowVideo, {
       tap: () => void this.capture(),
       startRecording: () => this.startRecording(),
@@ -91,7 +91,7 @@ export class CameraController implements PageController {
   }
 
   confirm(): Promise<void> {
-    return this.work.run(async () => {
+    return this.action.run(async () => {
       if (this.taken) this.finish(await this.services.device.gallery.add(this.taken));
     });
   }

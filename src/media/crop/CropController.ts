@@ -4,7 +4,7 @@ import type { LocalFile } from '@/device/files';
 import type { GalleryAsset } from '@/device/gallery';
 import type { Bounds } from '@/device/pictures/compressToSize';
 import { cropImage } from '@/device/pictures/pictures';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { CropFrame } from './CropFrame';
 
 export interface CropOptions {
@@ -24,7 +24,7 @@ export class CropController {
   shape: number;
   frame: CropFrame;
   private readonly most: Bounds;
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(
     private readonly services: Pick<Services, 'device' | 'reportError'>,
@@ -35,7 +35,7 @@ export class CropController {
     const { width, height } = this.isFree ? options.picture : this.most;
     this.shape = width / height;
     this.frame = new CropFrame(options.picture, 1 / this.shape);
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -61,7 +61,7 @@ export class CropController {
 
   confirm(): Promise<void> {
     const { file } = this.options.picture;
-    return this.work.run(async () => {
+    return this.action.run(async () => {
       const cropped = await cropImage({ file, area: this.frame.area, most: this.most });
       this.finish({ ...cropped, ...(await this.services.device.files.add(cropped.file)) });
     });

@@ -5,7 +5,7 @@ import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import type { GalleryAsset } from '@/device/gallery';
 import { readVideoFrames, trimVideo } from '@/device/videos/videos';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { tellFailure } from '@/ui_kit/feedback/tellFailure';
 import { Clip, MAX_CLIP_SECONDS, type VideoPart } from './Clip';
 import { frameAt, frameTimes } from './frameStrip';
@@ -32,7 +32,7 @@ export class VideoEditController implements PageController {
   frameCount = 0;
   selectedFrame = 0;
   private clipFile?: Blob;
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(
     private readonly services: Pick<Services, 'device' | 'reportError'>,
@@ -43,7 +43,7 @@ export class VideoEditController implements PageController {
   ) {
     this.clip = new Clip(asset.duration, part);
     this.step = asset.duration > MAX_CLIP_SECONDS ? 'trim' : 'cover';
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -87,7 +87,7 @@ export class VideoEditController implements PageController {
   }
 
   finish(): Promise<void> {
-    return this.work.run(async () => {
+    return this.action.run(async () => {
       const { files } = this.services.device;
       const { width, height, path, thumbnail } = this.asset;
       // The album's picture is small. Of the whole video it may do, but not where some of that was cut away.

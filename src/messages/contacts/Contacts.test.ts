@@ -17,7 +17,7 @@ it('a contact that was just changed stays so when an older answer comes late', a
   await contacts.ready();
   const known = (type: string) => contacts.items?.find((item) => item.type === type)?.value;
   line.trouble = 'answers late';
-  const loading = contacts.told.load();
+  const loading = contacts.query.load();
   await vi.waitFor(() => expect(line.hasLate).toBe(true));
   line.trouble = undefined;
   await contacts.save(create(UserContactItemWithIconSchema, { type: 'wechat' }), 'xiaoman_99');

@@ -16,7 +16,7 @@ export const chooseContact = () => showRoundedBottomSheet<UserContactItemWithIco
 
 const ContactSheet = observer(function ContactSheet() {
   const contacts = usePageController((services) => new Contacts(services));
-  const { items, told } = contacts;
+  const { items, query } = contacts;
   return (
     <div data-testid="message_contact">
       <SheetHandle />
@@ -24,7 +24,7 @@ const ContactSheet = observer(function ContactSheet() {
         {items?.map((contact) => (
           <ContactRow key={contact.type} contact={contact} contacts={contacts} />
         ))}
-        {!items && told.hasFailed && <FailedPlaceholder onRetry={told.load} />}
+        {!items && query.hasFailed && <FailedPlaceholder onRetry={query.load} />}
       </div>
     </div>
   );

@@ -43,7 +43,7 @@ export class ConversationList {
   private readonly nameless = new Set<string>();
   /** What has happened and doesn't show yet. */
   private changes: (() => void)[] = [];
-  private readonly endings: (() => void)[];
+  private readonly disposers: (() => void)[];
 
   constructor(
     private readonly im: ImController,
@@ -58,7 +58,7 @@ export class ConversationList {
       hasGroups: computed,
     });
     const { events } = im;
-    this.endings = [
+    this.disposers = [
       events.conversationsRefreshed.add('list', (items) => this.follow(() => this.show(items))),
       events.newMessages.add('list', (messages) => this.meetWriters(messages)),
       events.conversationDeleted.add('list', (channel) =>
@@ -87,7 +87,7 @@ export class ConversationList {
   }
 
   end(): void {
-    for (const end of this.endings) end();
+    for (const end of this.disposers) end();
   }
 
   /** From top to bottom, by `keyOf`. */

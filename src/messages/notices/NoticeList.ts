@@ -1,5 +1,5 @@
 import { makeAutoObservable, observable, runInAction } from 'mobx';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { type ChannelKey, ChannelType } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
@@ -43,12 +43,12 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     void this.list.restore();
     return [this.services.device.lifecycle.afterLongAway(this.list.renew)];
   }
 
-  seen(): Ending {
+  seen(): Disposer {
     return followNotices(this.services, this.channel, () => void this.list.update());
   }
 

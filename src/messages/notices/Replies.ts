@@ -1,7 +1,7 @@
 import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { SnsReply } from '@/api/client/sns';
 import type { SdReply } from '@/api/schema/gen/sns/v1/sns_pb';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { PostStore } from '@/feed/store/PostStore';
@@ -34,7 +34,7 @@ export class Replies implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     const note = (reply: Partial<SdReply>, like: boolean) =>
       runInAction(() => this.likes.set(subjectOf(reply), like));
     return [
@@ -44,7 +44,7 @@ export class Replies implements PageController {
     ];
   }
 
-  seen(): Ending {
+  seen(): Disposer {
     return this.notices.seen();
   }
 

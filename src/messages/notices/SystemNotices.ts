@@ -1,4 +1,4 @@
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { type ChannelKey, ChannelType, type MessageRecord } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
@@ -21,7 +21,7 @@ export class SystemNotices implements PageController {
     this.list = new PagedList({ load: (from) => this.load(from), key: ({ clientMsgNo }) => clientMsgNo });
   }
 
-  seen(): Ending {
+  seen(): Disposer {
     return followNotices(this.services, this.channel, () => void this.list.update());
   }
 

@@ -1,4 +1,4 @@
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import type { ChannelKey } from '@/im/client/store/records';
 import { imOf } from '@/im/service/imOf';
@@ -7,7 +7,7 @@ import { imOf } from '@/im/service/imOf';
  * Updates a list that can be seen now and with each new notice. Under another page, or on a phone that was put away,
  * nobody sees it: what comes then is announced, and waits for the user's return.
  */
-export function followNotices(services: Services, channel: ChannelKey, update: () => void): Ending {
+export function followNotices(services: Services, channel: ChannelKey, update: () => void): Disposer {
   return services.device.lifecycle.whileSeen(() => {
     update();
     return imOf(services).openChats.add(channel, { onNewMessages: update, onMessageRefreshed: update });

@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { Search } from '@/api/client/search';
 import type { UserInfo } from '@/api/schema/gen/search/v1/search_pb';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import type { MessageSearchHit } from '@/im/client/store/records';
 import { imOf } from '@/im/service/imOf';
@@ -25,7 +25,7 @@ export class MessageSearch implements PageController {
   }
 
   /** What was found can be deleted or taken back: in a chat above, too. */
-  ready(): Ending[] {
+  ready(): Disposer[] {
     const { messageDeleted, channelCleared, messageRefreshed } = imOf(this.services).events;
     const lookAgain = () => {
       const { found, isSearching } = this.chats;

@@ -1,8 +1,8 @@
 import { makeAutoObservable } from 'mobx';
 import { SnsVisit } from '@/api/client/sns';
 import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
-import { Answer } from '@/app/Answer';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import { CachedQuery } from '@/app/CachedQuery';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { visitorList } from '@/people/visitors/visitorList';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
@@ -11,7 +11,7 @@ import type { PagedList } from '@/ui_kit/lists/PagedList';
 /** Who has looked at the user's page, and how many they are. */
 export class Visitors implements PageController {
   readonly list: PagedList<SdVisit>;
-  readonly statistics = new Answer(SnsVisit.getStatistics);
+  readonly statistics = new CachedQuery(SnsVisit.getStatistics);
 
   constructor(
     private readonly services: Services,
@@ -21,7 +21,7 @@ export class Visitors implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     void this.list.start();
     void this.statistics.open();
     const { lifecycle } = this.services.device;

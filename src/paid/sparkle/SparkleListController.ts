@@ -3,7 +3,7 @@ import { Search } from '@/api/client/search';
 import type { CallingUserInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { GetCallInfoByUserReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { UserRole } from '@/api/schema/gen/user/v1/user_pb';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
@@ -33,7 +33,7 @@ export class SparkleListController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     // Whoever led here has asked already.
     if (!this.callStatus) void callCountdownOf(this.services).load();
     void this.callingUsers.start();

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { SnsCall } from '@/api/client/sns';
 import type { GetCallResultReply } from '@/api/schema/gen/sns/v1/sns_pb';
-import { Answer } from '@/app/Answer';
 import { website } from '@/app/addresses';
+import { CachedQuery } from '@/app/CachedQuery';
 import type { PageController } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
@@ -23,7 +23,7 @@ import styles from './SparkleResultPage.module.css';
 
 /** What a Sparkle that has ended brought. */
 class SparkleResultController implements PageController {
-  readonly told = new Answer((onMissing) => SnsCall.getCallResult(this.callId, onMissing));
+  readonly query = new CachedQuery((onMissing) => SnsCall.getCallResult(this.callId, onMissing));
 
   constructor(
     private readonly services: Services,
@@ -33,13 +33,13 @@ class SparkleResultController implements PageController {
   ready(): void {
     // Where the user has seen it run, it has to end.
     void callCountdownOf(this.services).load();
-    void this.told.open();
+    void this.query.open();
   }
 }
 
 export default observer(function SparkleResultPage({ callId }: PageProps<'/convo_calling_done'>) {
-  const { told } = usePageController((services) => new SparkleResultController(services, callId));
-  const { reply: result, isMissing } = told;
+  const { query } = usePageController((services) => new SparkleResultController(services, callId));
+  const { reply: result, isMissing } = query;
   const services = useServices();
   return (
     <PicturePage
@@ -68,10 +68,10 @@ export default observer(function SparkleResultPage({ callId }: PageProps<'/convo
           <Faq />
         </div>
       )}
-      {!result && (told.hasFailed || isMissing) && (
+      {!result && (query.hasFailed || isMissing) && (
         <div className={styles.content}>
           <section className={styles.card}>
-            {isMissing ? <EmptyPlaceholder /> : <FailedPlaceholder onRetry={told.load} />}
+            {isMissing ? <EmptyPlaceholder /> : <FailedPlaceholder onRetry={query.load} />}
           </section>
         </div>
       )}

@@ -1,7 +1,7 @@
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { callCountdownOf } from './CallCountdown';
 import { SparkleActivatedDialog, SparkleStatusDialog } from './SparkleDialogs';
 import { StartSparkleSheet } from './StartSparkleSheet';
@@ -10,7 +10,7 @@ const dialog = { kind: 'dialog', barrierCloses: false } as const;
 const ANNOUNCED_AFTER = 1000;
 
 /** On a slow line a second tap opens no second sheet. */
-const workOf = ofSession(({ reportError }) => new ButtonWork(reportError));
+const workOf = ofSession(({ reportError }) => new BlockingAction(reportError));
 
 /** How the user's Sparkle does; while none runs, a choice of new ones. */
 export async function openSparkleSheet(services: Services): Promise<void> {

@@ -6,12 +6,12 @@ import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { callCountdownOf } from './CallCountdown';
 
 /** So that a second tap doesn't pay again. */
-const workOf = ofSession(({ reportError }) => new ButtonWork(reportError));
+const workOf = ofSession(({ reportError }) => new BlockingAction(reportError));
 
 /** Pays for a Sparkle and begins it. False: nothing was charged, and the user knows why. */
 export async function startSparkle(services: Services, duration: CallDuration): Promise<boolean> {

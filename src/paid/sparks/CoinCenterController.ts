@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import { Product } from '@/api/client/product';
-import { Answer } from '@/app/Answer';
+import { CachedQuery } from '@/app/CachedQuery';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { Checkout } from '../Checkout';
@@ -26,7 +26,7 @@ export interface SparkPackage {
 export class CoinCenterController implements PageController {
   readonly checkout: Checkout;
   selected = packages[0]!;
-  readonly told = new Answer(Product.getCoin);
+  readonly query = new CachedQuery(Product.getCoin);
   private chosenWay?: PayWay;
 
   constructor(private readonly services: Services) {
@@ -36,7 +36,7 @@ export class CoinCenterController implements PageController {
 
   ready(): void {
     void this.checkout.ready();
-    void this.told.load();
+    void this.query.load();
   }
 
   /** Whole Sparks, as the server said last; nothing before it ever did. */

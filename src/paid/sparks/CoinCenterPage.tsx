@@ -17,8 +17,8 @@ import styles from './CoinCenterPage.module.css';
 
 export default observer(function CoinCenterPage() {
   const center = usePageController((services) => new CoinCenterController(services));
-  const { checkout, told } = center;
-  useRetry(told.hasFailed, told.load);
+  const { checkout, query } = center;
+  useRetry(query.hasFailed, query.load);
   const history = (
     <Pressable className={styles.history} onClick={() => openNamedRoute('/me_coin_history')}>
       {t('sparkHistoryButton')}

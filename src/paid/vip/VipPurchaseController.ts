@@ -1,8 +1,8 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import { Product } from '@/api/client/product';
 import type { ActivityItem } from '@/api/schema/gen/product/v1/product_pb';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { Checkout } from '../Checkout';
 import { purchasesOf } from '../Purchases';
@@ -30,7 +30,7 @@ export class VipPurchaseController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     void this.checkout.ready();
     void this.load();
     const isPlan = (product = '') => [newcomerPlan, ...plans].some((plan) => plan.product === product);
@@ -68,7 +68,7 @@ export class VipPurchaseController implements PageController {
   async load(): Promise<void> {
     this.hasFailed = false;
     const reply = await Product.getActivityList();
-    const known = reply ?? (await keptReply(Product.getActivityList));
+    const known = reply ?? (await cachedReply(Product.getActivityList));
     runInAction(() => {
       this.hasFailed = !reply;
       this.showPlans(known?.list[0]);

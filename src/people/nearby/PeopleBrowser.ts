@@ -1,5 +1,5 @@
 import { makeAutoObservable, reaction } from 'mobx';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { whenElsewhere } from '@/map/distances';
 import type { NearbyFilter } from '@/map/NearbyFilter';
@@ -22,7 +22,7 @@ export class PeopleBrowser implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     void this.filter.restore().then(() => this.users.start());
     const { filter, users } = this;
     return [

@@ -1,5 +1,5 @@
 import { makeAutoObservable } from 'mobx';
-import { wasKept } from '@/api/client/callApi';
+import { isFromCache } from '@/api/client/callApi';
 import { SnsRelation } from '@/api/client/sns';
 import type { Services } from '@/app/services';
 import { TypedSearch } from '@/ui_kit/inputs/TypedSearch';
@@ -101,7 +101,7 @@ export class PeoplePickerController {
   /** They stand there at once, and a moment later under the names by which the user knows them. */
   private async meet(asked: ReturnType<typeof SnsRelation.getMentionList>): typeof asked {
     const reply = await asked;
-    if (reply && !wasKept(reply)) void loadAliases(this.people, reply.users);
+    if (reply && !isFromCache(reply)) void loadAliases(this.people, reply.users);
     return reply;
   }
 }

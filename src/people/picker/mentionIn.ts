@@ -1,5 +1,5 @@
 import { reaction } from 'mobx';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { RichInputState } from '@/ui_kit/richtext/RichInputState';
@@ -16,7 +16,7 @@ export async function mentionIn(input: RichInputState): Promise<void> {
 }
 
 /** A typed at sign asks the same. */
-export const followAtSigns = (input: RichInputState): Ending =>
+export const followAtSigns = (input: RichInputState): Disposer =>
   reaction(
     () => input.text,
     (text, before) => {

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
 import { Search } from '@/api/client/search';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -34,7 +34,7 @@ class TopicSearch {
     });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     void this.people.start();
     return [this.services.device.lifecycle.afterLongAway(this.people.renew)];
   }

@@ -7,7 +7,7 @@ import { usePostStore } from '@/feed/store/postStoreOf';
 import { ActionRow, ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { Comment } from './Comment';
 import type { PostComments } from './PostComments';
@@ -30,7 +30,7 @@ const CommentMoreSheet = observer(function CommentMoreSheet({ comment, comments 
   const isUnderOwnPost = posts.people.get(posts.post(comments.postId)?.authorId ?? 0).isSelf;
   const remove = async () => {
     if (!(await showConfirmDialog({ title: t('deleteCommentQuestion') }))) return;
-    if (!(await new ButtonWork(reportError).run(() => comments.remove(comment)))) return;
+    if (!(await new BlockingAction(reportError).run(() => comments.remove(comment)))) return;
     showToast(t('deleted'));
     close();
   };

@@ -1,7 +1,7 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import { FeedPost } from '@/api/client/feed';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
 import { removeFootprint } from '@/app/stores/footprints';
@@ -40,7 +40,7 @@ export class PostDetailController {
     return this.posts.visibility(this.opened.postId);
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     void this.restore();
     void this.loadDetail();
     void this.comments.start(this.opened.commentId);
@@ -77,7 +77,7 @@ export class PostDetailController {
   }
 
   private async restore(): Promise<void> {
-    const kept = await keptReply(() => FeedPost.getDetail(this.opened.postId));
+    const kept = await cachedReply(() => FeedPost.getDetail(this.opened.postId));
     if (kept) this.posts.addCachedDetail(kept);
   }
 

@@ -7,7 +7,7 @@ import { isBlocked, toggled } from '@/media/album/selection';
 import { captureWithCamera } from '@/media/captureWithCamera';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { MAX_PHOTOS, type PostDraft } from './PostDraft';
 
@@ -96,7 +96,7 @@ export class MediaChoice {
     if (!cut) return;
     const { device, reportError } = this.services;
     // Whoever publishes at once means what is left of it.
-    const cropped = await new ButtonWork(reportError).run(() => device.gallery.add(cut.file));
+    const cropped = await new BlockingAction(reportError).run(() => device.gallery.add(cut.file));
     if (cropped) this.draft.setMedia(this.draft.media.map((one) => (one === photo ? cropped : one)));
     await device.files.remove(cut.path);
   }

@@ -1,8 +1,8 @@
 import { compareStructural, makeAutoObservable, reaction, runInAction } from 'mobx';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import { ClubClub } from '@/api/client/club';
 import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -59,7 +59,7 @@ export class PublishController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     void this.stopBanned();
     void this.restoreDraft().then(this.media.loadAlbumStrip);
     void this.locate();
@@ -162,7 +162,7 @@ export class PublishController implements PageController {
 
   /** Its page was open a moment ago. */
   private async findPlace(clubId?: number): Promise<void> {
-    const place = clubId && (await keptReply(() => ClubClub.getClubDetail(clubId)));
+    const place = clubId && (await cachedReply(() => ClubClub.getClubDetail(clubId)));
     runInAction(() => {
       this.checkInPlace = place || undefined;
     });

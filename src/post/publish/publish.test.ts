@@ -66,11 +66,11 @@ async function startPhone({ bans = [] as object[] } = {}) {
     const close = vi.fn(() => page.close());
     const { signal } = new AbortController();
     const page = new PublishController(services, signal, clubId, { close, askToKeep: async () => choice });
-    const endings = page.ready();
+    const disposers = page.ready();
     await new Promise((resolve) => setTimeout(resolve, 20));
     const leave = async () => {
       await page.leave();
-      for (const end of endings) end();
+      for (const dispose of disposers) dispose();
     };
     return { page, draft: page.draft, close, leave };
   };

@@ -1,12 +1,12 @@
 import { makeAutoObservable } from 'mobx';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import type { BegunKey } from '@/app/stores/begunKeys';
 import { keepText } from '@/app/stores/keepDraft';
 import { t } from '@/app/texts/texts';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { CommentDraft } from '../writing/CommentDraft';
 
@@ -14,7 +14,7 @@ import { CommentDraft } from '../writing/CommentDraft';
 export class FastReply implements PageController {
   private readonly key: BegunKey;
   private readonly draft: CommentDraft;
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(
     private readonly services: Services,
@@ -26,11 +26,11 @@ export class FastReply implements PageController {
     this.key = services.currentUser.begunKey('reply_text', postId, commentId);
     this.draft = new CommentDraft(services, this.key);
     if (commentId) this.draft.answer({ id: commentId });
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     const { draft, services, key } = this;
     return [
       // Whoever leaves is asked: his text waits only for somebody whose app or login was ended.
@@ -56,7 +56,7 @@ export class FastReply implements PageController {
   async send(): Promise<void> {
     const { draft, text, postId } = this;
     if (this.isEmpty) return showToast(t('replyEmpty'));
-    await this.work.run(async () => {
+    await this.action.run(async () => {
       const reply = { postId, replyId: draft.answered?.id, content: text };
       if (!(await draft.send(reply))) return;
       this.finish();

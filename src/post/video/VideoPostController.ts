@@ -1,5 +1,5 @@
 import { makeAutoObservable, reaction } from 'mobx';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
 import { Playback } from '@/ui_kit/video/Playback';
@@ -19,7 +19,7 @@ export class VideoPostController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     const { comments } = this.detail;
     // Whoever came for a comment sees it.
     const showComment = (id?: number) => id && this.openComments();

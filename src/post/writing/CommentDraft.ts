@@ -1,5 +1,5 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import type { KeyOf } from '@/app/stores/storedKeys';
 import { submissionsOf } from '@/app/sync/Submissions';
@@ -30,7 +30,7 @@ export class CommentDraft {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     const { store } = this.services;
     return [
       reaction(() => store.getString(this.key), this.show, { fireImmediately: true }),

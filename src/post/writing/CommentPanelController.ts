@@ -1,7 +1,7 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { makeCommentInfo, makeCommentSubInfo } from '@/api/client/feedRecords';
 import type { BanInfoItem } from '@/api/schema/gen/user/v1/user_pb';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { submissionsOf } from '@/app/sync/Submissions';
 import { t } from '@/app/texts/texts';
@@ -14,7 +14,7 @@ import { followAtSigns, mentionIn } from '@/people/picker/mentionIn';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import type { Comment } from '../comments/Comment';
 import type { PostComments } from '../comments/PostComments';
 import { findBlockedWord } from './blockedWords';
@@ -32,7 +32,7 @@ export class CommentPanelController {
   private found?: Pick<CommentDraft, 'answered' | 'image'> & { text: string } = undefined;
   private ban?: BanInfoItem = undefined;
   private readonly posts: PostStore;
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(
     private readonly services: Services,
@@ -41,7 +41,7 @@ export class CommentPanelController {
     this.posts = postStoreOf(services);
     const key = services.currentUser.begunKey('comment_draft', comments.postId);
     this.draft = new CommentDraft(services, key);
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -64,7 +64,7 @@ export class CommentPanelController {
     return this.services.currentUser.isVip;
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     void this.checkBan();
     const { draft } = this;
     return [
@@ -122,7 +122,7 @@ export class CommentPanelController {
       await showTipDialog(t('sensitiveWord', { x: word }));
       return this.draft.input.focus();
     }
-    await this.work.run(() => this.submitComment());
+    await this.action.run(() => this.submitComment());
   }
 
   private async submitComment(): Promise<void> {

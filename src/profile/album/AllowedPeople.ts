@@ -1,5 +1,5 @@
 import { UserAlbumPermission } from '@/api/client/user';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { FROM_CACHE } from '@/app/sync/logicalClock';
 import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
@@ -30,7 +30,7 @@ export class AllowedPeople {
     });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     void this.list.start();
     return [
       // Somebody may ask for the album while this page is open, and be let in from his chat.

@@ -2,11 +2,11 @@ import { create, equals, type JsonObject } from '@bufbuild/protobuf';
 import { action, compareStructural, makeAutoObservable, reaction, runInAction } from 'mobx';
 import { checkAvatarFace, type FaceCheck } from '@/account/face/findFace';
 import { tellLateFace } from '@/account/face/tellLateFace';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import { isUnderReview } from '@/api/client/search';
 import { User } from '@/api/client/user';
 import { type GetInfoReply, GetInfoReplySchema, Mbti } from '@/api/schema/gen/user/v1/user_pb';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { keepDraft } from '@/app/stores/keepDraft';
 import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
@@ -19,7 +19,7 @@ import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
 import { mayLeave } from '@/ui_kit/dialogs/mayLeave';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { type PrivateAlbum, privateAlbumOf } from '../album/PrivateAlbum';
 import { profileCompletion } from './profileCompletion';
@@ -41,7 +41,7 @@ export class ProfileEditController {
   private face?: FaceCheck = undefined;
   private readonly album: PrivateAlbum;
   private readonly mutationQueue: MutationQueue;
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(
     private readonly services: Services,
@@ -49,7 +49,7 @@ export class ProfileEditController {
   ) {
     this.album = privateAlbumOf(services);
     this.mutationQueue = mutationQueueOf(services);
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -92,7 +92,7 @@ export class ProfileEditController {
     return this.profile ? profileCompletion(this.profile, this.album.photos.length) : 0;
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     const { currentUser, cache } = this.services;
     void this.restore();
     void this.load();
@@ -145,7 +145,7 @@ export class ProfileEditController {
 
   /** Says so when the account may not edit what others read and see. A second tap while the server is asked gets a no. */
   async mayEdit(): Promise<boolean> {
-    const ban = await this.work.run(() => this.services.bans.getProfileEditBan());
+    const ban = await this.action.run(() => this.services.bans.getProfileEditBan());
     if (ban?.isBan) await showBanNotice(ban);
     return ban !== undefined && !ban.isBan;
   }
@@ -169,7 +169,7 @@ export class ProfileEditController {
     if (!profile) return;
     if (profile.nickname.length < MIN_NICKNAME_LENGTH) return showToast(t('nicknameTooShort'));
     if (!(await this.mayEdit())) return;
-    await this.work.run(async () => {
+    await this.action.run(async () => {
       if (!(await this.uploadPictures())) return;
       const { mutationQueue, userId, saved } = this;
       const changes = { ...mutationQueue.pendingValue('profile', userId), ...this.edited };
@@ -187,7 +187,7 @@ export class ProfileEditController {
   }
 
   private async restore(): Promise<void> {
-    const kept = await keptReply(() => User.getInfo());
+    const kept = await cachedReply(() => User.getInfo());
     runInAction(() => {
       if (kept && !this.saved) this.show(kept, FROM_CACHE);
     });

@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import type { GetHomepageReply } from '@/api/schema/gen/user/v1/user_pb';
 import { formatDate } from '@/app/dates';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
@@ -13,7 +13,7 @@ import { sendOrTell } from '@/im/service/sendOrTell';
 import type { Person } from '@/people/Person';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { privateAlbumOf } from '../album/PrivateAlbum';
 
@@ -63,7 +63,7 @@ export class HomeAlbum {
   }
 
   /** He may open it while his page is seen, and say so. */
-  follow(): Ending {
+  follow(): Disposer {
     const isOpening = ({ body, fromUid }: MessageRecord) =>
       body.type === AlbumUnlockedContent.type && fromUid === this.home.person.imUid;
     const { newMessages } = imOf(this.services).events;
@@ -85,8 +85,8 @@ export class HomeAlbum {
     const today = formatDate(new Date(), 'yyyy-M-d');
     if (services.store.getString(key) !== today) {
       const request = AlbumApplyContent.create({ status: AlbumAnswer.none });
-      const work = new ButtonWork(services.reportError);
-      if (!(await work.run(() => sendOrTell(services, person, request)))) return;
+      const action = new BlockingAction(services.reportError);
+      if (!(await action.run(() => sendOrTell(services, person, request)))) return;
       await services.store.setString(key, today);
     }
     showToast(t('albumAccessRequested'));

@@ -1,10 +1,10 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import { SnsRelation } from '@/api/client/sns';
 import { User } from '@/api/client/user';
 import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
-import { Answer } from '@/app/Answer';
-import type { Ending } from '@/app/navigation/Layer';
+import { CachedQuery } from '@/app/CachedQuery';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
@@ -35,7 +35,7 @@ const relations = ['follow', 'removeFollower', 'block'] as const;
 /** Somebody's page: his profile, his album and his latest posts. What is known of him shows at once. */
 export class UserHomeController {
   /** How many people he follows, and how many follow him. */
-  readonly follows = new Answer(() => SnsRelation.getStatistics(this.userId));
+  readonly follows = new CachedQuery(() => SnsRelation.getStatistics(this.userId));
   /** The cover fades into its own colour, if that is a dark one. */
   tint = DEFAULT_TINT;
   /** The content has made way for the cover. */
@@ -113,7 +113,7 @@ export class UserHomeController {
     });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     void this.restore();
     void this.load();
     return [
@@ -143,7 +143,7 @@ export class UserHomeController {
     ];
   }
 
-  seen(): Ending {
+  seen(): Disposer {
     // Whoever was led back here visits him already.
     if (!this.visiting.isRunning) this.album.look();
     return this.album.follow();
@@ -236,7 +236,7 @@ export class UserHomeController {
     const { userId } = this;
     void this.postList.restore();
     void this.follows.restore();
-    const homepage = await keptReply(() => User.getHomepage(userId));
+    const homepage = await cachedReply(() => User.getHomepage(userId));
     runInAction(() => {
       if (homepage && !homepage.isBlocked && !this.homepage)
         this.show(this.isOwn ? homepage : withoutRights(homepage), FROM_CACHE);

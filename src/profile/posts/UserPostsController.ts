@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
 import { makePostList } from '@/feed/store/makePostList';
@@ -35,7 +35,7 @@ export class UserPostsController {
     return this.hasLikes ? this.selected : 0;
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     void this.posts.start();
     if (!this.opened.hidesLikes) void this.likes.start();
     return [

@@ -1,5 +1,5 @@
 import { FeedPost } from '@/api/client/feed';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { makePostList } from '@/feed/store/makePostList';
@@ -21,7 +21,7 @@ export function authorPosts(services: Services, author: Author): PagedList<numbe
 }
 
 /** What he writes for his fans comes into the list once the user is one of them. */
-export const updateForFans = (services: Services, author: Author, posts: PagedList<number>): Ending =>
+export const updateForFans = (services: Services, author: Author, posts: PagedList<number>): Disposer =>
   mutationQueueOf(services).onSettled('follow', (userId, { isFollowing }) => {
     if (userId === author.userId && isFollowing) void posts.update();
   });

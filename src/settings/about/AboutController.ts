@@ -4,7 +4,7 @@ import type { Services } from '@/app/services';
 import { neededFiles } from '@/app/stores/neededFiles';
 import { t } from '@/app/texts/texts';
 import { forgetSignedUrls } from '@/media/signedUrls';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 
 const MEGABYTE = 1_048_576;
@@ -13,10 +13,10 @@ const MEGABYTE = 1_048_576;
 export class AboutController implements PageController {
   /** Of what would go, in bytes, once it is known. */
   cacheSize?: number = undefined;
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(private readonly services: Services) {
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -31,7 +31,7 @@ export class AboutController implements PageController {
 
   async clearCache(): Promise<void> {
     const { device, cache, currentUser } = this.services;
-    await this.work.run(async () => {
+    await this.action.run(async () => {
       await device.mediaCache.clear();
       forgetSignedUrls();
       await cache.clearExceptKept(currentUser.userId);

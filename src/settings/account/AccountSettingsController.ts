@@ -1,9 +1,9 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { VendorAccounts } from '@/account/VendorAccounts';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import { UserConnect } from '@/api/client/user';
 import { ConnectChannel, type GetConnectInfoReply } from '@/api/schema/gen/user/v1/user_pb';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
@@ -12,7 +12,7 @@ import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 
 export type LinkedAccount = 'bindWechat' | 'bindQq' | 'bindApple';
@@ -30,14 +30,14 @@ export class AccountSettingsController implements PageController {
   hasFailed = false;
   private readonly links: EntityStore<ConnectChannel, { isLinked: boolean }>;
   private readonly loading = new SingleFlight(() => this.ask());
-  private readonly waiting: ButtonWork;
+  private readonly waiting: BlockingAction;
   private readonly elsewhere: VendorAccounts;
   private readonly mutationQueue: MutationQueue;
 
   constructor(private readonly services: Services) {
     this.mutationQueue = mutationQueueOf(services);
     this.links = new EntityStore(this.mutationQueue, { linked: (isLinked) => ({ isLinked }) });
-    this.waiting = new ButtonWork(services.reportError);
+    this.waiting = new BlockingAction(services.reportError);
     this.elsewhere = new VendorAccounts(services, {
       weChat: (code) => this.link('bindWechat', UserConnect.bindWechat(code)),
       qq: (openId) => this.link('bindQq', UserConnect.bindQQ(openId)),
@@ -45,7 +45,7 @@ export class AccountSettingsController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     void this.load();
     return [() => this.links.end(), ...this.elsewhere.ready()];
   }
@@ -84,7 +84,7 @@ export class AccountSettingsController implements PageController {
     this.hasFailed = false;
     const requestedAt = nextTimestamp();
     const fresh = UserConnect.getConnectInfo();
-    this.show(await keptReply(UserConnect.getConnectInfo), FROM_CACHE);
+    this.show(await cachedReply(UserConnect.getConnectInfo), FROM_CACHE);
     const links = await fresh;
     this.show(links, requestedAt);
     runInAction(() => {

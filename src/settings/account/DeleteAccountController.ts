@@ -6,7 +6,7 @@ import type { Services } from '@/app/services';
 import { type TextKey, t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 
 export const leaveReasons = [
   'leaveReasonDuplicate',
@@ -27,13 +27,13 @@ export class DeleteAccountController implements PageController {
   isInformed = false;
   secondsLeft = SECONDS_TO_READ;
   private timer?: ReturnType<typeof setInterval>;
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(
     private readonly services: Pick<Services, 'currentUser' | 'bans' | 'reportError'>,
     readonly leave: () => void,
   ) {
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -59,12 +59,12 @@ export class DeleteAccountController implements PageController {
   /** The user has agreed once; he is asked a last time unless a ban keeps the account where it is. */
   async delete(): Promise<void> {
     let ban: BanInfoItem | undefined;
-    await this.work.run(async () => {
+    await this.action.run(async () => {
       ban = await this.services.bans.findActive();
     });
     if (ban) return this.tellBan(ban);
     const isSure = await showConfirmDialog({ title: t('tip'), content: t('deleteAccountSubmitQuestion') });
-    if (isSure) await this.work.run(() => this.deregister());
+    if (isSure) await this.action.run(() => this.deregister());
   }
 
   private async deregister(): Promise<void> {

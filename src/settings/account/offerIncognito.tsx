@@ -6,7 +6,7 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { switchesOf } from '../switches/AccountSwitches';
 import styles from './offerIncognito.module.css';
@@ -17,7 +17,7 @@ export async function offerIncognito(services: Services, leave: () => void): Pro
   if (choice === 'delete') await openNamedRoute('/me_setting_delete');
   if (choice !== 'hide') return;
   const switches = switchesOf(services);
-  const isHidden = await new ButtonWork(services.reportError).run(() =>
+  const isHidden = await new BlockingAction(services.reportError).run(() =>
     switches.turnOn(['hiddenMap', 'hiddenIncity', 'hiddenNearby']),
   );
   if (isHidden === undefined) showToast(t('serviceUnavailable'));

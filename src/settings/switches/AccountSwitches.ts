@@ -1,5 +1,5 @@
 import { observable, onBecomeObserved, reaction, runInAction, when } from 'mobx';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import { SnsSetting } from '@/api/client/sns';
 import { Backoff } from '@/api/client/untilReachable';
 import { UserSetting } from '@/api/client/user';
@@ -150,7 +150,7 @@ export class AccountSwitches {
   private async restore(): Promise<void> {
     for (const group of groupNames) {
       const { names, ask } = groups[group];
-      const kept: States | undefined = await keptReply<object | undefined>(ask);
+      const kept: States | undefined = await cachedReply<object | undefined>(ask);
       runInAction(() => {
         for (const name of names) if (this.isOn(name) === undefined) this.states.set(name, kept?.[name]);
       });

@@ -6,7 +6,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { serverNow } from '@/device/serverClock';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { hashPin, isPin } from './pin';
 
@@ -24,7 +24,7 @@ export class TeenModeController {
   step: Step;
   pin = '';
   readonly password = new PasswordInput();
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(
     private readonly services: Pick<
@@ -32,7 +32,7 @@ export class TeenModeController {
       'currentUser' | 'store' | 'reportError' | 'root' | 'notifications'
     >,
   ) {
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     this.step = services.store.getBool('teenage_mode') ? 'pin' : 'explanation';
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -51,7 +51,7 @@ export class TeenModeController {
 
   async submit(): Promise<void> {
     if (!this.isComplete) return;
-    await this.work.run(() => (this.step === 'newPin' ? this.enable() : this.disable()));
+    await this.action.run(() => (this.step === 'newPin' ? this.enable() : this.disable()));
   }
 
   /** Whoever knows the password of the account that turned it on may choose a new PIN. */
@@ -60,7 +60,7 @@ export class TeenModeController {
     const owner = services.store.getInt('teenage_user');
     if (owner && owner !== services.currentUser.userId) return showToast(t('teenModeOtherAccount'));
     if (!password.isLongEnough) return password.markWrong();
-    await this.work.run(async () => {
+    await this.action.run(async () => {
       const encrypted = await encryptPasswordRsa(services.store, password.text);
       if (!encrypted) return;
       // Changed to itself: that is how the server tells whether it is right.

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { onceReachable } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/untilReachable';
 
 /**
  * Tries again by itself what has failed: once the line is back, and at once when the user comes back to it. The view
@@ -13,6 +13,6 @@ export function useRetry(hasFailed: boolean, retry: () => unknown): void {
     // The effects of what is covered end, and begin anew when it is seen again.
     if (hasFailed && hadFailed.current) void latest.current();
     hadFailed.current = hasFailed;
-    return hasFailed ? onceReachable(() => void latest.current()) : undefined;
+    return hasFailed ? retryOnReconnect(() => void latest.current()) : undefined;
   }, [hasFailed]);
 }

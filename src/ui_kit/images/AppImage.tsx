@@ -1,5 +1,5 @@
 import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
-import { onceReachable } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/untilReachable';
 import { r, w } from '../layout/units';
 import { SkeletonBox } from '../placeholders/SkeletonBox';
 import styles from './AppImage.module.css';
@@ -45,7 +45,7 @@ export function AppImage(props: AppImageProps) {
 function OwnPicture(props: ShownProps) {
   const address = heldAssetUrl(props.path);
   const [missing, setMissing] = useState<string>();
-  useEffect(() => (missing ? onceReachable(() => setMissing(undefined)) : undefined), [missing]);
+  useEffect(() => (missing ? retryOnReconnect(() => setMissing(undefined)) : undefined), [missing]);
   if (missing === address) return <span className={`${styles.box} ${props.className}`} style={props.style} />;
   return <PlainPicture {...props} address={address} onError={() => setMissing(address)} />;
 }

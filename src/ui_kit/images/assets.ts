@@ -1,4 +1,4 @@
-import { onceReachable } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/untilReachable';
 
 /** With another address a picture that is shown would be drawn anew: each keeps its first one. */
 const addresses = new Map<string, string>();
@@ -36,7 +36,7 @@ function hold(address: string, use: 'picture' | 'mask'): void {
   picture.src = address;
   picture.onerror = () => {
     held.delete(key);
-    if (use === 'mask') onceReachable(() => drawAnew(address));
+    if (use === 'mask') retryOnReconnect(() => drawAnew(address));
   };
   held.set(key, picture);
 }

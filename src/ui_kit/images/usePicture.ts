@@ -1,6 +1,6 @@
 import { ConnectError } from '@connectrpc/connect';
 import { useLayoutEffect, useState } from 'react';
-import { onceReachable } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/untilReachable';
 import { useServices } from '@/app/services';
 import { isUnreached } from '@/device/http';
 import { lightenImage } from '@/device/pictures/pictures';
@@ -47,7 +47,7 @@ export function usePicture(url: string | undefined, origin?: string, onlyKept?: 
       show({ failed: true });
       // What was refused, or is no picture, doesn't come with the line.
       if (!left && (isUnreached(error) || error instanceof ConnectError))
-        leave = onceReachable(() => follow(load()));
+        leave = retryOnReconnect(() => follow(load()));
     };
     const media = load();
     if (!media.address) follow(media);

@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 
 export interface Page<Item, Cursor> {
@@ -35,7 +35,7 @@ export function pagesOf<Reply, Item, Cursor = number>(
       return reply && read(reply, cursor, requestedAt);
     },
     async cached() {
-      const kept = await keptReply(() => ask(undefined));
+      const kept = await cachedReply(() => ask(undefined));
       return kept && read(kept, undefined, FROM_CACHE).items;
     },
   };

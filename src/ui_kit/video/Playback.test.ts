@@ -1,8 +1,8 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { onceReachable } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/untilReachable';
 import { Playback, type Player } from './Playback';
 
-vi.mock('@/api/client/untilReachable', () => ({ onceReachable: vi.fn() }));
+vi.mock('@/api/client/untilReachable', () => ({ retryOnReconnect: vi.fn() }));
 
 /** A player that a browser lets sound only if it may. */
 function makePlayer({ maySound = true } = {}) {
@@ -130,13 +130,13 @@ it('goes on from where the line broke, once it is back, but not with what can’
   player.currentTime = 7;
   tell('error');
   await vi.waitFor(() => expect(reach).toHaveBeenCalled());
-  expect(onceReachable).not.toHaveBeenCalled();
+  expect(retryOnReconnect).not.toHaveBeenCalled();
 
   reach.mockRejectedValueOnce(new TypeError('Failed to fetch'));
   tell('error');
-  await vi.waitFor(() => expect(onceReachable).toHaveBeenCalled());
+  await vi.waitFor(() => expect(retryOnReconnect).toHaveBeenCalled());
   expect(playback.hasFailed).toBe(true);
-  vi.mocked(onceReachable).mock.calls[0]![0]();
+  vi.mocked(retryOnReconnect).mock.calls[0]![0]();
   tell('loadedmetadata');
   expect([playback.hasFailed, player.isPlaying, player.currentTime]).toEqual([false, true, 7]);
   vi.unstubAllGlobals();

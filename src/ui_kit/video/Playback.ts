@@ -1,5 +1,5 @@
 import { autorun, makeAutoObservable } from 'mobx';
-import { onceReachable } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/untilReachable';
 import { isInReach } from '@/device/http';
 
 /** What a video element offers of what is used here. */
@@ -200,7 +200,7 @@ export class Playback {
     this.hasFailed = true;
     // What can't be played doesn't come with the line.
     if (!player || (await isInReach(player.src))) return;
-    if (this.player === player && this.hasFailed) this.stopWaiting = onceReachable(this.tryAgain);
+    if (this.player === player && this.hasFailed) this.stopWaiting = retryOnReconnect(this.tryAgain);
   }
 
   /** From where it broke off. */

@@ -1,6 +1,6 @@
 import { ConnectError } from '@connectrpc/connect';
 import { useEffect, useState } from 'react';
-import { onceReachable } from '@/api/client/untilReachable';
+import { retryOnReconnect } from '@/api/client/untilReachable';
 import { useServices } from '@/app/services';
 import { imageCacheKeyFromUrl } from '../images/imageCacheKeyFromUrl';
 
@@ -24,7 +24,7 @@ export function useVideo(reference: string | undefined, origin = reference): Vid
     const show = (video: Video) => !isLeft && setShown({ reference, video });
     const fail = (error: unknown) => {
       show({ failed: true });
-      if (!isLeft && error instanceof ConnectError) leave = onceReachable(open);
+      if (!isLeft && error instanceof ConnectError) leave = retryOnReconnect(open);
     };
     const open = () => {
       const kept = device.objectUrls.show(imageCacheKeyFromUrl(reference) ?? reference, () =>

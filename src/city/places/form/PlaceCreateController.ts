@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { messageToJsonMap } from '@/api/client/protoJson';
 import { ApplyClubReqSchema } from '@/api/schema/gen/club/v1/club_pb';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { submissionsOf } from '@/app/sync/Submissions';
 import { PlaceForm } from './PlaceForm';
@@ -16,7 +16,7 @@ export class PlaceCreateController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     return [this.form.keepAs(placeDraftKey(this.services))];
   }
 

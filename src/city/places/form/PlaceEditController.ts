@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { ClubClub } from '@/api/client/club';
 import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { mayLeave } from '@/ui_kit/dialogs/mayLeave';
@@ -23,7 +23,7 @@ export class PlaceEditController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     const { currentUser } = this.services;
     return [this.form.keepAs(currentUser.begunKey('place_draft', this.place.clubId))];
   }

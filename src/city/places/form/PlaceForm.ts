@@ -8,7 +8,7 @@ import {
   ContactExtraSchema,
   PlaceCategory,
 } from '@/api/schema/gen/club/v1/club_pb';
-import type { Ending } from '@/app/navigation/Layer';
+import type { Disposer } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import type { BegunKey } from '@/app/stores/begunKeys';
@@ -18,7 +18,7 @@ import { isLocalPath } from '@/device/files';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
 import { uploadImage } from '@/media/upload/uploadImage';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { explainPermission } from '@/ui_kit/permissions/askPermission';
 
@@ -45,7 +45,7 @@ export class PlaceForm {
    * is sent again is known to be the same.
    */
   private uploaded: Readonly<Record<string, string>> = {};
-  private readonly work: ButtonWork;
+  private readonly action: BlockingAction;
 
   constructor(
     private readonly services: Services,
@@ -56,7 +56,7 @@ export class PlaceForm {
     private readonly ask?: () => Promise<Fields | undefined>,
   ) {
     this.place = withRow(original);
-    this.work = new ButtonWork(services.reportError);
+    this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, { place: observable }, { autoBind: true, deep: false });
   }
 
@@ -77,7 +77,7 @@ export class PlaceForm {
   }
 
   /** Another visit goes on with what this one leaves. */
-  keepAs(key: BegunKey): Ending {
+  keepAs(key: BegunKey): Disposer {
     return keepDraft(this.services.cache, key, { read: () => this.draft, restore: this.restore });
   }
 
@@ -185,7 +185,7 @@ export class PlaceForm {
   async submit(send: (place: ApplyClubReq) => Promise<unknown>): Promise<boolean> {
     if (this.missing) showToast(t(this.missing));
     if (this.missing || !this.isChanged) return false;
-    await this.work.run(async () => {
+    await this.action.run(async () => {
       if (!(await this.renew())) return;
       const pictures = await this.upload().catch(this.services.reportError);
       if (!pictures) return showToast(t('submitFailed'));
@@ -233,7 +233,7 @@ export class PlaceForm {
     const { location } = this.services;
     if (location.position) return true;
     if (!(await explainPermission(this.services, 'nearbySpots'))) return false;
-    await this.work.run(() => location.locateSoon());
+    await this.action.run(() => location.locateSoon());
     return location.isAsking || location.isAllowed !== false;
   }
 

@@ -2,8 +2,8 @@ import { makeAutoObservable } from 'mobx';
 import { ClubClub } from '@/api/client/club';
 import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
-import { Answer } from '@/app/Answer';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import { CachedQuery } from '@/app/CachedQuery';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { addFootprint } from '@/app/stores/footprints';
 import { serverNow } from '@/device/serverClock';
@@ -14,7 +14,7 @@ import { type CheckIn, makeCheckInList } from './makeCheckInList';
 
 /** A place's own page. */
 export class PlaceController implements PageController {
-  readonly about = new Answer((onMissing) => ClubClub.getClubDetail(this.clubId, onMissing));
+  readonly about = new CachedQuery((onMissing) => ClubClub.getClubDetail(this.clubId, onMissing));
   /** Whoever only looks again hasn't come once more. */
   private visit?: Promise<void> = undefined;
   readonly checkIns: PagedList<CheckIn>;
@@ -27,7 +27,7 @@ export class PlaceController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     const { location, device } = this.services;
     void this.load();
     return [
@@ -66,7 +66,7 @@ export class PlaceController implements PageController {
     const isEdited = await openPlaceShare(this.clubId, this.detail);
     if (!isEdited) return;
     // What was changed shows once it has been approved.
-    this.about.change({ ...this.detail, status: ClubStatus.UPDATE_AUDITING });
+    this.about.setReply({ ...this.detail, status: ClubStatus.UPDATE_AUDITING });
   }
 
   private recordVisit({ logoUrl, name, locationAddress, lng, lat }: GetClubDetailReply): Promise<void> {

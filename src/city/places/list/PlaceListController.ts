@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { Search } from '@/api/client/search';
 import type { ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { whenElsewhere } from '@/map/distances';
 import { PagedList } from '@/ui_kit/lists/PagedList';
@@ -27,7 +27,7 @@ export class PlaceListController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     void this.places.start();
     return [whenElsewhere(this.services.location, this.places.renew)];
   }

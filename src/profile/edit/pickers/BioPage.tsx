@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import type { Services } from '@/app/services';
 import { keepText } from '@/app/stores/keepDraft';
@@ -28,7 +28,7 @@ class BioController implements PageController {
     this.input.focus();
   }
 
-  ready(): Ending[] {
+  ready(): Disposer[] {
     const { services, input, before } = this;
     const read = () => (input.text === before ? '' : input.text);
     return [keepText(services, services.currentUser.begunKey('bio_text'), read, (text) => input.reset(text))];

@@ -1,4 +1,4 @@
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 import { TrackOnline } from '@/api/client/track';
 import type { Area } from '@/api/schema/gen/system/v1/system_pb';
 import type { Services } from '@/app/services';
@@ -30,7 +30,7 @@ export const findRegionPath = (areas: readonly Area[], name: string): Area[] =>
 
 /** Where the phone was when somebody asked last. */
 export async function keptRegion(): Promise<Area[]> {
-  const region = await keptReply(() => TrackOnline.getAdminCodeByGeo());
+  const region = await cachedReply(() => TrackOnline.getAdminCodeByGeo());
   return region ? findRegionPath(await worldRegions(), region.name) : [];
 }
 

@@ -8,23 +8,23 @@ import { tellFailure } from './tellFailure';
  * and neither does the back button, for what was sent can't be taken back. An error that nobody expected is told to
  * the user and to the developers; there is no result then, nor for a tap that did nothing.
  */
-export class ButtonWork {
-  private running = false;
+export class BlockingAction {
+  private isRunning = false;
 
   constructor(private readonly reportError: ReportError) {}
 
-  async run<Result>(work: () => Promise<Result>): Promise<Result | undefined> {
-    if (this.running) return undefined;
-    this.running = true;
+  async run<Result>(action: () => Promise<Result>): Promise<Result | undefined> {
+    if (this.isRunning) return undefined;
+    this.isRunning = true;
     const releaseBack = navigator.top?.handleBack(() => {});
     showLoading();
     try {
-      return await work();
+      return await action();
     } catch (error) {
       tellFailure(error, this.reportError);
       return undefined;
     } finally {
-      this.running = false;
+      this.isRunning = false;
       releaseBack?.();
       hideLoading();
     }

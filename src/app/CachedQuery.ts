@@ -1,19 +1,19 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { keptReply } from '@/api/client/callApi';
+import { cachedReply } from '@/api/client/callApi';
 
 /**
  * What the server says to one question of a page. Until it has answered, what the phone kept of its last answer stands
  * there; where it doesn't answer, what is known stays.
  */
-export class Answer<Reply> {
+export class CachedQuery<Reply> {
   /** Nothing until the phone or the server has told. */
   reply?: Reply = undefined;
   hasFailed = false;
   /** The server has no such thing, or no longer. */
   isMissing = false;
-  private latest?: Promise<Reply | undefined> = undefined;
+  private latestRequest?: Promise<Reply | undefined> = undefined;
 
-  constructor(private readonly ask: (onMissing: () => void) => Promise<Reply | undefined>) {
+  constructor(private readonly fetch: (onMissing: () => void) => Promise<Reply | undefined>) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -26,22 +26,22 @@ export class Answer<Reply> {
 
   /** For one that has to wait before it asks. */
   async restore(): Promise<void> {
-    const kept = await keptReply(() => this.ask(() => {}));
+    const cached = await cachedReply(() => this.fetch(() => {}));
     runInAction(() => {
-      this.reply ??= kept;
+      this.reply ??= cached;
     });
   }
 
   async load(): Promise<Reply | undefined> {
     this.hasFailed = false;
     let isMissing = false;
-    const asked = this.ask(() => {
+    const request = this.fetch(() => {
       isMissing = true;
     });
-    this.latest = asked;
-    const reply = await asked;
+    this.latestRequest = request;
+    const reply = await request;
     // An older answer doesn't know what has happened since.
-    if (this.latest !== asked) return reply;
+    if (this.latestRequest !== request) return reply;
     runInAction(() => {
       this.reply = reply ?? this.reply;
       this.hasFailed = !reply && !isMissing;
@@ -51,7 +51,7 @@ export class Answer<Reply> {
   }
 
   /** The user has changed it. */
-  change(reply: Reply): void {
+  setReply(reply: Reply): void {
     this.reply = reply;
   }
 }

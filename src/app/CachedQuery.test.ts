@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { System } from '@/api/client/system';
 import { System as SystemService } from '@/api/schema/gen/system/v1/system_pb';
 import { startTestApp } from '@/start/testApp';
-import { Answer } from './Answer';
+import { CachedQuery } from './CachedQuery';
 
 it('stands there from the last visit on, and stays when the server doesn’t answer', async () => {
   let name: string | undefined;
@@ -15,7 +15,7 @@ it('stands there from the last visit on, and stays when the server doesn’t ans
     replies: { biz_partner: { name: 'kept' } },
     backEnd: (router) => void router.service(SystemService, { getCooperationData }),
   });
-  const partner = new Answer(System.getCooperationData);
+  const partner = new CachedQuery(System.getCooperationData);
   await partner.open();
   expect([partner.reply?.name, partner.hasFailed]).toEqual(['kept', true]);
   name = 'new';
