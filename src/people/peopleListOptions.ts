@@ -1,4 +1,4 @@
-import { type Page, pagesOf } from '@/ui_kit/lists/PagedList';
+import { type Page, pagedListOptions } from '@/ui_kit/lists/PagedList';
 import type { People } from './People';
 import type { PersonReply } from './Person';
 
@@ -17,8 +17,8 @@ export function peopleListOptions<
   read: (reply: Reply, cursor: Cursor | undefined, requestedAt: number) => Page<Item, Cursor>,
 ) {
   return {
-    ...pagesOf((cursor: Cursor | undefined) => people.mergeReply(ask(cursor), peopleIn), read),
-    arrange: (items: readonly Item[]) =>
+    ...pagedListOptions((cursor: Cursor | undefined) => people.mergeReply(ask(cursor), peopleIn), read),
+    select: (items: readonly Item[]) =>
       items.filter((item) => !people.isHidden(typeof item === 'number' ? item : item.userId)),
   };
 }

@@ -1,7 +1,7 @@
 import { type RefObject, useCallback, useEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
-import { useKeptPlace } from '@/ui_kit/lists/useKeptPlace';
+import { useScrollAnchor } from '@/ui_kit/lists/useScrollAnchor';
 import type { ChatModel } from '../model/ChatModel';
 import { scrollSmoothly } from './scrollSmoothly';
 import type { VirtualWindow } from './VirtualWindow';
@@ -17,7 +17,7 @@ export function useListScroll(
   drawn: VirtualWindow,
   view: RefObject<HTMLElement | null>,
 ): void {
-  useKeptPlace(view);
+  useScrollAnchor(view);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   // After this frame, so that the next one only has to paint what comes.
   const followSoon = useCallback(() => {

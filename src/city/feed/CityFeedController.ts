@@ -23,8 +23,8 @@ export class CityFeedController implements PageController {
     void posts.start();
     return [
       // What the user publishes stands on top, if it belongs to this region.
-      reaction(() => postStoreOf(services).published.length, posts.update),
-      services.device.lifecycle.afterLongAway(posts.update),
+      reaction(() => postStoreOf(services).published.length, posts.prependNew),
+      services.device.lifecycle.afterLongAway(posts.prependNew),
     ];
   }
 

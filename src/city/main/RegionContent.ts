@@ -9,7 +9,7 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { isSamePlace } from '@/map/distances';
 import { peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
-import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
 import type { Region } from '../Region';
 
 /** So many places stand beside each other; whoever wants more opens their list. */
@@ -38,7 +38,7 @@ export class RegionContent {
   ) {
     const { adminCode } = region;
     this.places = new PagedList(
-      pagesOf(
+      pagedListOptions(
         () => Search.queryClubByCodeAndGeo(adminCode, 1, PLACES, isHere()),
         ({ list }) => ({ items: list }),
       ),
@@ -67,7 +67,7 @@ export class RegionContent {
 
   /** What is new since comes above what is there; `open` knows when to look for people. */
   async update(): Promise<void> {
-    await Promise.all([this.refreshPlaces(), this.posts.update()]);
+    await Promise.all([this.refreshPlaces(), this.posts.prependNew()]);
   }
 
   /** The user looks at it. Posts wait to be asked for anew, and places until he is elsewhere; people come and go. */
@@ -79,7 +79,7 @@ export class RegionContent {
     await Promise.all([
       (users.failed || age > USERS_KEEP) && this.refreshUsers(),
       (places.failed || isElsewhere) && this.refreshPlaces(),
-      posts.failed && posts.update(),
+      posts.failed && posts.prependNew(),
     ]);
   }
 

@@ -31,13 +31,13 @@ export const RegionView = observer(function RegionView({ content }: ContentProps
   useEffect(() => {
     city.scrollToTop = () => scroller.current?.scrollTo({ top: 0, behavior: 'smooth' });
   }, [city]);
-  const { loaded, failed, empty, more, loadMore, update } = posts;
+  const { loaded, failed, empty, more, loadMore, prependNew } = posts;
   const hasPosts = loaded && !empty;
   return (
     <RefreshListView
       ref={scroller}
       className={styles.list}
-      list={{ refresh, update, loadMore, more, loaded: true, failed: loaded && failed }}
+      list={{ refresh, prependNew, loadMore, more, loaded: true, failed: loaded && failed }}
       loads={hasPosts}
       testId="city"
     >

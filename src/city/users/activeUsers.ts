@@ -26,7 +26,7 @@ export function activeUsers(services: Services, adminCode: string, filter: Nearb
       (cursor = 0) => ask(cursor),
       ({ list, cursor }) => ({
         items: list.filter((user) => !isDefaultAvatar(user)),
-        next: (list.length > 0 && cursor) || undefined,
+        nextCursor: (list.length > 0 && cursor) || undefined,
       }),
     ),
     key: ({ userId }) => userId,

@@ -75,7 +75,7 @@ export class CommunityController implements PageController {
 
   /** What is new comes above what is there: whoever has read on stays where he was. */
   private lookAgain(): void {
-    void this.hot.update();
+    void this.hot.prependNew();
     this.isFollowOld = true;
     void this.updateFollow();
   }
@@ -87,7 +87,7 @@ export class CommunityController implements PageController {
     // The server must have heard of it.
     await mutationQueueOf(this.services).flush('follow', 'block');
     this.isFollowOld = false;
-    if (!(await follow.update())) this.isFollowOld = true;
+    if (!(await follow.prependNew())) this.isFollowOld = true;
   }
 
   /** Whom the user has left goes with what he has forwarded, and is back in his place when that was a mistake. */

@@ -86,12 +86,12 @@ describe("everybody's posts", () => {
   it('begin anew for another language, and go on from there, also amid a pull and after their end', async () => {
     const { feed } = feedOf({ 0: pageOf(range(1, 20), 20), 20: pageOf([21], 0) });
     await feed.start();
-    await Promise.all([feed.refresh(), feed.restart()]);
+    await Promise.all([feed.refresh(), feed.reload()]);
     expect(feed).toMatchObject({ items: range(1, 20), more: 'idle' });
     await feed.loadMore();
     await feed.loadMore();
     expect(feed.more).toBe('ended');
-    await feed.restart();
+    await feed.reload();
     expect(feed).toMatchObject({ items: range(1, 20), more: 'idle' });
     await feed.loadMore();
     expect(feed.items).toEqual(range(1, 21));
@@ -102,7 +102,7 @@ describe("everybody's posts", () => {
     await feed.start();
     pages[0] = pageOf([50, ...range(1, 19)], 19);
     // The user comes back just as the line does.
-    await Promise.all([feed.update(), feed.update()]);
+    await Promise.all([feed.prependNew(), feed.prependNew()]);
     expect(feed).toMatchObject({ items: [50, ...range(1, 20)], more: 'idle' });
     await feed.loadMore();
     expect(feed.items).toEqual([50, ...range(1, 40)]);
@@ -115,7 +115,7 @@ describe("everybody's posts", () => {
       40: pageOf(range(41, 60), 60),
     });
     await feed.start();
-    await Promise.all([feed.update(), feed.update(), feed.refresh()]);
+    await Promise.all([feed.prependNew(), feed.prependNew(), feed.refresh()]);
     await feed.loadMore();
     expect(feed.items).toEqual([...range(21, 40), ...range(1, 20), ...range(41, 60)]);
   });
@@ -162,7 +162,7 @@ describe("everybody's posts", () => {
     delete pages[0];
     const told: boolean[] = [];
     const stop = autorun(() => told.push(feed.failed));
-    for (const again of [feed.update, feed.update, feed.restart]) {
+    for (const again of [feed.prependNew, feed.prependNew, feed.reload]) {
       const tried = again();
       await vi.advanceTimersByTimeAsync(2000);
       await tried;

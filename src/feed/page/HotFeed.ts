@@ -57,7 +57,7 @@ export class HotFeed implements RefreshableList {
         // Whoever is at the end already waits: what is renewed now would take the place of what came below it.
         this.more = 'loading';
       });
-      await this.renew(page);
+      await this.revalidate(page);
     }
     // Posts that rise into place would leave the screen empty for a moment where others stand already.
     await this.askForNew(this.listed.length === 0);
@@ -68,7 +68,7 @@ export class HotFeed implements RefreshableList {
   }
 
   /** From the newest on, in place of all that is listed, and of what is on its way. */
-  async restart(): Promise<void> {
+  async reload(): Promise<void> {
     await this.askNewest((page) => {
       this.show(page);
       this.more = 'idle';
@@ -76,7 +76,7 @@ export class HotFeed implements RefreshableList {
   }
 
   /** Puts the newest on top. The way goes on where it was, and so does whoever reads. */
-  async update(): Promise<void> {
+  async prependNew(): Promise<void> {
     if (!this.loaded) return this.refresh();
     await this.askNewest(({ list }) => this.putOnTop(list));
   }
@@ -127,7 +127,7 @@ export class HotFeed implements RefreshableList {
   }
 
   /** The cached posts are asked for once more: they know nothing of later likes and deletions. */
-  private async renew(cached: PostPage): Promise<void> {
+  private async revalidate(cached: PostPage): Promise<void> {
     const asked = await this.cache?.readMap(CACHED_FROM);
     if (asked?.last !== cached.last) return;
     this.show((await this.ask(Number(asked.from))) ?? cached);

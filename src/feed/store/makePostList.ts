@@ -29,14 +29,14 @@ export function makePostList(
       const page = await findPosts((cursor) => posts.load(load(cursor)), last);
       if (page && last === 0) runInAction(() => known.set(published));
       const items = page?.list.map(({ postId }) => postId);
-      return items && { items, next: (items.length > 0 && page?.last) || undefined };
+      return items && { items, nextCursor: (items.length > 0 && page?.last) || undefined };
     },
     async cached() {
       const page = await cachedReply(() => load(0));
       return page && posts.addCached(page.list).map(({ postId }) => postId);
     },
     key: (postId) => postId,
-    arrange(listed) {
+    select(listed) {
       const published = posts.published.slice(known.get()).filter(takes);
       const newest = published.map(({ postId }) => postId).reverse();
       // The server may have listed some of them already.

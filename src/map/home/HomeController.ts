@@ -71,7 +71,7 @@ export class HomeController implements PageController {
         () => this.findOthers(),
       ),
       // Somewhere else others are near; before the phone has found its place for the first time, nobody is.
-      whenElsewhere(location, () => this.hasNear && this.near.renew()),
+      whenElsewhere(location, () => this.hasNear && this.near.refetchLoaded()),
       reaction(
         () => this.access,
         () => this.view === 'near' && this.explain(),
@@ -204,12 +204,12 @@ export class HomeController implements PageController {
   private lookAgain(): void {
     if (!this.isLooking) return;
     void this.map.lookAgain();
-    if (this.hasNear) void this.near.renew();
+    if (this.hasNear) void this.near.refetchLoaded();
   }
 
   private findOthers(): void {
     void this.map.showFiltered();
-    if (this.hasNear) void this.near.askAnew();
+    if (this.hasNear) void this.near.reset();
   }
 
   private get isLooking(): boolean {

@@ -18,7 +18,7 @@ export function makeNearbyList(services: Services, filter: NearbyFilter) {
         const { latitude: lat, longitude: lng } = services.location.position ?? {};
         return Search.queryNearbyUser({ page, lat, lng, ...filter.criteria });
       },
-      ({ list }, page = 1) => ({ items: shown(list), next: list.length > 0 ? page + 1 : undefined }),
+      ({ list }, page = 1) => ({ items: shown(list), nextCursor: list.length > 0 ? page + 1 : undefined }),
     ),
     key: ({ userId }) => userId,
   });

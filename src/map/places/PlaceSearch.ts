@@ -1,5 +1,5 @@
 import type { Position } from '@/device/positioning';
-import { TypedSearch } from '@/ui_kit/inputs/TypedSearch';
+import { DebouncedSearch } from '@/ui_kit/inputs/DebouncedSearch';
 import { distanceBetween } from '../distances';
 import { isInChina, isOnEarth } from './coordinates';
 import { type FoundPlace, searchChina, searchWorld } from './placeServices';
@@ -13,9 +13,9 @@ interface PlaceQuery {
   around: Position;
 }
 
-export type PlaceSearch = TypedSearch<PlaceQuery, readonly FoundPlace[]>;
+export type PlaceSearch = DebouncedSearch<PlaceQuery, readonly FoundPlace[]>;
 
-export const newPlaceSearch = (): PlaceSearch => new TypedSearch(findPlaces, PAUSE);
+export const newPlaceSearch = (): PlaceSearch => new DebouncedSearch(findPlaces, PAUSE);
 
 async function findPlaces({ text, around }: PlaceQuery): Promise<readonly FoundPlace[] | undefined> {
   const ask = isInChina(around) ? searchChina : searchWorld;

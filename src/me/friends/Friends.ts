@@ -31,9 +31,9 @@ export class Friends implements PageController {
     return [
       // On his way here, among his fans, or on a page that lies over this one.
       mutationQueueOf(services).onSettled('follow', (userId, { isFollowing }) => {
-        if (isFollowing && !following.items.includes(userId)) void following.update();
+        if (isFollowing && !following.items.includes(userId)) void following.prependNew();
       }),
-      ...[following, fans].map((list) => services.device.lifecycle.afterLongAway(list.renew)),
+      ...[following, fans].map((list) => services.device.lifecycle.afterLongAway(list.refetchLoaded)),
     ];
   }
 
@@ -51,7 +51,7 @@ function listOf(people: People, ask: Ask, part: (userId: number) => Promise<bool
       (last = 0) => ask(last),
       (reply) => ({
         items: filterDeletedAccounts(reply, part).map(({ userId }) => userId),
-        next: reply.last || undefined,
+        nextCursor: reply.last || undefined,
       }),
     ),
     key: (userId) => userId,

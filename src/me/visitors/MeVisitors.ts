@@ -26,7 +26,7 @@ export class MeVisitors implements PageController {
   ready(): Disposer[] {
     void this.recent.start();
     void this.showHistory(readVisitedPeople(this.services));
-    return [this.services.device.lifecycle.afterLongAway(this.recent.renew)];
+    return [this.services.device.lifecycle.afterLongAway(this.recent.refetchLoaded)];
   }
 
   /** Missing until the phone has told. */

@@ -45,11 +45,11 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
 
   ready(): Disposer[] {
     void this.list.restore();
-    return [this.services.device.lifecycle.afterLongAway(this.list.renew)];
+    return [this.services.device.lifecycle.afterLongAway(this.list.refetchLoaded)];
   }
 
   seen(): Disposer {
-    return followNotices(this.services, this.channel, () => void this.list.update());
+    return followNotices(this.services, this.channel, () => void this.list.prependNew());
   }
 
   isUnread(item: Item): boolean {

@@ -26,7 +26,7 @@ export class Replies implements PageController {
       (last = 0) => SnsReply.getReplyList(last),
       ({ list, last }, _, requestedAt) => ({
         items: list.map((reply) => ({ ...reply, isLiking: this.asChosen(reply, requestedAt) })),
-        next: last || undefined,
+        nextCursor: last || undefined,
       }),
     );
     this.notices = new NoticeList(services, 'pushReply', { ...pages, key: replyKey });

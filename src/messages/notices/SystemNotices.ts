@@ -22,7 +22,7 @@ export class SystemNotices implements PageController {
   }
 
   seen(): Disposer {
-    return followNotices(this.services, this.channel, () => void this.list.update());
+    return followNotices(this.services, this.channel, () => void this.list.prependNew());
   }
 
   private async load(orderSeq = 0) {
@@ -32,6 +32,6 @@ export class SystemNotices implements PageController {
     if (hasMore && messages.length === 0) return undefined;
     if (!orderSeq && isListSeen(this.services, this.channel))
       void this.im.markRead(this.channel, messages.at(-1)?.messageSeq);
-    return { items: messages.toReversed(), next: hasMore ? messages[0]!.orderSeq : undefined };
+    return { items: messages.toReversed(), nextCursor: hasMore ? messages[0]!.orderSeq : undefined };
   }
 }

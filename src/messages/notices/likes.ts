@@ -10,7 +10,7 @@ export function likes(services: Services): NoticeList<SdLike> {
   const pages = peopleListOptions(
     peopleOf(services),
     (last = 0) => SnsLike.getLikedList(last),
-    ({ list, last }) => ({ items: list, next: last || undefined }),
+    ({ list, last }) => ({ items: list, nextCursor: last || undefined }),
   );
   return new NoticeList(services, 'pushLike', { ...pages, key: likeKey });
 }

@@ -13,7 +13,7 @@ export function newFans(services: Services): NoticeList<NewUserFollow> {
     (last = 0) => SnsRelation.getNewFollower(last),
     (reply) => ({
       items: filterDeletedAccounts(reply, (userId) => people.removeFollower(userId)),
-      next: reply.last || undefined,
+      nextCursor: reply.last || undefined,
     }),
   );
   return new NoticeList(services, 'pushFollow', { ...pages, key: ({ userId }) => userId });

@@ -8,7 +8,7 @@ import { imOf } from '@/im/service/imOf';
 import { isWithPerson } from '@/im/service/systemChannels';
 import { peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
-import { TypedSearch } from '@/ui_kit/inputs/TypedSearch';
+import { DebouncedSearch } from '@/ui_kit/inputs/DebouncedSearch';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
 /** So many people come at once; fewer are all there are. */
@@ -17,8 +17,8 @@ const FULL_PAGE = 15;
 /** One word is looked for in all messages on the phone and among all people. */
 export class MessageSearch implements PageController {
   text = '';
-  readonly chats = new TypedSearch((keyword: string) => this.findChats(keyword));
-  readonly people = new TypedSearch((keyword: string) => this.findPeople(keyword));
+  readonly chats = new DebouncedSearch((keyword: string) => this.findChats(keyword));
+  readonly people = new DebouncedSearch((keyword: string) => this.findPeople(keyword));
 
   constructor(private readonly services: Services) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -64,7 +64,7 @@ export class MessageSearch implements PageController {
     if (keyword === '') return;
     const known = people.found?.query === keyword ? people.found.results : undefined;
     if (known) people.stop();
-    await Promise.all([chats.search(keyword), known ? known.renew() : people.search(keyword)]);
+    await Promise.all([chats.search(keyword), known ? known.refetchLoaded() : people.search(keyword)]);
   }
 
   /** Looked everywhere, and nobody and nothing is there. */
@@ -91,7 +91,7 @@ export class MessageSearch implements PageController {
         (page = 1) => Search.searchUserByKeyword(keyword, page),
         ({ list }, page = 1) => ({
           items: list,
-          next: list.length > 0 && (page > 1 || list.length >= FULL_PAGE) ? page + 1 : undefined,
+          nextCursor: list.length > 0 && (page > 1 || list.length >= FULL_PAGE) ? page + 1 : undefined,
         }),
       ),
       key: ({ userId }) => userId,

@@ -26,7 +26,7 @@ export class SparkleListController implements PageController {
         peopleOf(services),
         (page: number = 1) => Search.getCallingList(page, [...this.selectedRoles]),
         // Only a page without anybody ends the list.
-        ({ list }, page = 1) => ({ items: list, next: list.length > 0 ? page + 1 : undefined }),
+        ({ list }, page = 1) => ({ items: list, nextCursor: list.length > 0 ? page + 1 : undefined }),
       ),
       key: ({ userId }) => userId,
     });
@@ -37,7 +37,7 @@ export class SparkleListController implements PageController {
     // Whoever led here has asked already.
     if (!this.callStatus) void callCountdownOf(this.services).load();
     void this.callingUsers.start();
-    return [this.services.device.lifecycle.afterLongAway(this.callingUsers.renew)];
+    return [this.services.device.lifecycle.afterLongAway(this.callingUsers.refetchLoaded)];
   }
 
   /** Whoever begins one stands among them. */
@@ -48,6 +48,6 @@ export class SparkleListController implements PageController {
 
   confirmRoleFilter(roles: readonly UserRole[]): void {
     this.selectedRoles = roles;
-    void this.callingUsers.askAnew();
+    void this.callingUsers.reset();
   }
 }

@@ -5,7 +5,7 @@ import type { PageController } from '@/app/navigation/Layer';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Page } from '@/ui_kit/layout/Page';
-import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
@@ -15,9 +15,9 @@ import styles from './CoinHistoryPage.module.css';
 /** Every Spark that came or went. */
 class CoinHistoryController implements PageController {
   readonly flows = new PagedList(
-    pagesOf(
+    pagedListOptions(
       (cursor: number = 0) => Search.queryCoinFlowList(cursor),
-      ({ list, cursor }) => ({ items: list, next: cursor || undefined }),
+      ({ list, cursor }) => ({ items: list, nextCursor: cursor || undefined }),
     ),
   );
 

@@ -28,11 +28,11 @@ export class PeopleBrowser implements PageController {
     return [
       reaction(
         () => filter.edition,
-        () => void users.askAnew(),
+        () => void users.reset(),
       ),
       // Somewhere else others are near; before the phone has found its place for the first time, nobody is.
-      whenElsewhere(this.services.location, users.renew),
-      this.services.device.lifecycle.afterLongAway(users.renew),
+      whenElsewhere(this.services.location, users.refetchLoaded),
+      this.services.device.lifecycle.afterLongAway(users.refetchLoaded),
     ];
   }
 

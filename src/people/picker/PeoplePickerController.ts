@@ -2,7 +2,7 @@ import { makeAutoObservable } from 'mobx';
 import { isFromCache } from '@/api/client/callApi';
 import { SnsRelation } from '@/api/client/sns';
 import type { Services } from '@/app/services';
-import { TypedSearch } from '@/ui_kit/inputs/TypedSearch';
+import { DebouncedSearch } from '@/ui_kit/inputs/DebouncedSearch';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
 import { loadAliases } from '../loadAliases';
@@ -15,7 +15,7 @@ import type { RecentPeople } from './RecentPeople';
 export class PeoplePickerController {
   readonly suggestions: PagedList<number>;
   searchText = '';
-  private readonly finds = new TypedSearch(async (keyword: string) => {
+  private readonly finds = new DebouncedSearch(async (keyword: string) => {
     const list = this.listOf(keyword);
     return (await list.refresh()) ? list : undefined;
   });
@@ -91,7 +91,7 @@ export class PeoplePickerController {
         (page = 1) => this.meet(SnsRelation.getMentionList(keyword, page)),
         ({ users }, page = 1) => ({
           items: users.map(({ userId }) => userId),
-          next: users.length > 0 ? page + 1 : undefined,
+          nextCursor: users.length > 0 ? page + 1 : undefined,
         }),
       ),
       key: (userId) => userId,

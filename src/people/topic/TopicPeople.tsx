@@ -28,7 +28,7 @@ class TopicSearch {
       ...peopleListOptions(
         peopleOf(services),
         (page = 1) => Search.queryUsersByTags(page, tag),
-        ({ list }, page = 1) => ({ items: list, next: list.length < PAGE ? undefined : page + 1 }),
+        ({ list }, page = 1) => ({ items: list, nextCursor: list.length < PAGE ? undefined : page + 1 }),
       ),
       key: ({ userId }) => userId,
     });
@@ -36,7 +36,7 @@ class TopicSearch {
 
   ready(): Disposer[] {
     void this.people.start();
-    return [this.services.device.lifecycle.afterLongAway(this.people.renew)];
+    return [this.services.device.lifecycle.afterLongAway(this.people.refetchLoaded)];
   }
 }
 

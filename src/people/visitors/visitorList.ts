@@ -19,9 +19,9 @@ export function visitorList(services: Services, signal: AbortSignal): PagedList<
       const next = last || undefined;
       // Whom the last visit showed is no news.
       if (requestedAt === FROM_CACHE)
-        return { items: list.map((visit) => ({ ...visit, isUnread: false })), next };
+        return { items: list.map((visit) => ({ ...visit, isUnread: false })), nextCursor: next };
       if (!cursor && !signal.aborted) imOf(services).visits.set(0);
-      return { items: list, next };
+      return { items: list, nextCursor: next };
     },
   );
   return new PagedList({ ...pages, key: visitKey });

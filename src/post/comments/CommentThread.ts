@@ -13,7 +13,7 @@ export class CommentThread {
   readonly replyCount: number;
   loading = false;
   /** Where the next page of replies begins; without it there is none. */
-  private next?: number = 0;
+  private nextCursor?: number = 0;
 
   constructor(
     private readonly postId: number,
@@ -31,19 +31,19 @@ export class CommentThread {
   }
 
   get hasMore(): boolean {
-    return this.next !== undefined && this.replyCount > this.replies.length;
+    return this.nextCursor !== undefined && this.replyCount > this.replies.length;
   }
 
   /** A page that could not be had is asked for again next time. */
   async loadMore(): Promise<void> {
     if (this.loading || !this.hasMore) return;
     this.loading = true;
-    const page = await this.ask(this.next!);
+    const page = await this.ask(this.nextCursor!);
     runInAction(() => {
       this.loading = false;
       if (!page) return;
       this.replies = [...new Set([...this.replies, ...page.replies])];
-      this.next = page.next;
+      this.nextCursor = page.nextCursor;
     });
   }
 
@@ -57,7 +57,7 @@ export class CommentThread {
 
   /** One that is further down comes before the others. True when it is here, as long as somebody seeks it. */
   async findReply(replyId: number, isSought: () => boolean): Promise<boolean> {
-    let next = this.hasMore ? this.next : undefined;
+    let next = this.hasMore ? this.nextCursor : undefined;
     while (next !== undefined && isSought()) {
       const page = await this.ask(next);
       if (page?.replies.includes(replyId) && isSought()) {
@@ -66,15 +66,15 @@ export class CommentThread {
         });
         return true;
       }
-      next = page?.next;
+      next = page?.nextCursor;
     }
     return false;
   }
 
-  private async ask(cursor: number): Promise<{ replies: number[]; next?: number } | undefined> {
+  private async ask(cursor: number): Promise<{ replies: number[]; nextCursor?: number } | undefined> {
     const requestedAt = nextTimestamp();
     const page = await FeedComment.getCommentSubList(this.id, this.postId, cursor);
-    return page && { replies: this.mergeReplies(page.list, requestedAt), next: page.last || undefined };
+    return page && { replies: this.mergeReplies(page.list, requestedAt), nextCursor: page.last || undefined };
   }
 
   private mergeReplies(replies: readonly CommentSubInfo[], requestedAt: number): number[] {

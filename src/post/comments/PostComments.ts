@@ -9,7 +9,7 @@ import { relativeTimeText } from '@/app/timeLabels';
 import { serverNow } from '@/device/serverClock';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
 import { type Comment, commentStoreOf, replyOf } from './Comment';
 import { CommentThread } from './CommentThread';
 
@@ -42,25 +42,25 @@ export class PostComments {
     this.posts = postStoreOf(services);
     this.mutationQueue = mutationQueueOf(services);
     this.comments = commentStoreOf(services);
-    const pages = pagesOf(
+    const options = pagedListOptions(
       (last = 0) => FeedComment.getCommentList(postId, last),
       ({ list, last }, cursor, requestedAt) => {
         const hasNext = last !== 0 && list.length >= (cursor ? 1 : FULL_PAGE);
         return {
           items: list.map((info) => this.threadOf(info, requestedAt)),
-          next: hasNext ? last : undefined,
+          nextCursor: hasNext ? last : undefined,
         };
       },
     );
     this.list = new PagedList({
-      ...pages,
+      ...options,
       load: async (cursor) => {
-        const page = await pages.load(cursor);
+        const page = await options.load(cursor);
         await Promise.all(page?.items.map(this.unfoldAsBefore) ?? []);
         return page;
       },
       key: ({ id }) => id,
-      arrange: (threads) => this.arrange(threads),
+      select: (threads) => this.selectThreads(threads),
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     this.unsubscribe = this.mutationQueue.subscribe('commentLike', (commentId, _, isRefused) => {
@@ -146,7 +146,7 @@ export class PostComments {
     const thread = this.threadWith(commentId);
     if (!thread) return;
     void this.posts.loadDetail(this.postId, true);
-    if (!(await this.list.renew())) return;
+    if (!(await this.list.refetchLoaded())) return;
     runInAction(() => {
       this.first = this.first.filter(({ id }) => id !== thread.id);
     });
@@ -159,7 +159,7 @@ export class PostComments {
   }
 
   /** What the user came for and what he has written here stand before all others. */
-  private arrange(threads: readonly CommentThread[]): CommentThread[] {
+  private selectThreads(threads: readonly CommentThread[]): CommentThread[] {
     const first = this.first.map((thread) => threads.find(({ id }) => id === thread.id) ?? thread);
     return [...new Set([...first, ...threads])].filter(({ id }) => this.isShown(id));
   }

@@ -148,7 +148,7 @@ describe('comments', () => {
     expect(thread.replies).toEqual(allReplies);
     expect(thread.hasMore).toBe(false);
     // Whoever comes back after hours finds open what he had opened.
-    await list.renew();
+    await list.refetchLoaded();
     expect(list.items[0]!.replies).toEqual(allReplies);
   });
 
@@ -219,7 +219,7 @@ describe('comments', () => {
     expect(list.items).toHaveLength(20);
     await list.loadMore();
     isAway = true;
-    await Promise.all([page.loadDetail(), list.renew()]);
+    await Promise.all([page.loadDetail(), list.refetchLoaded()]);
     await lost();
     await comeBack();
     expect(list.items).toHaveLength(40);
@@ -296,7 +296,7 @@ describe('comments', () => {
     const written = () => shown()[0];
     expect(written()).toMatchObject({ content: '是的', releaseTime: '刚刚' });
     const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 5 * 3_600_000);
-    await list.renew();
+    await list.refetchLoaded();
     later.mockRestore();
     expect(written()).toMatchObject({ content: '是的', releaseTime: '5小时前' });
   });
@@ -319,12 +319,12 @@ describe('comments', () => {
     expect(hasMore()).toBe(true);
 
     said.splice(0, 1);
-    await list.renew();
+    await list.refetchLoaded();
     await panel.open(comment(0));
     panel.draft.input.append('是的');
     await panel.send();
     said.push({ subCommentId: 300, user: guest });
-    await list.renew();
+    await list.refetchLoaded();
     expect([shown().length, hasMore()]).toEqual([3, false]);
 
     // 58, one deleted and one written: these four leave together.
@@ -402,7 +402,7 @@ it.each([
     });
     return commentService.getCommentList!(request, context);
   });
-  const renewed = list.renew();
+  const renewed = list.refetchLoaded();
   await vi.waitFor(() => expect(answer).toBeDefined());
   const [thread] = list.items;
   said.like(comment(0));

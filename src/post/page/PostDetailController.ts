@@ -66,7 +66,7 @@ export class PostDetailController {
 
   private lookAgain(): void {
     void this.loadDetail();
-    void this.comments.list.renew();
+    void this.comments.list.refetchLoaded();
   }
 
   /** Whoever follows or unblocks the author may read now what was kept from him. */
@@ -90,7 +90,7 @@ export class PostDetailController {
     const { post, services, comments, posts } = this;
     if (!isAnswered || !post || this.visibility !== 'ok') return;
     // They were lost with the same line, and nobody saw that before the post was there.
-    if (comments.list.failed) void comments.list.renew();
+    if (comments.list.failed) void comments.list.refetchLoaded();
     if (posts.isForKeeping(post.visible, post.authorId)) await saveBrowsingHistory(services, post);
     else await removeFootprint(services, 'post', post.postId);
   }

@@ -149,7 +149,7 @@ export class CommentPanelController {
     }
     if (draft.isEmpty) this.hide();
     // What got no answer, and was corrected since, may be there, too: its writer sees both.
-    if (submissionsOf(this.services).hasPending) void comments.list.renew();
+    if (submissionsOf(this.services).hasPending) void comments.list.refetchLoaded();
   }
 
   private get self() {

@@ -23,7 +23,7 @@ export class AllowedPeople {
         ({ list, nextLast }, _, requestedAt) => {
           this.requestedAt = Math.max(this.requestedAt, requestedAt);
           const items = list.map(({ userId }) => userId).filter(this.isAllowed);
-          return { items, next: nextLast || undefined };
+          return { items, nextCursor: nextLast || undefined };
         },
       ),
       key: (userId) => userId,
@@ -34,8 +34,8 @@ export class AllowedPeople {
     void this.list.start();
     return [
       // Somebody may ask for the album while this page is open, and be let in from his chat.
-      this.mutationQueue.onSettled('albumAccess', (_, isAllowed) => isAllowed && this.list.update()),
-      this.services.device.lifecycle.afterLongAway(this.list.renew),
+      this.mutationQueue.onSettled('albumAccess', (_, isAllowed) => isAllowed && this.list.prependNew()),
+      this.services.device.lifecycle.afterLongAway(this.list.refetchLoaded),
     ];
   }
 

@@ -161,7 +161,7 @@ export class UserHomeController {
     if (this.isOwn || this.isGone) return;
     this.people.merge({ userId: this.userId, isOnline: false, onlineTime: '' });
     void this.countFollows();
-    void this.postList.update();
+    void this.postList.prependNew();
   }
 
   /** What was asked for before may be in another language, or from before a block ended. */
@@ -189,7 +189,7 @@ export class UserHomeController {
   /** What others have done meanwhile, and another phone of his. A page that still loads brings that by itself. */
   async update(): Promise<void> {
     if (this.hasFailed || this.loading.isRunning) return this.loading.run();
-    await Promise.all([this.visiting.run(), this.countFollows(), this.postList.update()]);
+    await Promise.all([this.visiting.run(), this.countFollows(), this.postList.prependNew()]);
   }
 
   /** To whom he blocks the server shows nothing: it must have heard first. */

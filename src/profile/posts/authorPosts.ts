@@ -23,5 +23,5 @@ export function authorPosts(services: Services, author: Author): PagedList<numbe
 /** What he writes for his fans comes into the list once the user is one of them. */
 export const updateForFans = (services: Services, author: Author, posts: PagedList<number>): Disposer =>
   mutationQueueOf(services).onSettled('follow', (userId, { isFollowing }) => {
-    if (userId === author.userId && isFollowing) void posts.update();
+    if (userId === author.userId && isFollowing) void posts.prependNew();
   });

@@ -8,7 +8,7 @@ import { t } from '@/app/texts/texts';
 import { blockedPeople } from '@/people/blockedPeople';
 import { type People, peopleOf } from '@/people/People';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
 
 /** Whom the user blocks, the newest first. Who is let go anywhere in the app leaves the list at once. */
@@ -27,14 +27,14 @@ export class BlacklistController implements PageController {
       (remembered.has(user) &&
         this.mutationQueue.reconcile('block', user.userId, { isBlocking: true }, FROM_CACHE).isBlocking);
     this.list = new PagedList({
-      ...pagesOf(
+      ...pagedListOptions(
         (cursor = 0) => blockedPeople(this.people, cursor),
         ({ list, last }, _, requestedAt) => {
           if (requestedAt === FROM_CACHE) for (const user of list) remembered.add(user);
-          return { items: list, next: last || undefined };
+          return { items: list, nextCursor: last || undefined };
         },
       ),
-      arrange: (items) => items.filter(isBlocked),
+      select: (items) => items.filter(isBlocked),
       key: ({ userId }) => userId,
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -46,7 +46,7 @@ export class BlacklistController implements PageController {
 
   /** Others may have been blocked on the pages that lay over it. The server must have heard of it. */
   seen(): undefined {
-    if (this.list.loaded) void this.mutationQueue.flush('block').then(this.list.update);
+    if (this.list.loaded) void this.mutationQueue.flush('block').then(this.list.prependNew);
   }
 
   /** Of somebody whose account has ended nothing is left but his place in this list. */

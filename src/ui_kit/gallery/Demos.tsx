@@ -31,7 +31,7 @@ function slowList() {
     if (page === 1 && failures-- > 0) return undefined;
     if (page === 0 && ++starts === 2) return undefined;
     const items = Array.from({ length: 20 }, (_, index) => page * 20 + index + 1);
-    return { items, next: page < 2 ? page + 1 : undefined };
+    return { items, nextCursor: page < 2 ? page + 1 : undefined };
   };
   const list = new PagedList<number>({ load });
   void list.start();

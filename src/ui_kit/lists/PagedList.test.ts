@@ -26,7 +26,7 @@ describe('PagedList', () => {
     const list = new PagedList({ load, cached: () => ['old'] });
     const started = list.start();
     await vi.waitFor(() => expect(list.items).toEqual(['old']));
-    asked[0]!.answer({ items: ['a', 'b'], next: 2 });
+    asked[0]!.answer({ items: ['a', 'b'], nextCursor: 2 });
     await started;
     expect(list).toMatchObject({ items: ['a', 'b'], more: 'idle', loaded: true });
 
@@ -41,8 +41,8 @@ describe('PagedList', () => {
 
   it('ends with its last page whoever waits at its end, in whichever order all happens', async () => {
     const pages: Page<string, number>[] = [
-      { items: ['a'], next: 1 },
-      { items: ['b'], next: 2 },
+      { items: ['a'], nextCursor: 1 },
+      { items: ['b'], nextCursor: 2 },
       { items: ['c'] },
     ];
     for (const order of ordersOf(['refresh', 'answer', 'answer the latest', 'fail', 'scroll'] as const)) {
@@ -80,25 +80,25 @@ describe('PagedList', () => {
       asked.pop()!.answer(page);
       await asking;
     };
-    await answer(list.update(), { items: ['e', 'd'], next: 4 });
-    await answer(list.loadMore(), { items: ['c', 'b'], next: 2 });
-    await answer(list.update(), { items: ['f', 'e'], next: 5 });
+    await answer(list.prependNew(), { items: ['e', 'd'], nextCursor: 4 });
+    await answer(list.loadMore(), { items: ['c', 'b'], nextCursor: 2 });
+    await answer(list.prependNew(), { items: ['f', 'e'], nextCursor: 5 });
     expect(list).toMatchObject({ items: ['f', 'e', 'd', 'c', 'b'], more: 'idle' });
     // Somebody took back "e", and what "c" tells of happened once more.
-    await answer(list.update(), { items: ['c', 'f', 'd'], next: 4 });
+    await answer(list.prependNew(), { items: ['c', 'f', 'd'], nextCursor: 4 });
     expect(list.items).toEqual(['c', 'f', 'd', 'b']);
 
     const more = list.loadMore();
-    await answer(list.update(), undefined);
+    await answer(list.prependNew(), undefined);
     expect(list).toMatchObject({ items: ['c', 'f', 'd', 'b'], more: 'loading' });
     await answer(more, { items: ['a'] });
     expect(list).toMatchObject({ items: ['c', 'f', 'd', 'b', 'a'], more: 'ended' });
-    await answer(list.update(), { items: ['c', 'f', 'd', 'b', 'a'], next: 1 });
+    await answer(list.prependNew(), { items: ['c', 'f', 'd', 'b', 'a'], nextCursor: 1 });
     expect(list.more).toBe('idle');
-    const news = list.update();
+    const news = list.prependNew();
     for (const page of ['ml', 'kj', 'ih']) {
       await settled();
-      asked.pop()!.answer({ items: [...page], next: 8 });
+      asked.pop()!.answer({ items: [...page], nextCursor: 8 });
     }
     await news;
     expect(list).toMatchObject({ items: ['m', 'l', 'k', 'j', 'i', 'h'], more: 'idle' });
@@ -108,13 +108,13 @@ describe('PagedList', () => {
     const written = ['9', '7', '5', '3', '1'];
     const load = vi.fn(async (from = 0) => ({
       items: written.slice(from, from + 2),
-      next: from + 2 < written.length ? from + 2 : undefined,
+      nextCursor: from + 2 < written.length ? from + 2 : undefined,
     }));
     const list = new PagedList({ load, key: (item) => item });
     await list.refresh();
     await list.loadMore();
     written.splice(1, 0, '8');
-    await list.update();
+    await list.prependNew();
     expect(list.items).toEqual(['9', '8', '7', '5', '3']);
     await list.loadMore();
     expect(list).toMatchObject({ items: ['9', '8', '7', '5', '3', '1'], more: 'ended' });
@@ -123,7 +123,7 @@ describe('PagedList', () => {
     await list.refresh();
     written.shift();
     load.mockClear();
-    await list.update();
+    await list.prependNew();
     expect(list.items).toEqual(['8', '7']);
     expect(load).toHaveBeenCalledOnce();
   });
@@ -132,14 +132,14 @@ describe('PagedList', () => {
     const numbers = Array.from({ length: 30 }, (_, index) => index);
     const load = vi.fn(async (from = 0) => ({
       items: numbers.slice(from, from + 2),
-      next: from + 2 < numbers.length ? from + 2 : undefined,
+      nextCursor: from + 2 < numbers.length ? from + 2 : undefined,
     }));
     const list = new PagedList({ load, key: (item) => item });
     await list.refresh();
     while (list.items.length < 26) await list.loadMore();
     numbers.splice(0, 1, 30);
     load.mockClear();
-    await list.renew();
+    await list.refetchLoaded();
     expect(load).toHaveBeenCalledTimes(10);
     expect(list.items).toEqual(numbers.slice(0, 26));
     while (list.more === 'idle') await list.loadMore();
@@ -154,20 +154,20 @@ describe('PagedList', () => {
       asked.pop()!.answer(page);
     };
     void list.refresh();
-    await answer({ items: ['a', 'b'], next: 2 });
+    await answer({ items: ['a', 'b'], nextCursor: 2 });
     await settled();
     void list.loadMore();
-    await answer({ items: ['c', 'd'], next: 3 });
+    await answer({ items: ['c', 'd'], nextCursor: 3 });
     await settled();
-    const lost = list.renew();
-    await answer({ items: ['c', 'a'], next: 2 });
+    const lost = list.refetchLoaded();
+    await answer({ items: ['c', 'a'], nextCursor: 2 });
     await answer(undefined);
     expect(await lost).toBe(false);
-    const renewed = list.renew();
-    await answer({ items: ['c', 'a'], next: 2 });
+    const renewed = list.refetchLoaded();
+    await answer({ items: ['c', 'a'], nextCursor: 2 });
     await settled();
     expect(list.items).toEqual(['a', 'b', 'c', 'd']);
-    await answer({ items: ['d', 'e'], next: 3 });
+    await answer({ items: ['d', 'e'], nextCursor: 3 });
     await renewed;
     expect(list).toMatchObject({ items: ['c', 'a', 'd', 'e'], more: 'idle' });
     expect(asked).toEqual([]);
@@ -177,19 +177,19 @@ describe('PagedList', () => {
     const { asked, load } = slowPages();
     const list = new PagedList({ load, key: (item) => item });
     const started = list.start();
-    const news = [list.update(), list.update()];
-    asked[0]!.answer({ items: ['b'], next: 1 });
+    const news = [list.prependNew(), list.prependNew()];
+    asked[0]!.answer({ items: ['b'], nextCursor: 1 });
     await started;
     expect(list.items).toEqual(['b']);
     const more = list.loadMore();
-    news.push(list.update());
+    news.push(list.prependNew());
     expect(asked.map(({ cursor }) => cursor)).toEqual([undefined, undefined, 1]);
     asked[2]!.answer({ items: ['a'] });
     await more;
-    asked[1]!.answer({ items: ['c', 'b'], next: 1 });
+    asked[1]!.answer({ items: ['c', 'b'], nextCursor: 1 });
     await settled();
     expect(list.items).toEqual(['c', 'b', 'a']);
-    asked[3]!.answer({ items: ['d', 'c'], next: 2 });
+    asked[3]!.answer({ items: ['d', 'c'], nextCursor: 2 });
     await Promise.all(news);
     expect(list).toMatchObject({ items: ['d', 'c', 'b', 'a'], more: 'ended' });
     expect(asked).toHaveLength(4);
@@ -199,7 +199,7 @@ describe('PagedList', () => {
     const hidden = observable.set(['a']);
     const list = new PagedList<string>({
       load: async () => ({ items: ['a', 'b'] }),
-      arrange: (items) => items.filter((item) => !hidden.has(item)),
+      select: (items) => items.filter((item) => !hidden.has(item)),
     });
     await list.refresh();
     expect(list.items).toEqual(['b']);
@@ -210,9 +210,9 @@ describe('PagedList', () => {
   });
 
   it('isn’t empty as long as more may come than what is hidden', async () => {
-    const pages: Page<string, number>[] = [{ items: ['a'], next: 1 }, { items: ['b'] }];
+    const pages: Page<string, number>[] = [{ items: ['a'], nextCursor: 1 }, { items: ['b'] }];
     const load = async (page = 0) => pages[page];
-    const list = new PagedList({ load, arrange: (items) => items.filter((item) => item !== 'a') });
+    const list = new PagedList({ load, select: (items) => items.filter((item) => item !== 'a') });
     await list.refresh();
     expect(list.empty).toBe(false);
     await list.loadMore();
@@ -224,7 +224,7 @@ describe('PagedList', () => {
     const list = new PagedList({ load });
     const first = list.refresh();
     const second = list.refresh();
-    asked[1]!.answer({ items: ['new'], next: 1 });
+    asked[1]!.answer({ items: ['new'], nextCursor: 1 });
     await second;
     asked[0]!.answer({ items: ['late'] });
     await first;
@@ -232,7 +232,7 @@ describe('PagedList', () => {
 
     const more = list.loadMore();
     const refreshed = list.refresh();
-    asked[3]!.answer({ items: ['newest'], next: 5 });
+    asked[3]!.answer({ items: ['newest'], nextCursor: 5 });
     await refreshed;
     asked[2]!.answer({ items: ['of the old list'] });
     await more;
@@ -248,7 +248,7 @@ describe('PagedList', () => {
     await started;
     expect(list).toMatchObject({ items: ['old'], more: 'failed' });
     const first = list.loadMore();
-    asked[1]!.answer({ items: ['a'], next: 1 });
+    asked[1]!.answer({ items: ['a'], nextCursor: 1 });
     await first;
     expect(list).toMatchObject({ items: ['a'], more: 'idle' });
 
@@ -268,9 +268,9 @@ describe('PagedList', () => {
     const { asked, load } = slowPages();
     const list = new PagedList({ load });
     const found = list.refresh();
-    asked[0]!.answer({ items: ['a', 'b'], next: 2 });
+    asked[0]!.answer({ items: ['a', 'b'], nextCursor: 2 });
     await found;
-    const lost = list.askAnew();
+    const lost = list.reset();
     expect(list).toMatchObject({ items: [], loaded: false, failed: false });
     asked[1]!.answer(undefined);
     await lost;
@@ -284,7 +284,7 @@ describe('PagedList', () => {
   it('keeps what it shows when a page cannot be had, and goes on from there when asked again', async () => {
     const replies: (() => Reply)[] = [
       () => undefined,
-      () => ({ items: ['a', 'b'], next: 2 }),
+      () => ({ items: ['a', 'b'], nextCursor: 2 }),
       () => {
         throw new Error('a reply that nobody can read');
       },

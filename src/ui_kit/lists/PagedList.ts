@@ -5,7 +5,7 @@ import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 export interface Page<Item, Cursor> {
   items: readonly Item[];
   /** Where the next page begins; without it the list has ended. */
-  next?: Cursor;
+  nextCursor?: Cursor;
 }
 
 export interface PagedListOptions<Item, Cursor> {
@@ -16,15 +16,15 @@ export interface PagedListOptions<Item, Cursor> {
   /** Pages shift while people write: an item that stands in the list already is not added again. */
   key?: (item: Item) => unknown;
   /** What is to be seen just now of all that has come: without what is hidden, and with what the user has added. */
-  arrange?(received: readonly Item[]): readonly Item[];
+  select?(received: readonly Item[]): readonly Item[];
 }
 
 /**
  * Pages of the back end, by the request at a cursor and what its reply holds. The first page of the last visit comes
  * with them, wherever the request keeps it:
- * `new PagedList({ ...pagesOf((last = 0) => SnsLike.getLikedList(last), readPage), key })`
+ * `new PagedList({ ...pagedListOptions((last = 0) => SnsLike.getLikedList(last), readPage), key })`
  */
-export function pagesOf<Reply, Item, Cursor = number>(
+export function pagedListOptions<Reply, Item, Cursor = number>(
   ask: (cursor: Cursor | undefined) => Promise<Reply | undefined>,
   read: (reply: Reply, cursor: Cursor | undefined, requestedAt: number) => Page<Item, Cursor>,
 ): Pick<PagedListOptions<Item, Cursor>, 'load' | 'cached'> {
@@ -35,8 +35,8 @@ export function pagesOf<Reply, Item, Cursor = number>(
       return reply && read(reply, cursor, requestedAt);
     },
     async cached() {
-      const kept = await cachedReply(() => ask(undefined));
-      return kept && read(kept, undefined, FROM_CACHE).items;
+      const cached = await cachedReply(() => ask(undefined));
+      return cached && read(cached, undefined, FROM_CACHE).items;
     },
   };
 }
@@ -60,7 +60,7 @@ export class PagedList<Item, Cursor = number> {
   /** While a first page is on its way, what follows it is too: whoever waits at the end asks once both are known. */
   more: MoreState = 'idle';
   private received: readonly Item[] = [];
-  private next?: Cursor;
+  private nextCursor?: Cursor;
   /** What the phone has kept says nothing of what follows. */
   private knowsNext = false;
   private round = 0;
@@ -73,8 +73,8 @@ export class PagedList<Item, Cursor = number> {
   }
 
   get items(): readonly Item[] {
-    const { arrange = (received) => received } = this.options;
-    return arrange(this.received);
+    const { select = (received) => received } = this.options;
+    return select(this.received);
   }
 
   /** To its end: where all of a page is hidden, the next one may hold something to see. */
@@ -105,16 +105,17 @@ export class PagedList<Item, Cursor = number> {
   }
 
   /** All anew that is loaded, and at once: nothing moves for whoever has read on and didn't ask for it. */
-  renew(): Promise<boolean> {
+  refetchLoaded(): Promise<boolean> {
     const { length } = this.received;
-    const isWhole = ({ items, next }: Page<Item, Cursor>) => items.length >= length || next === undefined;
+    const isWhole = ({ items, nextCursor }: Page<Item, Cursor>) =>
+      items.length >= length || nextCursor === undefined;
     const answer = this.askUntil(isWhole, PAGES_ANEW);
     return this.begin(answer.then((page) => (page && !isWhole(page) ? this.withRest(page) : page)));
   }
 
   private withRest({ items }: Page<Item, Cursor>): Page<Item, Cursor> {
     const rest = this.unknown(this.received.slice(items.length), items);
-    return { items: [...items, ...rest], next: this.next };
+    return { items: [...items, ...rest], nextCursor: this.nextCursor };
   }
 
   private begin(answer: Promise<Page<Item, Cursor> | undefined>): Promise<boolean> {
@@ -130,7 +131,7 @@ export class PagedList<Item, Cursor = number> {
   }
 
   /** For another question: what answered the last one is no answer to it. */
-  askAnew(): Promise<boolean> {
+  reset(): Promise<boolean> {
     this.received = [];
     this.loaded = false;
     this.knowsNext = false;
@@ -141,11 +142,11 @@ export class PagedList<Item, Cursor = number> {
    * Puts what is new on top. What is loaded stays, and so does whoever reads it and goes on. News may come faster than
    * answers: once there is one, the list asks once more for all that has come meanwhile.
    */
-  update(): Promise<boolean> {
+  prependNew(): Promise<boolean> {
     if (this.first) {
       this.nextUpdate ??= this.first.then(() => {
         this.nextUpdate = undefined;
-        return this.update();
+        return this.prependNew();
       });
       return this.nextUpdate;
     }
@@ -169,7 +170,7 @@ export class PagedList<Item, Cursor = number> {
     }
     const { round } = this;
     this.more = 'loading';
-    const page = await this.ask(this.next);
+    const page = await this.ask(this.nextCursor);
     if (round !== this.round) return;
     runInAction(() => {
       if (page) this.take({ ...page, items: [...this.received, ...this.unknown(page.items, this.received)] });
@@ -207,8 +208,8 @@ export class PagedList<Item, Cursor = number> {
   ): Promise<Page<Item, Cursor> | undefined> {
     let page = await this.ask(undefined);
     for (let pages = 1; pages < most; pages++) {
-      if (page?.next === undefined || isEnough(page)) break;
-      const further = await this.ask(page.next);
+      if (page?.nextCursor === undefined || isEnough(page)) break;
+      const further = await this.ask(page.nextCursor);
       if (!further) return undefined;
       page = { ...further, items: [...page.items, ...this.unknown(further.items, page.items)] };
     }
@@ -248,16 +249,16 @@ export class PagedList<Item, Cursor = number> {
     }
   }
 
-  private take({ items, next }: Page<Item, Cursor>): void {
+  private take({ items, nextCursor }: Page<Item, Cursor>): void {
     this.received = items;
     this.loaded = true;
-    this.next = next;
+    this.nextCursor = nextCursor;
     this.knowsNext = true;
     this.more = this.rest;
   }
 
   private get rest(): MoreState {
-    return this.next === undefined ? 'ended' : 'idle';
+    return this.nextCursor === undefined ? 'ended' : 'idle';
   }
 
   private unknown(items: readonly Item[], known: readonly Item[]): readonly Item[] {

@@ -7,16 +7,16 @@ import type { MoreState } from './PagedList';
 import { RefreshFooter } from './RefreshFooter';
 import { RefreshHeader } from './RefreshHeader';
 import styles from './RefreshListView.module.css';
-import { useKeptPlace } from './useKeptPlace';
 import { usePullToRefresh } from './usePullToRefresh';
+import { useScrollAnchor } from './useScrollAnchor';
 
 /** What the view asks of a list: a `PagedList`, or as much of one as the page has. */
 export interface RefreshableList {
   refresh?: () => Promise<unknown>;
   /** All anew, where a refresh only brings what has come since. */
-  restart?: () => Promise<unknown>;
+  reload?: () => Promise<unknown>;
   /** Puts what is new on top; whoever reads stays where he is. */
-  update?: () => Promise<unknown>;
+  prependNew?: () => Promise<unknown>;
   loadMore?: () => Promise<unknown>;
   more?: MoreState;
   loaded?: boolean;
@@ -51,7 +51,7 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
   const scroller = props.ref ?? own;
   const content = useRef<HTMLDivElement>(null);
   // Lists that draw only what is in sight see to theirs themselves.
-  useKeptPlace(own);
+  useScrollAnchor(own);
   const latest = useRef(list);
   latest.current = list;
   const refresh = async () => {
@@ -63,7 +63,9 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
   const growing = loads && list.loadMore && list.loaded !== false && !list.empty;
   // What is there already waits for what is new, unless the footer asks anyway.
   const isAsked = growing && list.more === 'failed';
-  useRetry(list.loaded === true && list.failed === true && !isAsked, () => (list.update ?? list.refresh)?.());
+  useRetry(list.loaded === true && list.failed === true && !isAsked, () =>
+    (list.prependNew ?? list.refresh)?.(),
+  );
   return (
     <div
       ref={scroller}
@@ -92,7 +94,7 @@ function useLanguage(list: RefreshableList): void {
   useEffect(() => {
     if (!isThere || listed.current === language) return;
     listed.current = language;
-    void (list.restart ?? list.refresh)?.();
+    void (list.reload ?? list.refresh)?.();
   });
 }
 

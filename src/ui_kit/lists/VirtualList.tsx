@@ -1,6 +1,6 @@
 import { type ReactElement, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { Virtualizer, type VirtualizerHandle } from 'virtua';
-import { useKeptPlace } from './useKeptPlace';
+import { useScrollAnchor } from './useScrollAnchor';
 
 interface VirtualListProps<Row> {
   rows: readonly Row[];
@@ -51,7 +51,7 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: what stands above the list has grown, too
   useEffect(() => hold(), [offset]);
-  useKeptPlace(scroller, (growth) => {
+  useScrollAnchor(scroller, (growth) => {
     const { index, above } = inSight.current[0]!;
     hold({ index, above: above * growth });
   });

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { pixelsPerUnit } from '../layout/units';
-import { useKeptPlace } from './useKeptPlace';
+import { useScrollAnchor } from './useScrollAnchor';
 
 interface VisibleRange {
   /** In design units from the beginning of the content. */
@@ -22,7 +22,7 @@ export function useVisibleRange(
   scroller: RefObject<HTMLElement | null>,
   start?: RefObject<HTMLElement | null>,
 ): VisibleRange & { follow: RefObject<() => void> } {
-  useKeptPlace(scroller);
+  useScrollAnchor(scroller);
   const latest = useRef(() => {});
   const [range, setRange] = useState<VisibleRange>({ top: -OVERSCAN, bottom: 812 + OVERSCAN });
   // Not a layout effect: when a page shows again, those of its rows run before the scroller around them is known.

@@ -40,7 +40,7 @@ export class PlaceController implements PageController {
   /** What was told of it may have been corrected since, as by the user himself, and others have been there. */
   reopened(): void {
     void this.load();
-    void this.checkIns.update();
+    void this.checkIns.prependNew();
   }
 
   async load(): Promise<void> {

@@ -16,7 +16,7 @@ import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { Page } from '@/ui_kit/layout/Page';
 import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
-import { useKeptPlace } from '@/ui_kit/lists/useKeptPlace';
+import { useScrollAnchor } from '@/ui_kit/lists/useScrollAnchor';
 import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { InfoPageSkeleton } from '@/ui_kit/placeholders/InfoPageSkeleton';
 import { CategoryTag } from '../CategoryTag';
@@ -58,7 +58,7 @@ const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps)
   const page = useRef<HTMLDivElement>(null);
   const scroller = useRef<HTMLDivElement>(null);
   useOverscroll(page, scroller);
-  useKeptPlace(scroller);
+  useScrollAnchor(scroller);
   const [isSolid, setSolid] = useState(false);
   const [isFar, setFar] = useState(false);
   useStatusBar(isSolid ? 'theme' : 'light');

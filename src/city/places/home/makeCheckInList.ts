@@ -5,7 +5,7 @@ import { type Moment, momentOf } from '@/app/timeLabels';
 import type { Post } from '@/feed/store/Post';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
-import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
 
 /** As much of a post as a place's page shows. */
 export interface CheckIn {
@@ -27,7 +27,7 @@ export function makeCheckInList(services: Services, clubId: number): PagedList<C
   const store = postStoreOf(services);
   const people = peopleOf(services);
   return new PagedList({
-    ...pagesOf(
+    ...pagedListOptions(
       (cursor = 0) =>
         people.mergeReply(FeedPost.getListByClubId(clubId, cursor), ({ posts }) =>
           posts.flatMap(({ author }) => author ?? []),
@@ -35,11 +35,11 @@ export function makeCheckInList(services: Services, clubId: number): PagedList<C
       ({ posts, cursor }) => {
         // What was hidden may be public once more.
         for (const { postId } of posts) if (!store.isShown(postId)) void store.loadDetail(postId, true);
-        return { items: posts.map(readInfo), next: (posts.length > 0 && cursor) || undefined };
+        return { items: posts.map(readInfo), nextCursor: (posts.length > 0 && cursor) || undefined };
       },
     ),
     key: ({ postId }) => postId,
-    arrange(listed) {
+    select(listed) {
       const known = new Set(listed.map(({ postId }) => postId));
       const published = store.published
         .filter((post) => post.clubId === clubId && !known.has(post.postId))

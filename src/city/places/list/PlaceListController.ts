@@ -29,7 +29,7 @@ export class PlaceListController implements PageController {
 
   ready(): Disposer[] {
     void this.places.start();
-    return [whenElsewhere(this.services.location, this.places.renew)];
+    return [whenElsewhere(this.services.location, this.places.refetchLoaded)];
   }
 
   /** Whoever comes from the City tab learns once that he can add a place. */
@@ -44,6 +44,6 @@ export class PlaceListController implements PageController {
   private async load(page = 1) {
     if (this.known && this.known.length < STRIP) return { items: this.known };
     const reply = await Search.queryClubByCodeAndGeo(this.adminCode, page, PAGE);
-    return reply && { items: reply.list, next: reply.list.length > 0 ? page + 1 : undefined };
+    return reply && { items: reply.list, nextCursor: reply.list.length > 0 ? page + 1 : undefined };
   }
 }

@@ -6,7 +6,7 @@ import { pixelsPerUnit } from '../layout/units';
  * it goes on reading where he was, also when he did so on a page above this one. A list that knows its place better
  * finds it itself.
  */
-export function useKeptPlace(
+export function useScrollAnchor(
   scroller: RefObject<HTMLElement | null>,
   findAgain?: (growth: number) => void,
 ): void {

@@ -4,7 +4,7 @@ import { makeAutoObservable, runInAction } from 'mobx';
  * Looks for what somebody types: once he pauses, or at once when he says that he is done. Of several searches that race,
  * the last one counts.
  */
-export class TypedSearch<Query, Results> {
+export class DebouncedSearch<Query, Results> {
   /** What was found last stays until something newer is there. */
   found?: { readonly query: Query; readonly results: Results } = undefined;
   isSearching = false;
