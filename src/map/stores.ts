@@ -1,6 +1,6 @@
-import { ofSession } from '@/app/session/Session';
+import { sessionScoped } from '@/app/session/sessionScoped';
 import { NearbyFilter } from './NearbyFilter';
 import { Pins } from './pins/Pins';
 
-export const nearbyFilterOf = ofSession((services) => new NearbyFilter(services));
-export const pinsOf = ofSession((services) => new Pins(services));
+export const nearbyFilterOf = sessionScoped((services) => new NearbyFilter(services));
+export const pinsOf = sessionScoped((services) => new Pins(services));

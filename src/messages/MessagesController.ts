@@ -1,6 +1,6 @@
 import { makeAutoObservable, reaction } from 'mobx';
 import type { Services } from '@/app/services';
-import { inSession, ofSession } from '@/app/session/Session';
+import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { t } from '@/app/texts/texts';
 import type { ConversationItem } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
@@ -135,6 +135,6 @@ export class MessagesController {
   }
 }
 
-export const messagesOf = ofSession((services) => new MessagesController(services));
+export const messagesOf = sessionScoped((services) => new MessagesController(services));
 
-export const useMessages = inSession(messagesOf);
+export const useMessages = sessionHook(messagesOf);

@@ -1,5 +1,5 @@
-import type { BegunKey } from '@/app/stores/begunKeys';
 import type { KeyValueStore } from '@/app/stores/KeyValueStore';
+import type { UnsentKey } from '@/app/stores/unsentKeys';
 import type { PayWay } from './paymentServices';
 
 /** A stored format. */
@@ -17,7 +17,7 @@ export interface OpenOrder {
 export class OpenOrders {
   constructor(
     private readonly store: KeyValueStore,
-    private readonly key: BegunKey,
+    private readonly key: UnsentKey,
   ) {}
 
   get all(): OpenOrder[] {

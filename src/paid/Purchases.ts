@@ -3,7 +3,7 @@ import { Product } from '@/api/client/product';
 import { Backoff } from '@/api/client/untilReachable';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
-import { ofSession } from '@/app/session/Session';
+import { sessionScoped } from '@/app/session/sessionScoped';
 import { t } from '@/app/texts/texts';
 import { serverNow } from '@/device/serverClock';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
@@ -44,7 +44,7 @@ export class Purchases {
     private readonly signal: AbortSignal,
   ) {
     const { currentUser, reportError, store } = services;
-    this.orders = new OpenOrders(store, currentUser.begunKey('open_order'));
+    this.orders = new OpenOrders(store, currentUser.unsentKey('open_order'));
     this.action = new BlockingAction(reportError);
   }
 
@@ -145,4 +145,4 @@ export class Purchases {
   }
 }
 
-export const purchasesOf = ofSession((services, signal) => new Purchases(services, signal));
+export const purchasesOf = sessionScoped((services, signal) => new Purchases(services, signal));

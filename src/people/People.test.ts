@@ -106,8 +106,8 @@ it('a block parts both, also where he is known by his other number, but not if h
 it('a block that an earlier run left holds before anybody has told of him, and until the server refuses', async () => {
   const { session, refuse } = start();
   const mutationQueue = new MutationQueue({
-    kept: [['block', 3, { isBlocking: true, imUid: 'quon-3' }, { isBlocking: false }]],
-    keep() {},
+    initialValue: [['block', 3, { isBlocking: true, imUid: 'quon-3' }, { isBlocking: false }]],
+    save() {},
   });
   const people = new People(session, mutationQueue);
   const telling = mutationQueue.flush();

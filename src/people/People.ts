@@ -1,7 +1,7 @@
 import { autorun, compareStructural, observable, runInAction } from 'mobx';
 import { isFromCache } from '@/api/client/callApi';
 import type { GetProfileReply } from '@/api/schema/gen/user/v1/user_pb';
-import { inSession, ofSession } from '@/app/session/Session';
+import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { EntityStore } from '@/app/sync/EntityStore';
 import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
@@ -205,6 +205,8 @@ export class People {
   };
 }
 
-export const peopleOf = ofSession((services) => new People(services.currentUser, mutationQueueOf(services)));
+export const peopleOf = sessionScoped(
+  (services) => new People(services.currentUser, mutationQueueOf(services)),
+);
 
-export const usePeople = inSession(peopleOf);
+export const usePeople = sessionHook(peopleOf);

@@ -2,7 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import { ClubClub } from '@/api/client/club';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { keepText } from '@/app/stores/keepDraft';
+import { autosaveText } from '@/app/stores/autosaveDraft';
 import { type TextKey, t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { Evidence } from './Evidence';
@@ -33,8 +33,8 @@ export class PlaceReportController implements PageController {
   }
 
   ready(): Disposer[] {
-    const key = this.services.currentUser.begunKey('report_text', 'club', this.place.clubId);
-    return [keepText(this.services, key, () => this.details, this.describe)];
+    const key = this.services.currentUser.unsentKey('report_text', 'club', this.place.clubId);
+    return [autosaveText(this.services, key, () => this.details, this.describe)];
   }
 
   choose(issue: PlaceIssue): void {

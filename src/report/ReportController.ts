@@ -4,7 +4,7 @@ import { User } from '@/api/client/user';
 import { formatDate } from '@/app/dates';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { keepText } from '@/app/stores/keepDraft';
+import { autosaveText } from '@/app/stores/autosaveDraft';
 import { t } from '@/app/texts/texts';
 import { peopleOf } from '@/people/People';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -42,8 +42,8 @@ export class ReportController implements PageController {
   ready(): Disposer[] {
     const { kind, id } = this.about;
     const read = () => (this.isSubmitted ? '' : this.description);
-    const key = this.services.currentUser.begunKey('report_text', kind, id);
-    return [keepText(this.services, key, read, this.describe)];
+    const key = this.services.currentUser.unsentKey('report_text', kind, id);
+    return [autosaveText(this.services, key, read, this.describe)];
   }
 
   /** Comments are there to read: nobody has to show them. */

@@ -3,7 +3,7 @@ import { TrackOnline } from '@/api/client/track';
 import { retryOnReconnect } from '@/api/client/untilReachable';
 import { User } from '@/api/client/user';
 import type { Services } from '@/app/services';
-import { neededFiles } from '@/app/stores/neededFiles';
+import { referencedFiles } from '@/app/stores/referencedFiles';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { submissionsOf } from '@/app/sync/Submissions';
 import { purchasesOf } from '@/paid/Purchases';
@@ -35,8 +35,8 @@ const tasks: StartTask[] = [
     run: ({ device, currentUser }) => device.crashReporting.setUserId({ userId: String(currentUser.userId) }),
   },
   { run: ({ device }) => device.keepStorage() },
-  { run: async (services) => services.device.gallery.tidy(await neededFiles(services)) },
-  { run: ({ cache }) => cache.forgetOld() },
+  { run: async (services) => services.device.gallery.tidy(await referencedFiles(services)) },
+  { run: ({ cache }) => cache.evictExpired() },
 ];
 
 /** The back end needs a moment before it tells the new profile. */

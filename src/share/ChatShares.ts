@@ -1,5 +1,5 @@
 import type { Services } from '@/app/services';
-import { ofSession } from '@/app/session/Session';
+import { sessionScoped } from '@/app/session/sessionScoped';
 import type { MessageContent } from '@/im/contents';
 import { sendOrTell } from '@/im/service/sendOrTell';
 import type { Person } from '@/people/Person';
@@ -25,4 +25,4 @@ export class ChatShares {
   }
 }
 
-export const chatSharesOf = ofSession((services) => new ChatShares(services));
+export const chatSharesOf = sessionScoped((services) => new ChatShares(services));

@@ -15,7 +15,7 @@ import { CurrentUserController } from '@/app/session/CurrentUserController';
 import { AppSettingsService, type PhoneSettings } from '@/app/settings/AppSettingsService';
 import { KeyValueStore } from '@/app/stores/KeyValueStore';
 import { LocalCacheService } from '@/app/stores/LocalCacheService';
-import { neededFiles } from '@/app/stores/neededFiles';
+import { referencedFiles } from '@/app/stores/referencedFiles';
 import { t, texts } from '@/app/texts/texts';
 import type { Device } from '@/device/device';
 import { fetchCode } from '@/device/fetchCode';
@@ -61,7 +61,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     Promise.all([
       device.removePrivateFiles(),
       device.mediaCache.clear(),
-      neededFiles({ store, cache }).then((needed) => device.gallery.removeOtherFiles(needed)),
+      referencedFiles({ store, cache }).then((needed) => device.gallery.removeOtherFiles(needed)),
       notifications.clear(),
     ]),
   );

@@ -18,7 +18,7 @@ const readers: Record<string, (services: Services) => unknown> = {
   withheld_posts: (services) => postStoreOf(services).post(POST),
   post_drafts: (services) => postDraftsOf(services).latest,
   [`comment_draft_${POST}`]: (services) => {
-    const draft = new CommentDraft(services, services.currentUser.begunKey('comment_draft', POST));
+    const draft = new CommentDraft(services, services.currentUser.unsentKey('comment_draft', POST));
     for (const dispose of draft.ready()) dispose();
     return draft.input.text || undefined;
   },

@@ -94,7 +94,7 @@ test('whoever refuses is asked again only once he wants to show where he is', as
 test('the next account isn’t taken to be where the last one was', async () => {
   const { location, store, phone } = await openPhone({ preferences: kept });
   phone.locate.mockResolvedValue(undefined);
-  await store.keepOnly((key) => phoneKeys.has(key));
+  await store.removeExcept((key) => phoneKeys.has(key));
   expect(await location.locate()).toBeUndefined();
 });
 

@@ -8,12 +8,12 @@ import { User } from '@/api/client/user';
 import { GetMemberInfoReplySchema } from '@/api/schema/gen/product/v1/product_pb';
 import { type GetProfileReply, GetProfileReplySchema } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '../navigation/Navigator';
-import type { Begun, BegunKey } from '../stores/begunKeys';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
-import { EndedSessions } from './EndedSessions';
-import { othersBegan, phoneKeys, waitsFor } from './phoneKeys';
-import { SessionParts } from './SessionParts';
+import type { UnsentKey, UnsentKind } from '../stores/unsentKeys';
+import { PendingLogouts } from './PendingLogouts';
+import { phoneKeys, survivesAccountDeletion, survivesLogout } from './phoneKeys';
+import { SessionScope } from './SessionScope';
 
 const accountParts = {
   profile: GetProfileReplySchema,
@@ -41,13 +41,13 @@ export class CurrentUserController implements ApiSession {
   loggingOut = false;
   firstRegister: boolean;
   /** Begins with a login. Pages that close during a logout still draw from the one that has ended. */
-  session = new SessionParts();
+  session = new SessionScope();
 
   profile = create(GetProfileReplySchema);
   membership = create(GetMemberInfoReplySchema);
 
   private readonly logoutCallbacks: (() => unknown)[] = [];
-  private readonly ended: EndedSessions;
+  private readonly pendingLogouts: PendingLogouts;
 
   constructor(
     private readonly store: KeyValueStore,
@@ -56,7 +56,7 @@ export class CurrentUserController implements ApiSession {
     /** Removes what else the phone keeps for the account: messages, notifications, pictures that no draft needs. */
     private readonly removeFiles: () => Promise<unknown>,
   ) {
-    this.ended = new EndedSessions(store);
+    this.pendingLogouts = new PendingLogouts(store);
     this.token = store.getString('token');
     this.firstRegister = store.getBool('first_register');
     makeAutoObservable(this, { profile: observable, membership: observable }, { deep: false });
@@ -80,14 +80,14 @@ export class CurrentUserController implements ApiSession {
   }
 
   /** The key of what he has begun: it outlives the login. */
-  begunKey(kind: Begun, ...which: (number | string)[]): BegunKey {
-    return [this.userId, kind, ...which].join('_') as BegunKey;
+  unsentKey(kind: UnsentKind, ...which: (number | string)[]): UnsentKey {
+    return [this.userId, kind, ...which].join('_') as UnsentKey;
   }
 
   /** Brings the account back as it was when the app was last open, unless that was closed during a logout. */
   async restore(): Promise<void> {
     if (this.store.has('leaving_user')) await this.clearPhone(this.store.getInt('leaving_user'));
-    void this.ended.tell();
+    void this.pendingLogouts.flush();
     if (!this.token) return;
     await this.restorePart('profile', User.getProfile);
     runInAction(() => {
@@ -109,8 +109,8 @@ export class CurrentUserController implements ApiSession {
     if (token) this.cache.open();
     runInAction(() => {
       if (token && token !== this.token) {
-        this.session.leave();
-        this.session = new SessionParts();
+        this.session.abort();
+        this.session = new SessionScope();
       }
       this.token = token;
       if (token) this.loggingOut = false;
@@ -161,17 +161,19 @@ export class CurrentUserController implements ApiSession {
     await this.runAll([
       // Closing the app meanwhile takes back no logout. Whom the server has ended hears why at the next start.
       () => !message && this.store.setInt('leaving_user', userId),
-      () => !skipServer && this.ended.note(token),
+      () => !skipServer && this.pendingLogouts.add(token),
       () => this.session.end(this.reportError),
       ...this.logoutCallbacks,
       // Nobody waits for a server that may not be there.
-      () => void this.ended.tell(),
+      () => void this.pendingLogouts.flush(),
       // Who has no account any more doesn't return.
       () => this.store.setString('user_avatar', skipServer ? '' : avatar),
       () => this.store.setString('user_nickname', skipServer ? '' : nickname),
     ]);
-    const isKept = skipServer ? othersBegan(userId) : waitsFor(userId, message !== undefined);
-    await this.clearPhone(userId, isKept);
+    const survives = skipServer
+      ? survivesAccountDeletion(userId)
+      : survivesLogout(userId, message !== undefined);
+    await this.clearPhone(userId, survives);
     setTimeout(() => this.endLogout(message), LOGOUT_TIMEOUT);
   }
 
@@ -182,12 +184,12 @@ export class CurrentUserController implements ApiSession {
   }
 
   /** Nothing of the account stays readable but what waits for its user. */
-  private async clearPhone(userId: number, isKept = waitsFor(userId)): Promise<void> {
+  private async clearPhone(userId: number, survives = survivesLogout(userId)): Promise<void> {
     await this.runAll([
       // The next start goes on with it if this run ends before.
       () => this.store.setInt('leaving_user', userId),
-      () => this.store.keepOnly((key) => phoneKeys.has(key) || isKept(key)),
-      () => this.cache.forgetAccount(isKept),
+      () => this.store.removeExcept((key) => phoneKeys.has(key) || survives(key)),
+      () => this.cache.clearAccount(survives),
       this.removeFiles,
       () => this.store.remove('leaving_user'),
     ]);
@@ -224,8 +226,8 @@ export class CurrentUserController implements ApiSession {
 
   private async restorePart(part: AccountPart, fetch: () => Promise<unknown>): Promise<void> {
     const before = this[part];
-    const kept = await cachedReply(fetch);
-    runInAction(() => kept && this[part] === before && Object.assign(this, { [part]: kept }));
+    const cached = await cachedReply(fetch);
+    runInAction(() => cached && this[part] === before && Object.assign(this, { [part]: cached }));
   }
 
   /** False when there is no reply, or it outlived its session. */

@@ -1,5 +1,5 @@
-import { isBegun } from '../stores/begunKeys';
 import type { StoredKey } from '../stores/storedKeys';
+import { isUnsentKey } from '../stores/unsentKeys';
 
 /**
  * What a logout leaves on the phone: its own settings, among them the teen mode, and the face and name that greet
@@ -50,12 +50,13 @@ export const phoneKeys = new Set<string>([
  * Besides what was begun, where this user was lately and whom he looks for stays until another account has come and gone,
  * but only if his session has ended by itself: whoever logs out leaves no trace of it.
  */
-export const waitsFor =
+export const survivesLogout =
   (userId: number, hasEndedByItself = false) =>
   (key: string) =>
-    isBegun(key) || (hasEndedByItself && key.startsWith(`${userId}_`) && traces.test(key));
+    isUnsentKey(key) || (hasEndedByItself && key.startsWith(`${userId}_`) && traces.test(key));
 
 /** What stays when this user has no account any more. */
-export const othersBegan = (userId: number) => (key: string) => isBegun(key) && !key.startsWith(`${userId}_`);
+export const survivesAccountDeletion = (userId: number) => (key: string) =>
+  isUnsentKey(key) && !key.startsWith(`${userId}_`);
 
 const traces = /^\d+_(history_(user|post|club)|filter_items|city_region)$/;

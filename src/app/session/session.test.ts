@@ -6,7 +6,7 @@ import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { navigator } from '../navigation/Navigator';
-import { ofSession } from './Session';
+import { sessionScoped } from './sessionScoped';
 
 const signedIn = {
   preferences: { token: 'token-7', user_status: 4 },
@@ -319,7 +319,7 @@ describe('what belongs to a session', () => {
     const { services } = await startTestApp(signedIn);
     const { currentUser } = services;
     const ended: string[] = [];
-    const partOf = ofSession(() => ({ end: () => ended.push(currentUser.token) }));
+    const partOf = sessionScoped(() => ({ end: () => ended.push(currentUser.token) }));
     const part = partOf(services);
     expect(partOf(services)).toBe(part);
     await currentUser.logout({ skipServer: true });

@@ -81,8 +81,8 @@ export class KeyValueStore {
     await isTaken(this.storage(key).remove(key));
   }
 
-  async keepOnly(isKept: (key: string) => boolean): Promise<void> {
-    const others = [...this.values.keys()].filter((key) => !isKept(key));
+  async removeExcept(survives: (key: string) => boolean): Promise<void> {
+    const others = [...this.values.keys()].filter((key) => !survives(key));
     await Promise.all(others.map((key) => this.remove(key as StoredKey)));
   }
 

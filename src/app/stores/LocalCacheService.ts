@@ -3,12 +3,12 @@ import { create } from '@bufbuild/protobuf';
 import { mergeProto3Json, messageToJsonMap } from '@/api/client/protoJson';
 import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import type { Table } from '@/device/storage/Table';
-import { asOfNow } from './asOfNow';
-import { isBegun } from './begunKeys';
+import { refreshRelativeTimes } from './refreshRelativeTimes';
+import { isUnsentKey } from './unsentKeys';
 
 /** What clearing the cache leaves: it would cost the user a draft, a filter or a look at an empty page. */
-const keptKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly'];
-const keptUserKeys = [
+const persistentKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly'];
+const persistentUserKeys = [
   '_filter_items',
   '_city_region',
   '_ban_info',
@@ -20,11 +20,11 @@ const keptUserKeys = [
 
 /** An entry that tells when all others were written, in days. */
 const WRITTEN = 'written';
-const KEPT_DAYS = 30;
+const MAX_AGE_DAYS = 30;
 const dayOf = (time: number) => Math.floor(time / (24 * 60 * 60 * 1000));
 
 /** An account's own entries. All others are copies of what everybody sees. */
-const isOwn = (key: string) => keptKeys.includes(key) || /^\d+_/.test(key);
+const isOwn = (key: string) => persistentKeys.includes(key) || /^\d+_/.test(key);
 
 /**
  * Copies of what the back end answered last, so that a page shows something the moment it opens. Losing an entry
@@ -53,12 +53,12 @@ export class LocalCacheService {
   }
 
   /** Whose page one opened a month ago needn't lie on the phone for ever; an account's own entries stay. */
-  async forgetOld(): Promise<void> {
+  async evictExpired(): Promise<void> {
     const [written, today] = [await this.datesWritten(), dayOf(Date.now())];
     await attempt(async () => {
       const others = (await this.replies.keys()).filter((key) => key !== WRITTEN && !isOwn(key));
       for (const key of others) written[key] ??= today;
-      const old = others.filter((key) => written[key]! < today - KEPT_DAYS);
+      const old = others.filter((key) => written[key]! < today - MAX_AGE_DAYS);
       for (const key of old) delete written[key];
       await this.replies.remove(old);
       await this.replies.write(new Map([[WRITTEN, JSON.stringify(written)]]));
@@ -81,7 +81,7 @@ export class LocalCacheService {
     schema: Schema,
   ): Promise<MessageShape<Schema> | undefined> {
     const json = await this.readMap(key);
-    return json && attempt(() => messageOf(schema, asOfNow(json)));
+    return json && attempt(() => messageOf(schema, refreshRelativeTimes(json)));
   }
 
   /** The same for a list of messages. */
@@ -105,9 +105,14 @@ export class LocalCacheService {
 
   async clearExceptKept(userId: number): Promise<void> {
     this.written = undefined;
-    const kept = new Set([...keptKeys, ...keptUserKeys.map((suffix) => `${userId}${suffix}`)]);
+    const persistent = new Set([
+      ...persistentKeys,
+      ...persistentUserKeys.map((suffix) => `${userId}${suffix}`),
+    ]);
     await attempt(async () =>
-      this.replies.remove((await this.replies.keys()).filter((key) => !kept.has(key) && !isBegun(key))),
+      this.replies.remove(
+        (await this.replies.keys()).filter((key) => !persistent.has(key) && !isUnsentKey(key)),
+      ),
     );
   }
 
@@ -115,10 +120,10 @@ export class LocalCacheService {
     this.isClosed = false;
   }
 
-  async forgetAccount(isKept: (key: string) => boolean): Promise<void> {
+  async clearAccount(survives: (key: string) => boolean): Promise<void> {
     this.isClosed = true;
     this.written = undefined;
-    await this.replies.remove((await this.replies.keys()).filter((key) => !isKept(key)));
+    await this.replies.remove((await this.replies.keys()).filter((key) => !survives(key)));
     await this.imUsers.remove(await this.imUsers.keys());
   }
 

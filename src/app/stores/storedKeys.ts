@@ -1,4 +1,4 @@
-import type { BegunKey } from './begunKeys';
+import type { UnsentKey } from './unsentKeys';
 
 /**
  * Every small value that outlives the app, by its key, with the type it holds. The spelling of a key is a stored
@@ -84,13 +84,13 @@ interface StoredKeys {
   community_list_style: 'bool';
   near_feed_grid_style: 'bool';
   /** What somebody has begun: JSON. */
-  [begun: BegunKey]: 'string';
+  [unsent: UnsentKey]: 'string';
   /** What this account has complained of lately, and how. */
   [reported: `${number}_report_${'post' | 'comment' | 'user'}_list`]: 'stringList';
   [likedUsers: `post_like_list_${number}`]: 'stringList';
 
   /** What the server has heard lately: JSON. */
-  [answeredChoices: `${number}_answered_choices`]: 'string';
+  [confirmedMutations: `${number}_answered_choices`]: 'string';
   /** The posts that the server keeps from this user: JSON. */
   [withheldPosts: `${number}_withheld_posts`]: 'string';
   oss_expiration: 'string';

@@ -7,7 +7,7 @@ import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { startTestApp } from '@/start/testApp';
 import { KeyValueStore } from './KeyValueStore';
-import { neededFiles } from './neededFiles';
+import { referencedFiles } from './referencedFiles';
 
 it('reads what was just written, and gives an empty value for a missing one', async () => {
   const { store } = (await startTestApp()).services;
@@ -95,7 +95,7 @@ it('forgets pages that nobody has opened for a month, and nothing of the account
   pass(20);
   await cache.cacheReplyJson('userhome_2', {});
   pass(20);
-  await cache.forgetOld();
+  await cache.evictExpired();
   const left = await Promise.all(
     ['userhome_1', 'userhome_2', '7_place_draft'].map((key) => cache.readMap(key)),
   );
@@ -111,7 +111,7 @@ it('needs the files of every account’s drafts, and looks through no pages of o
       userhome_1: { intro: 'local:food' },
     },
   });
-  expect(await neededFiles(services)).toEqual(['local:logo', 'local:face']);
+  expect(await referencedFiles(services)).toEqual(['local:logo', 'local:face']);
 });
 
 it('reads a damaged entry, or one of another form, like a missing one', async () => {

@@ -1,4 +1,4 @@
-import type { Note } from '../stores/Note';
+import type { PersistedValue } from '../stores/PersistedValue';
 import { type MutationName, overrides } from './mutations';
 
 export type ConfirmedMutation = [name: MutationName, subject: unknown, value: unknown, createdAt: number];
@@ -13,8 +13,10 @@ const MOST = 200;
 export class ConfirmedMutations {
   private entries: readonly ConfirmedMutation[];
 
-  constructor(private readonly note: Note<ConfirmedMutation[]>) {
-    this.entries = note.kept.filter(([, , , createdAt]) => Date.now() - createdAt <= MUTATION_MAX_AGE_MS);
+  constructor(private readonly note: PersistedValue<ConfirmedMutation[]>) {
+    this.entries = note.initialValue.filter(
+      ([, , , createdAt]) => Date.now() - createdAt <= MUTATION_MAX_AGE_MS,
+    );
   }
 
   get all(): readonly ConfirmedMutation[] {
@@ -27,7 +29,7 @@ export class ConfirmedMutations {
     if (typeof subject === 'string' && name !== 'albumPhoto') return;
     const others = this.entries.filter((entry) => entry[0] !== name || entry[1] !== subject);
     this.entries = [...others.map((entry) => withoutOverridden(entry, confirmed)), confirmed].slice(-MOST);
-    this.note.keep([...this.entries]);
+    this.note.save([...this.entries]);
   }
 }
 

@@ -16,10 +16,10 @@ type Answer = 'yes' | 'no' | 'lost' | 'later';
 
 /** A phone that can be killed, and a server that hears everything and answers as planned, else with yes. */
 function start(...plan: Answer[]) {
-  const heard: string[] = [];
+  const calls: string[] = [];
   const open: (() => void)[] = [];
-  const hear = (what: string) => async () => {
-    heard.push(what);
+  const handle = (what: string) => async () => {
+    calls.push(what);
     const answer = plan.shift() ?? 'yes';
     if (answer === 'no') throw new ConnectError('不行', Code.FailedPrecondition);
     if (answer === 'lost') throw new ConnectError('', Code.Unavailable);
@@ -27,28 +27,33 @@ function start(...plan: Answer[]) {
     return {};
   };
   const { toasts } = fakeApi((router) => {
-    router.service(Post, { likePost: hear('like'), dislikePost: hear('unlike') });
-    router.service(Relation, { follow: hear('follow') });
-    router.service(Blacklist, { add: hear('block'), delete: hear('unblock') });
-    router.service(ImUser, { addBlacklist: hear('block messages') });
+    router.service(Post, { likePost: handle('like'), dislikePost: handle('unlike') });
+    router.service(Relation, { follow: handle('follow') });
+    router.service(Blacklist, { add: handle('block'), delete: handle('unblock') });
+    router.service(ImUser, { addBlacklist: handle('block messages') });
     router.service(User, {
       getInfo: () => ({ privateAlbum: ['ui/one.jpg'] }),
-      updateAlbum: hear('album'),
-      updateInfo: hear('profile'),
-      updateBackground: hear('cover'),
+      updateAlbum: handle('album'),
+      updateInfo: handle('profile'),
+      updateBackground: handle('cover'),
     });
   });
-  const phone = { kept: '[]', answered: '[]' };
+  const phone = { pending: '[]', confirmed: '[]' };
   const run = () => {
     const shown: unknown[] = [];
-    const noteOf = (name: keyof typeof phone) => ({
-      kept: JSON.parse(phone[name]),
-      keep(value: unknown) {
+    const storageOf = (name: keyof typeof phone) => ({
+      initialValue: JSON.parse(phone[name]),
+      save(value: unknown) {
         phone[name] = JSON.stringify(value);
       },
     });
     const leaving = new AbortController();
-    const mutationQueue = new MutationQueue(noteOf('kept'), noteOf('answered'), undefined, leaving.signal);
+    const mutationQueue = new MutationQueue(
+      storageOf('pending'),
+      storageOf('confirmed'),
+      undefined,
+      leaving.signal,
+    );
     const leave = () => {
       const told = mutationQueue.end();
       leaving.abort();
@@ -56,9 +61,9 @@ function start(...plan: Answer[]) {
     };
     mutationQueue.subscribe('like', (_, like) => shown.push(like));
     const tap = (like: boolean) => void mutationQueue.mutate('like', POST, like, !like, MIND_MADE_UP);
-    return { choices: mutationQueue, shown, tap, leave };
+    return { mutationQueue, shown, tap, leave };
   };
-  return { ...run(), restart: run, phone, heard, toasts, answer: () => open.shift()!() };
+  return { ...run(), restart: run, phone, calls, toasts, answer: () => open.shift()!() };
 }
 
 const pass = (time: number) => vi.advanceTimersByTimeAsync(time);
@@ -71,30 +76,30 @@ afterEach(() => {
 });
 
 it('a burst of taps costs one call, and none when it ends where it began', async () => {
-  const { tap, heard, phone } = start();
+  const { tap, calls, phone } = start();
   for (const like of [true, false, true]) tap(like);
   await pass(MIND_MADE_UP);
-  expect(heard).toEqual(['like']);
+  expect(calls).toEqual(['like']);
   for (const like of [false, true]) tap(like);
   await pass(MIND_MADE_UP);
-  expect([heard, phone.kept]).toEqual([['like'], '[]']);
+  expect([calls, phone.pending]).toEqual([['like'], '[]']);
 });
 
 it('a choice outlives the app that is killed right after the tap, and goes back when the next run hears no', async () => {
-  const { tap, restart, heard, toasts } = start('no');
+  const { tap, restart, calls, toasts } = start('no');
   tap(true);
   vi.clearAllTimers();
-  const { choices: mutationQueue, shown } = restart();
+  const { mutationQueue, shown } = restart();
   expect(mutationQueue.reconcile('like', POST, false, nextTimestamp())).toBe(true);
   await mutationQueue.flush();
-  expect([heard, shown, toasts]).toEqual([['like'], [true, false], ['不行']]);
+  expect([calls, shown, toasts]).toEqual([['like'], [true, false], ['不行']]);
   expect(restart().shown).toEqual([]);
 });
 
 it('a chat that was read is written down at once, and a thousand of them together', async () => {
   start();
   const keep = vi.fn<(open: unknown[]) => void>();
-  const mutationQueue = new MutationQueue({ kept: [], keep });
+  const mutationQueue = new MutationQueue({ initialValue: [], save: keep });
   const reading = { channelType: 1, newestSeq: 9, reader: 'me' };
   for (let chat = 0; chat < 1000; chat++) void mutationQueue.mutate('read', `${chat}`, reading, undefined);
   expect(keep.mock.calls.map(([open]) => open.length)).toEqual([1]);
@@ -103,17 +108,17 @@ it('a chat that was read is written down at once, and a thousand of them togethe
 });
 
 it('an answer that was lost is asked for again in silence, with the newest choice', async () => {
-  const { tap, heard, shown, toasts } = start('lost');
+  const { tap, calls, shown, toasts } = start('lost');
   tap(true);
   await pass(MIND_MADE_UP);
   // It ends where it began, but perhaps not on the server.
   tap(false);
   await pass(LOOK_AGAIN);
-  expect([heard, shown.at(-1), toasts]).toEqual([['like', 'unlike'], false, []]);
+  expect([calls, shown.at(-1), toasts]).toEqual([['like', 'unlike'], false, []]);
 });
 
 it('whoever changes his mind twice on a bad line isn’t taken for another phone', async () => {
-  const { choices: mutationQueue } = start();
+  const { mutationQueue } = start();
   const { PUBLIC, ONLY_FOLLOWERS } = PostVisible;
   let [visible, line] = [PUBLIC, 'loses answers'];
   fakeApi(({ service }) =>
@@ -137,23 +142,23 @@ it('whoever changes his mind twice on a bad line isn’t taken for another phone
 });
 
 it('a server that is there and never answers is asked less and less often', async () => {
-  const { tap, heard } = start(...Array<Answer>(99).fill('lost'));
+  const { tap, calls } = start(...Array<Answer>(99).fill('lost'));
   tap(true);
   await pass(10 * 60_000);
-  expect(heard.length).toBeLessThan(20);
+  expect(calls.length).toBeLessThan(20);
 });
 
 it('a newer choice waits for the older one, whose refusal is not shown any more', async () => {
-  const { choices: mutationQueue, tap, heard, shown, answer } = start('later', 'no');
+  const { mutationQueue, tap, calls, shown, answer } = start('later', 'no');
   tap(true);
   const requestedAt = nextTimestamp();
   await pass(MIND_MADE_UP);
   tap(false);
   await pass(MIND_MADE_UP);
-  expect(heard).toEqual(['like']);
+  expect(calls).toEqual(['like']);
   answer();
   await pass(0);
-  expect([heard, shown]).toEqual([
+  expect([calls, shown]).toEqual([
     ['like', 'unlike'],
     [true, false, true],
   ]);
@@ -162,7 +167,7 @@ it('a newer choice waits for the older one, whose refusal is not shown any more'
 });
 
 it('what concerns one person goes out in order, and a block in both halves, also after a kill between them', async () => {
-  const { choices: mutationQueue, restart, heard } = start('lost', 'yes', 'later');
+  const { mutationQueue, restart, calls } = start('lost', 'yes', 'later');
   void mutationQueue.mutate('follow', 3, { isFollowing: true }, { isFollowing: false });
   void mutationQueue.mutate(
     'block',
@@ -171,83 +176,78 @@ it('what concerns one person goes out in order, and a block in both halves, also
     { isBlocking: false, imUid: 'quon-3' },
   );
   await pass(0);
-  await restart().choices.flush();
+  await restart().mutationQueue.flush();
   const all = ['follow', 'block', 'block messages'];
-  expect(heard).toEqual([...all, ...all]);
+  expect(calls).toEqual([...all, ...all]);
 });
 
 it('a block that is refused by halves is none', async () => {
-  const { choices: mutationQueue, heard, toasts } = start('yes', 'no');
+  const { mutationQueue, calls, toasts } = start('yes', 'no');
   const [isBlocked, before] = [true, false].map((isBlocking) => ({ isBlocking, imUid: 'quon-3' }));
   expect(await mutationQueue.mutate('block', 3, isBlocked!, before!)).toBe(false);
-  expect([heard, toasts]).toEqual([['block', 'block messages', 'unblock'], ['不行']]);
+  expect([calls, toasts]).toEqual([['block', 'block messages', 'unblock'], ['不行']]);
 });
 
 it('what an account could not tell before it left is told when it returns, and never by the next one', async () => {
-  const { leave, tap, restart, heard } = start('lost');
+  const { leave, tap, restart, calls } = start('lost');
   tap(true);
   await leave();
   tap(true);
   await pass(10 * LOOK_AGAIN);
-  expect(heard).toEqual(['like']);
-  await restart().choices.flush();
-  expect(heard).toEqual(['like', 'like']);
+  expect(calls).toEqual(['like']);
+  await restart().mutationQueue.flush();
+  expect(calls).toEqual(['like', 'like']);
 });
 
 it('what the server has taken holds against what the phone kept before, for some days, and against no answer', async () => {
   const { tap, restart, phone } = start();
   tap(true);
   await pass(MIND_MADE_UP);
-  expect(phone.kept).toBe('[]');
-  const { choices: mutationQueue } = restart();
+  expect(phone.pending).toBe('[]');
+  const { mutationQueue } = restart();
   const latest = (requestedAt: number) => mutationQueue.reconcile('like', POST, false, requestedAt);
   expect([latest(FROM_CACHE), latest(nextTimestamp())]).toEqual([true, false]);
   vi.setSystemTime(Date.now() + 4 * 24 * 60 * 60 * 1000);
-  expect(restart().choices.reconcile('like', POST, false, FROM_CACHE)).toBe(false);
+  expect(restart().mutationQueue.reconcile('like', POST, false, FROM_CACHE)).toBe(false);
 });
 
 it('somebody followed, then blocked and unblocked, is not followed in the next run', async () => {
-  const { choices: mutationQueue, restart } = start();
+  const { mutationQueue, restart } = start();
   await mutationQueue.mutate('follow', 3, { isFollowing: true }, { isFollowing: false });
-  expect(restart().choices.reconcile('follow', 3, undefined, FROM_CACHE)).toEqual({ isFollowing: true });
+  expect(restart().mutationQueue.reconcile('follow', 3, undefined, FROM_CACHE)).toEqual({
+    isFollowing: true,
+  });
   await mutationQueue.mutate('block', 3, { isBlocking: true, isFollowing: false }, { isBlocking: false });
   await mutationQueue.mutate('block', 3, { isBlocking: false }, { isBlocking: true });
-  expect(restart().choices.reconcile('follow', 3, undefined, FROM_CACHE)).toEqual({});
+  expect(restart().mutationQueue.reconcile('follow', 3, undefined, FROM_CACHE)).toEqual({});
 });
 
 it('a new cover leaves the rest of what was saved with the last one', async () => {
-  const { choices: mutationQueue, restart } = start();
+  const { mutationQueue, restart } = start();
   await mutationQueue.mutate('profile', 3, { intro: 'new here', backgroundImage: 'old.jpg' }, {});
   await mutationQueue.mutate('background', 3, '', undefined);
-  expect(restart().choices.reconcile('profile', 3, {}, FROM_CACHE)).toEqual({ intro: 'new here' });
+  expect(restart().mutationQueue.reconcile('profile', 3, {}, FROM_CACHE)).toEqual({ intro: 'new here' });
 });
 
 it('what nobody heard for days leaves the word to other phones, but whom or what the user hides stays hidden', async () => {
-  const {
-    choices: mutationQueue,
-    leave,
-    tap,
-    restart,
-    heard,
-    toasts,
-  } = start('lost', 'lost', 'lost', 'lost', 'lost');
+  const { mutationQueue, leave, tap, restart, calls, toasts } = start('lost', 'lost', 'lost', 'lost', 'lost');
   tap(true);
   void mutationQueue.mutate('albumPhoto', 'one.jpg', '', 'ui/one.jpg');
   void mutationQueue.mutate('block', 3, { isBlocking: true }, { isBlocking: false });
   await leave();
   vi.setSystemTime(Date.now() + 4 * 24 * 60 * 60 * 1000);
-  heard.length = 0;
-  const { choices: later, shown } = restart();
+  calls.length = 0;
+  const { mutationQueue: later, shown } = restart();
   await later.flush();
-  expect([heard.sort(), shown, toasts]).toEqual([['album', 'block'], [true, false], []]);
+  expect([calls.sort(), shown, toasts]).toEqual([['album', 'block'], [true, false], []]);
 });
 
 it('an older app passes over what it does not know', async () => {
-  const { phone, restart, heard } = start();
-  phone.kept = JSON.stringify([
+  const { phone, restart, calls } = start();
+  phone.pending = JSON.stringify([
     ['wave', 3, true, false],
     ['like', POST, true, false],
   ]);
-  await restart().choices.flush();
-  expect(heard).toEqual(['like']);
+  await restart().mutationQueue.flush();
+  expect(calls).toEqual(['like']);
 });

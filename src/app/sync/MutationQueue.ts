@@ -1,7 +1,7 @@
 import { ConnectError } from '@connectrpc/connect';
 import { Backoff } from '@/api/client/untilReachable';
-import { ofSession } from '../session/Session';
-import { type Note, noteAt } from '../stores/Note';
+import { sessionScoped } from '../session/sessionScoped';
+import { type PersistedValue, persistedValueAt } from '../stores/PersistedValue';
 import { type ConfirmedMutation, ConfirmedMutations, MUTATION_MAX_AGE_MS } from './ConfirmedMutations';
 import { findConflict } from './conflicts';
 import { isSafetyCritical } from './isSafetyCritical';
@@ -42,7 +42,7 @@ type StoredMutation = [
   unconfirmedValues?: readonly unknown[],
 ];
 
-const noStorage = { kept: [], keep() {} };
+const noStorage = { initialValue: [], save() {} };
 
 /**
  * Optimistic updates: what the user has chosen and the server must still hear. There is one choice for each subject, the
@@ -60,8 +60,8 @@ export class MutationQueue {
   private readonly backoff = new Backoff();
 
   constructor(
-    private readonly pendingStorage: Note<StoredMutation[]> = noStorage,
-    confirmedStorage: Note<ConfirmedMutation[]> = noStorage,
+    private readonly pendingStorage: PersistedValue<StoredMutation[]> = noStorage,
+    confirmedStorage: PersistedValue<ConfirmedMutation[]> = noStorage,
     private readonly reportError: (error: unknown) => void = () => {},
     private readonly signal = new AbortController().signal,
   ) {
@@ -75,7 +75,7 @@ export class MutationQueue {
       confirmedValue,
       createdAt = Date.now(),
       unconfirmedValues,
-    ] of pendingStorage.kept) {
+    ] of pendingStorage.initialValue) {
       // An older app doesn't know what a newer one wrote. What was undefined is null by now.
       if (Object.hasOwn(mutations, name))
         this.put({
@@ -253,7 +253,7 @@ export class MutationQueue {
   private write(): void {
     clearTimeout(this.writeTimer);
     this.writeTimer = undefined;
-    this.pendingStorage.keep([...this.pending.values()].map(storedMutationOf));
+    this.pendingStorage.save([...this.pending.values()].map(storedMutationOf));
   }
 }
 
@@ -281,11 +281,11 @@ const confirmedMutationOf = ({ name, subject, value, createdAt }: Mutation): Con
 
 const keyOf = (name: string, subject: unknown) => `${name} ${subject}`;
 
-export const mutationQueueOf = ofSession((services, signal) => {
+export const mutationQueueOf = sessionScoped((services, signal) => {
   const { currentUser, reportError } = services;
   return new MutationQueue(
-    noteAt(services, currentUser.begunKey('choices'), []),
-    noteAt(services, currentUser.userKey('_answered_choices'), []),
+    persistedValueAt(services, currentUser.unsentKey('choices'), []),
+    persistedValueAt(services, currentUser.userKey('_answered_choices'), []),
     reportError,
     signal,
   );

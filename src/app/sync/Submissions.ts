@@ -2,8 +2,8 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { reportRpcError } from '@/api/client/reportRpcError';
 import { untilReachable } from '@/api/client/untilReachable';
 import type { Services } from '../services';
-import { ofSession } from '../session/Session';
-import { type Note, noteAt } from '../stores/Note';
+import { sessionScoped } from '../session/sessionScoped';
+import { type PersistedValue, persistedValueAt } from '../stores/PersistedValue';
 
 /** How something is submitted that must arrive once: a post, a comment, a new place. */
 export interface SubmissionKind<Input = unknown, Result = unknown> {
@@ -51,7 +51,7 @@ const FRESH = 24 * 60 * 60 * 1000;
  * came, also because the app was ended, it is looked for first, and only then sent again.
  */
 export class Submissions {
-  private readonly storage: Note<StoredAttempt[]>;
+  private readonly storage: PersistedValue<StoredAttempt[]>;
   private readonly pending = new Map<string, Attempt>();
   private readonly running = new Map<string, Promise<unknown>>();
   /** What turned out to be there, though its user was told otherwise, with its time: he may be about to send it again. */
@@ -62,8 +62,8 @@ export class Submissions {
     /** Aborted once the account has left, which goes on with all that is open when it returns. */
     private readonly signal: AbortSignal,
   ) {
-    this.storage = noteAt(services, services.currentUser.begunKey('submissions'), []);
-    for (const attempt of this.storage.kept.map(attemptOf))
+    this.storage = persistedValueAt(services, services.currentUser.unsentKey('submissions'), []);
+    for (const attempt of this.storage.initialValue.map(attemptOf))
       this.pending.set(keyOf(attempt, attempt.input), attempt);
   }
 
@@ -207,7 +207,7 @@ export class Submissions {
   }
 
   private save(): void {
-    this.storage.keep([...this.pending.values()].map(storedAttemptOf));
+    this.storage.save([...this.pending.values()].map(storedAttemptOf));
   }
 }
 
@@ -233,4 +233,4 @@ export function requireReply<Reply>(reply: Reply | undefined): Reply {
   return reply;
 }
 
-export const submissionsOf = ofSession((services, signal) => new Submissions(services, signal));
+export const submissionsOf = sessionScoped((services, signal) => new Submissions(services, signal));

@@ -32,7 +32,7 @@ export class Composer implements ChatInputTarget, MessageSender {
     this.unsent = new UnsentText(context);
     this.panels = new InputPanels(this.draft);
     this.functions = chatFunctions(services, this, kind.hasPartner);
-    const voiceKey = services.currentUser.begunKey('voice', channel.channelId);
+    const voiceKey = services.currentUser.unsentKey('voice', channel.channelId);
     if (kind.hasPartner) this.voice = new VoiceInput(services, this, voiceKey);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }

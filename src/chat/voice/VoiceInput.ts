@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import type { Services } from '@/app/services';
-import type { BegunKey } from '@/app/stores/begunKeys';
+import type { UnsentKey } from '@/app/stores/unsentKeys';
 import { t } from '@/app/texts/texts';
 import type { LocalPath } from '@/device/files';
 import { recordVoice, type VoiceRecording } from '@/device/voice/recordVoice';
@@ -43,7 +43,7 @@ export class VoiceInput {
     private readonly services: Services,
     private readonly sender: MessageSender,
     /** Under which the phone keeps what its user has yet to decide on. */
-    private readonly key: BegunKey,
+    private readonly key: UnsentKey,
     private readonly record = recordVoice,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });

@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import type { Services } from '@/app/services';
-import { inSession, ofSession } from '@/app/session/Session';
+import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { t } from '@/app/texts/texts';
 import { isSeen } from '@/device/lifecycle';
 import { type PlayingSound, playSound } from '@/device/voice/playSound';
@@ -72,5 +72,5 @@ export class VoicePlayer {
   }
 }
 
-export const voicePlayerOf = ofSession((services) => new VoicePlayer(services));
-export const useVoicePlayer = inSession(voicePlayerOf);
+export const voicePlayerOf = sessionScoped((services) => new VoicePlayer(services));
+export const useVoicePlayer = sessionHook(voicePlayerOf);

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
-import { SessionParts } from '@/app/session/SessionParts';
+import { SessionScope } from '@/app/session/SessionScope';
 import type { PlayingSound } from '@/device/voice/playSound';
 import type { VoiceRecording } from '@/device/voice/recordVoice';
 import { emptyMessage } from '@/im/client/store/incoming';
@@ -165,7 +165,7 @@ describe('a held button', () => {
       await services.currentUser.session.end(services.reportError);
       navigator.close();
       await interrupted;
-      services.currentUser.session = new SessionParts();
+      services.currentUser.session = new SessionScope();
     }
     const before = navigator.open;
     const resumed = visit().resume();

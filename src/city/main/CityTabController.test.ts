@@ -9,7 +9,7 @@ import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
-import { SessionParts } from '@/app/session/SessionParts';
+import { SessionScope } from '@/app/session/SessionScope';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { startTestApp, type TestAppOptions } from '@/start/testApp';
 import { cityOf } from './CityTabController';
@@ -149,7 +149,7 @@ it('asks whoever doesn’t want to be found on this tab, not whenever he comes b
 it('whoever doesn’t want to be found comes back to the region that he chose, and isn’t asked again', async () => {
   const { city, services } = await startCity();
   city.choose(beijing);
-  services.currentUser.session = new SessionParts();
+  services.currentUser.session = new SessionScope();
   const nextRun = cityOf(services);
   void nextRun.arrive();
   await expect.poll(() => nextRun.isLocating).toBe(false);

@@ -5,7 +5,7 @@ import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
-import { inSession, ofSession } from '@/app/session/Session';
+import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { openAppSettings } from '@/device/appSettings';
 import type { Position } from '@/device/positioning';
 import { isSamePlace } from '@/map/distances';
@@ -177,5 +177,5 @@ export class CityTabController implements PageController {
   }
 }
 
-export const cityOf = ofSession((services) => new CityTabController(services));
-export const useCity = inSession(cityOf);
+export const cityOf = sessionScoped((services) => new CityTabController(services));
+export const useCity = sessionHook(cityOf);

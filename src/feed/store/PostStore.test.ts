@@ -156,9 +156,9 @@ it('a post that the server shows no more is gone everywhere, also in the next ru
     throw new ConnectError('该动态已删除或不可见', Code.NotFound);
   };
   const memory = {
-    kept: [],
-    keep(kept: never[]) {
-      this.kept = kept;
+    initialValue: [],
+    save(value: never[]) {
+      this.initialValue = value;
     },
     forget: vi.fn(),
   };

@@ -1,17 +1,17 @@
 import { observable, runInAction } from 'mobx';
-import type { Note } from '@/app/stores/Note';
+import type { PersistedValue } from '@/app/stores/PersistedValue';
 import { FROM_CACHE } from '@/app/sync/logicalClock';
 import type { HiddenReason } from './permissions';
 
 /** So many are remembered: lists that the phone kept before that have been replaced since. */
 const MOST = 500;
 
-interface Memory extends Note<[postId: number, reason: HiddenReason][]> {
+interface Memory extends PersistedValue<[postId: number, reason: HiddenReason][]> {
   /** Removes what the phone itself has copied of a post. */
   forget(postId: number): unknown;
 }
 
-const noMemory: Memory = { kept: [], keep() {}, forget() {} };
+const noMemory: Memory = { initialValue: [], save() {}, forget() {} };
 
 /**
  * The posts of which the server last said that the user can't see them, and why. Copies of them lie in kept lists and in
@@ -25,7 +25,7 @@ export class WithheldPosts {
   private readonly asked = new Map<number, number>();
 
   constructor(private readonly memory = noMemory) {
-    this.reasons.replace(memory.kept);
+    this.reasons.replace(memory.initialValue);
   }
 
   reason(postId: number): HiddenReason | undefined {
@@ -42,7 +42,7 @@ export class WithheldPosts {
       if (verdict !== 'ok') this.reasons.set(postId, verdict);
       this.changes.set(this.changes.get() + 1);
     });
-    this.memory.keep([...this.reasons].slice(-MOST));
+    this.memory.save([...this.reasons].slice(-MOST));
     if (verdict !== 'ok') this.memory.forget(postId);
   }
 }

@@ -1,18 +1,18 @@
-import { inSession, ofSession } from '@/app/session/Session';
+import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { removeFootprint } from '@/app/stores/footprints';
-import { noteAt } from '@/app/stores/Note';
+import { persistedValueAt } from '@/app/stores/PersistedValue';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { peopleOf } from '@/people/People';
 import { PostStore } from './PostStore';
 import { WithheldPosts } from './WithheldPosts';
 
-export const postStoreOf = ofSession((services) => {
+export const postStoreOf = sessionScoped((services) => {
   const { currentUser, reportError } = services;
   const withheld = new WithheldPosts({
-    ...noteAt(services, currentUser.userKey('_withheld_posts'), []),
+    ...persistedValueAt(services, currentUser.userKey('_withheld_posts'), []),
     forget: (postId) => removeFootprint(services, 'post', postId).catch(reportError),
   });
   return new PostStore(peopleOf(services), mutationQueueOf(services), withheld);
 });
 
-export const usePostStore = inSession(postStoreOf);
+export const usePostStore = sessionHook(postStoreOf);

@@ -3,8 +3,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImChannel, ImConversation, ImUser } from '@/api/client/im';
 import type { SyncConversationReq } from '@/api/schema/gen/im/v1/im_pb';
 import { navigator } from '@/app/navigation/Navigator';
-import { ofSession } from '@/app/session/Session';
-import { neededFiles } from '@/app/stores/neededFiles';
+import { sessionScoped } from '@/app/session/sessionScoped';
+import { referencedFiles } from '@/app/stores/referencedFiles';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { MessageStatus } from '@/im/client/store/records';
 import { ImageContent, TextContent } from '@/im/contents';
@@ -258,12 +258,12 @@ it('a photo that could not be sent stays on the phone, whoever clears up or logs
   const photo = ImageContent.create({ localPath: 'local:photo' });
   app.im.messages.sendMessage(photo, chat).catch(() => {});
   const last = async () => (await app.im.conversations.getConversation(chat))?.lastMessage;
-  await eventually(async () => expect(await neededFiles(app.services)).toContain('local:photo'));
+  await eventually(async () => expect(await referencedFiles(app.services)).toContain('local:photo'));
   await app.im.messages.onSendFailed((await last())!);
   expect((await last())!.status).toBe(MessageStatus.failed);
-  expect(await neededFiles(app.services)).toContain('local:photo');
+  expect(await referencedFiles(app.services)).toContain('local:photo');
   await currentUser.logout();
-  expect(await neededFiles({ store, cache })).toContain('local:photo');
+  expect(await referencedFiles({ store, cache })).toContain('local:photo');
 });
 
 describe('after a logout', () => {
@@ -313,7 +313,7 @@ describe('after a logout', () => {
     phone.network = ['none'];
     await eventually(() => expect(im.networkOffline).toBe(true));
     await im.messages.sendMessage(TextContent.create({ text: 'on my way' }), chat);
-    ofSession(() => ({ end: () => new Promise(() => {}) }))(services);
+    sessionScoped(() => ({ end: () => new Promise(() => {}) }))(services);
     void services.currentUser.logout();
     await new Promise((resolve) => setTimeout(resolve, 300));
 

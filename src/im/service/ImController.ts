@@ -4,7 +4,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import type { ImSession } from '@/app/session/ImSession';
-import { ofSession } from '@/app/session/Session';
+import { sessionScoped } from '@/app/session/sessionScoped';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { ConnectionStatus } from '@/im/client/connection/status';
 import { ImClient } from '@/im/client/ImClient';
@@ -47,12 +47,12 @@ export class ImController implements ImSession {
   private readonly gateway: GatewayApi;
   private readonly client: ImClient;
   private readonly unfinished: UnfinishedChats;
-  private readonly usersOf = ofSession((services, signal) => {
+  private readonly usersOf = sessionScoped((services, signal) => {
     const { cache, reportError } = services;
     const untilOnline = () => this.untilOnline();
     return new ImUsers(peopleOf(services), cache, this.channels, reportError, untilOnline, signal);
   });
-  private readonly chatChoicesOf = ofSession(
+  private readonly chatChoicesOf = sessionScoped(
     (services) => new ChatChoices(mutationQueueOf(services), this, services.reportError),
   );
   private readonly unread: UnreadTotal;

@@ -1,5 +1,5 @@
 import type { Services } from '@/app/services';
-import { ofSession } from '@/app/session/Session';
+import { sessionScoped } from '@/app/session/sessionScoped';
 import type { ImClient } from '@/im/client/ImClient';
 import type { ImOptions } from '@/im/client/ImOptions';
 import type { Unfinished } from '@/im/client/store/records';
@@ -11,7 +11,7 @@ import type { OpenChats } from './OpenChats';
  */
 export class UnfinishedChats {
   /** The logout may wait for the server, and its user may close the app meanwhile: then the next start clears the phone. */
-  private readonly precautionOf = ofSession(() => ({ end: () => this.keep(() => this.read()) }));
+  private readonly precautionOf = sessionScoped(() => ({ end: () => this.keep(() => this.read()) }));
 
   constructor(
     private readonly services: Services,
@@ -49,6 +49,6 @@ export class UnfinishedChats {
   }
 
   private get key() {
-    return this.services.currentUser.begunKey('unfinished_chats');
+    return this.services.currentUser.unsentKey('unfinished_chats');
   }
 }

@@ -242,7 +242,7 @@ describe('commands for an absent phone', () => {
     command(CmdType.PayMember);
     const { orderNum: number } = await world.call(Wechat, ann).appPay({ productIdentity: 'quon_coin_1' });
     const order = { way: 'wechat', product: 'quon_coin_1', number, at: Date.now() };
-    await store.setString(currentUser.begunKey('open_order'), JSON.stringify([order]));
+    await store.setString(currentUser.unsentKey('open_order'), JSON.stringify([order]));
     world.backend.orders.paid(number);
     await im.ensureStarted();
     await eventually(() => expect(currentUser.isVip).toBe(true));

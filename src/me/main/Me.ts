@@ -4,7 +4,7 @@ import type { CooperationData } from '@/api/schema/gen/system/v1/system_pb';
 import { CachedQuery } from '@/app/CachedQuery';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { ofSession } from '@/app/session/Session';
+import { sessionScoped } from '@/app/session/sessionScoped';
 import { texts } from '@/app/texts/texts';
 import { peopleOf } from '@/people/People';
 import { UserHomeController } from '@/profile/home/UserHomeController';
@@ -66,4 +66,4 @@ export class Me implements PageController {
   }
 }
 
-export const meOf = ofSession((services) => new Me(services));
+export const meOf = sessionScoped((services) => new Me(services));

@@ -2,7 +2,7 @@ import { computed, computedStruct, makeObservable, observable, reaction, runInAc
 import { ImChannel } from '@/api/client/im';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
-import { ofSession } from '@/app/session/Session';
+import { sessionScoped } from '@/app/session/sessionScoped';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import {
   type ChannelKey,
@@ -22,7 +22,7 @@ import { peopleOf } from '@/people/People';
 /** Names a conversation: a group may have the id of a person. */
 export const keyOf = ({ channelId, channelType }: ChannelKey) => `${channelType}:${channelId}`;
 
-export const conversationsOf = ofSession(
+export const conversationsOf = sessionScoped(
   (services, signal) => new ConversationList(imOf(services), services, signal),
 );
 

@@ -3,7 +3,7 @@ import { Search } from '@/api/client/search';
 import { SnsCall } from '@/api/client/sns';
 import type { CallingUserInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { Services } from '@/app/services';
-import { inSession, ofSession } from '@/app/session/Session';
+import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { type CallCountdown, callCountdownOf } from '@/paid/sparkle/CallCountdown';
 import { peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
@@ -49,6 +49,6 @@ export class SparkleCallers {
   }
 }
 
-export const sparkleCallersOf = ofSession((services) => new SparkleCallers(services));
+export const sparkleCallersOf = sessionScoped((services) => new SparkleCallers(services));
 
-export const useSparkleCallers = inSession(sparkleCallersOf);
+export const useSparkleCallers = sessionHook(sparkleCallersOf);

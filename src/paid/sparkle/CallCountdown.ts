@@ -8,7 +8,7 @@ import {
   GetCallInfoByUserReplySchema,
 } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Services } from '@/app/services';
-import { inSession, ofSession, type SessionPart } from '@/app/session/Session';
+import { type SessionScoped, sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { nextTimestamp } from '@/app/sync/logicalClock';
 import { serverNow } from '@/device/serverClock';
 
@@ -19,7 +19,7 @@ const minutes: Record<CallDuration, number> = {
 };
 
 /** The user's own Sparkle, and how long it still runs. All pages that tell of it read it here. */
-export class CallCountdown implements SessionPart {
+export class CallCountdown implements SessionScoped {
   /** As the server told last; nothing until then. */
   callInfo?: GetCallInfoByUserReply;
   hasFailed = false;
@@ -101,6 +101,6 @@ export function formatCountdown(seconds: number): string {
   return parts.map((part) => String(part).padStart(2, '0')).join(':');
 }
 
-export const callCountdownOf = ofSession((services) => new CallCountdown(services));
+export const callCountdownOf = sessionScoped((services) => new CallCountdown(services));
 
-export const useCallCountdown = inSession(callCountdownOf);
+export const useCallCountdown = sessionHook(callCountdownOf);

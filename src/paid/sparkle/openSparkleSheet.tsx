@@ -1,6 +1,6 @@
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
-import { ofSession } from '@/app/session/Session';
+import { sessionScoped } from '@/app/session/sessionScoped';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { callCountdownOf } from './CallCountdown';
 import { SparkleActivatedDialog, SparkleStatusDialog } from './SparkleDialogs';
@@ -10,7 +10,7 @@ const dialog = { kind: 'dialog', barrierCloses: false } as const;
 const ANNOUNCED_AFTER = 1000;
 
 /** On a slow line a second tap opens no second sheet. */
-const workOf = ofSession(({ reportError }) => new BlockingAction(reportError));
+const workOf = sessionScoped(({ reportError }) => new BlockingAction(reportError));
 
 /** How the user's Sparkle does; while none runs, a choice of new ones. */
 export async function openSparkleSheet(services: Services): Promise<void> {

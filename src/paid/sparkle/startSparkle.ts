@@ -3,7 +3,7 @@ import { SnsCall } from '@/api/client/sns';
 import type { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
-import { ofSession } from '@/app/session/Session';
+import { sessionScoped } from '@/app/session/sessionScoped';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
@@ -11,7 +11,7 @@ import { overlay } from '@/ui_kit/feedback/overlay';
 import { callCountdownOf } from './CallCountdown';
 
 /** So that a second tap doesn't pay again. */
-const workOf = ofSession(({ reportError }) => new BlockingAction(reportError));
+const workOf = sessionScoped(({ reportError }) => new BlockingAction(reportError));
 
 /** Pays for a Sparkle and begins it. False: nothing was charged, and the user knows why. */
 export async function startSparkle(services: Services, duration: CallDuration): Promise<boolean> {

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
-import { ofSession } from '@/app/session/Session';
+import { sessionScoped } from '@/app/session/sessionScoped';
 import { t } from '@/app/texts/texts';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { PersonRow } from '@/ui_kit/users/PersonRow';
@@ -13,7 +13,7 @@ import { RecentPeople } from './RecentPeople';
 /** Lets the user choose somebody to mention; nothing when the sheet is dismissed. */
 export const pickMention = () => showRoundedBottomSheet<Person>(<MentionPicker />);
 
-const mentionedOf = ofSession((services) => new RecentPeople(services, 'at_users_nearly'));
+const mentionedOf = sessionScoped((services) => new RecentPeople(services, 'at_users_nearly'));
 
 const MentionPicker = observer(function MentionPicker() {
   const mentioned = mentionedOf(useServices());

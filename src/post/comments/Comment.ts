@@ -1,5 +1,5 @@
 import type { CommentAuthor, CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
-import { ofSession } from '@/app/session/Session';
+import { sessionScoped } from '@/app/session/sessionScoped';
 import { EntityStore } from '@/app/sync/EntityStore';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { liked } from '@/feed/store/PostStore';
@@ -31,7 +31,7 @@ export function replyOf({ subCommentId: id, user: author, replyUser, ...info }: 
 }
 
 /** Every comment and reply that the app has heard of, each once. Threads and drafts hold ids. */
-export const commentStoreOf = ofSession(
+export const commentStoreOf = sessionScoped(
   (services) =>
     new EntityStore<number, Comment>(mutationQueueOf(services), {
       commentLike: liked,

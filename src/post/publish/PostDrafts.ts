@@ -1,6 +1,6 @@
 import type { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Services } from '@/app/services';
-import { ofSession } from '@/app/session/Session';
+import { sessionScoped } from '@/app/session/sessionScoped';
 import { submissionsOf } from '@/app/sync/Submissions';
 import type { LocalPath } from '@/device/files';
 import type { PickedLocation } from '@/map/places/LocationPickerController';
@@ -51,7 +51,7 @@ export class PostDrafts {
   constructor(
     private readonly services: Services,
     /** Pages of an account close after it has left, and must still find its drafts. */
-    private readonly key = services.currentUser.begunKey('post_drafts'),
+    private readonly key = services.currentUser.unsentKey('post_drafts'),
   ) {}
 
   /** The one to go on with. */
@@ -95,4 +95,4 @@ export class PostDrafts {
 
 const filesOf = ({ video }: KeptPost) => (video ? ([video.videoUrl, video.coverUrl] as LocalPath[]) : []);
 
-export const postDraftsOf = ofSession((services) => new PostDrafts(services));
+export const postDraftsOf = sessionScoped((services) => new PostDrafts(services));

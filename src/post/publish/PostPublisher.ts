@@ -4,7 +4,7 @@ import { FeedPost } from '@/api/client/feed';
 import { untilReachable } from '@/api/client/untilReachable';
 import { type PostPublicInfo, PostPublicInfoSchema, PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Services } from '@/app/services';
-import { ofSession } from '@/app/session/Session';
+import { sessionScoped } from '@/app/session/sessionScoped';
 import { photoKey } from '@/app/sync/photoKey';
 import { requireReply, type SubmissionKind, submissionsOf } from '@/app/sync/Submissions';
 import { type TextKey, t } from '@/app/texts/texts';
@@ -182,7 +182,7 @@ export class PostPublisher {
   }
 }
 
-export const postPublisherOf = ofSession(
+export const postPublisherOf = sessionScoped(
   (services, signal) => new PostPublisher(services, postDraftsOf(services), signal),
 );
 

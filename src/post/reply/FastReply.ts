@@ -2,8 +2,8 @@ import { makeAutoObservable } from 'mobx';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
-import type { BegunKey } from '@/app/stores/begunKeys';
-import { keepText } from '@/app/stores/keepDraft';
+import { autosaveText } from '@/app/stores/autosaveDraft';
+import type { UnsentKey } from '@/app/stores/unsentKeys';
 import { t } from '@/app/texts/texts';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
@@ -12,7 +12,7 @@ import { CommentDraft } from '../writing/CommentDraft';
 
 /** One answer, which stays until the back end has it. */
 export class FastReply implements PageController {
-  private readonly key: BegunKey;
+  private readonly key: UnsentKey;
   private readonly draft: CommentDraft;
   private readonly action: BlockingAction;
 
@@ -23,7 +23,7 @@ export class FastReply implements PageController {
     commentId: number,
     private readonly finish: () => void,
   ) {
-    this.key = services.currentUser.begunKey('reply_text', postId, commentId);
+    this.key = services.currentUser.unsentKey('reply_text', postId, commentId);
     this.draft = new CommentDraft(services, this.key);
     if (commentId) this.draft.answer({ id: commentId });
     this.action = new BlockingAction(services.reportError);
@@ -37,7 +37,7 @@ export class FastReply implements PageController {
       () => services.currentUser.token && draft.input.reset(),
       ...draft.ready(),
       // Where an older app kept it.
-      keepText(services, key, () => '', this.write),
+      autosaveText(services, key, () => '', this.write),
     ];
   }
 

@@ -39,7 +39,7 @@ export class CommentPanelController {
     private readonly comments: PostComments,
   ) {
     this.posts = postStoreOf(services);
-    const key = services.currentUser.begunKey('comment_draft', comments.postId);
+    const key = services.currentUser.unsentKey('comment_draft', comments.postId);
     this.draft = new CommentDraft(services, key);
     this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });

@@ -1,8 +1,8 @@
 import { compareStructural, makeAutoObservable, reaction, runInAction } from 'mobx';
 import { untilReachable } from '@/api/client/untilReachable';
 import type { Services } from '@/app/services';
-import { inSession, ofSession } from '@/app/session/Session';
-import { noteAt } from '@/app/stores/Note';
+import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
+import { persistedValueAt } from '@/app/stores/PersistedValue';
 import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { photoKey } from '@/app/sync/photoKey';
 import { type SubmissionKind, submissionsOf } from '@/app/sync/Submissions';
@@ -37,12 +37,12 @@ export class PrivateAlbum {
 
   constructor(private readonly services: Services) {
     this.mutationQueue = mutationQueueOf(services);
-    const waiting = noteAt<string[]>(services, services.currentUser.begunKey('album_photos'), []);
+    const waiting = persistedValueAt<string[]>(services, services.currentUser.unsentKey('album_photos'), []);
     const isPending = (picture: string) =>
       submissionsOf(services).isPending(albumPhotoSubmission.name, picture);
-    this.photos = waiting.kept.map((picture) => ({ picture, hasFailed: !isPending(picture) }));
+    this.photos = waiting.initialValue.map((picture) => ({ picture, hasFailed: !isPending(picture) }));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-    reaction(() => this.photos.filter(({ stored }) => !stored).map(({ picture }) => picture), waiting.keep, {
+    reaction(() => this.photos.filter(({ stored }) => !stored).map(({ picture }) => picture), waiting.save, {
       equals: compareStructural,
     });
     this.mutationQueue.subscribe('albumPhoto', this.note);
@@ -164,6 +164,6 @@ export const albumPhotoSubmission: SubmissionKind<string, string> = {
   onAbandoned: () => showToast(t('albumPhotoNotSaved')),
 };
 
-export const privateAlbumOf = ofSession((services) => new PrivateAlbum(services));
+export const privateAlbumOf = sessionScoped((services) => new PrivateAlbum(services));
 
-export const usePrivateAlbum = inSession(privateAlbumOf);
+export const usePrivateAlbum = sessionHook(privateAlbumOf);

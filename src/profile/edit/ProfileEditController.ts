@@ -8,7 +8,7 @@ import { User } from '@/api/client/user';
 import { type GetInfoReply, GetInfoReplySchema, Mbti } from '@/api/schema/gen/user/v1/user_pb';
 import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { keepDraft } from '@/app/stores/keepDraft';
+import { autosaveDraft } from '@/app/stores/autosaveDraft';
 import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ProfileChanges } from '@/app/sync/mutations';
@@ -97,7 +97,7 @@ export class ProfileEditController {
     void this.restore();
     void this.load();
     return [
-      keepDraft(cache, currentUser.begunKey('profile_draft'), {
+      autosaveDraft(cache, currentUser.unsentKey('profile_draft'), {
         read: () => this.draft,
         restore: action(({ before = {}, ...draft }: ProfileChanges & { before?: ProfileChanges }) => {
           this.before = before;

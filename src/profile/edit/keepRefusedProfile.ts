@@ -11,7 +11,7 @@ export function keepRefusedProfile(services: Services): void {
     const { avatar, isFace, backgroundImage, ...typed } = saved;
     saved = profile;
     if (!isRefused || Object.keys(typed).length === 0) return;
-    void cache.cacheReplyJson(currentUser.begunKey('profile_draft'), {
+    void cache.cacheReplyJson(currentUser.unsentKey('profile_draft'), {
       ...typed,
       before: profile,
     } as JsonObject);

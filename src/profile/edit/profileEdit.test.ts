@@ -14,7 +14,7 @@ import {
   User,
 } from '@/api/schema/gen/user/v1/user_pb';
 import { openController } from '@/app/navigation/testPage';
-import { SessionParts } from '@/app/session/SessionParts';
+import { SessionScope } from '@/app/session/SessionScope';
 import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { submissionsOf } from '@/app/sync/Submissions';
@@ -286,7 +286,7 @@ async function addWithoutLine() {
   const { services, albums, server } = await startEditor();
   const { path } = await services.device.files.add(new Blob(['one']));
   const restart = () => {
-    services.currentUser.session = new SessionParts();
+    services.currentUser.session = new SessionScope();
     return privateAlbumOf(services);
   };
   overlay.closeToast();
@@ -328,7 +328,7 @@ it('a photo whose upload was cut off by the end of the app is in the album after
   vi.mocked(uploadImage).mockReturnValueOnce(new Promise(() => {}));
   void privateAlbumOf(services).add(path);
   await vi.waitFor(() => expect(uploadImage).toHaveBeenCalled());
-  services.currentUser.session = new SessionParts();
+  services.currentUser.session = new SessionScope();
   await submissionsOf(services).resume([albumPhotoSubmission]);
   await vi.waitFor(() => expect(albums.at(-1)?.privateAlbum).toHaveLength(3));
   expect(submissionsOf(services).hasPending).toBe(false);
@@ -386,7 +386,7 @@ it('a photo that is still uploaded when its user logs out doesn’t get into the
   const { path } = await services.device.files.add(new Blob(['one']));
   vi.mocked(uploadImage).mockImplementationOnce(async () => {
     await services.currentUser.session.end(services.reportError);
-    services.currentUser.session = new SessionParts();
+    services.currentUser.session = new SessionScope();
     return 'quon-audit-test/ui/new.jpg';
   });
   await privateAlbumOf(services).add(path);
@@ -404,7 +404,7 @@ it('a photo that is chosen twice for the album is in it once, also after a resta
   await album.add(path);
   expect(album.photos).toHaveLength(3);
 
-  services.currentUser.session = new SessionParts();
+  services.currentUser.session = new SessionScope();
   const later = privateAlbumOf(services);
   const photos = albums.at(-1)!.privateAlbum;
   later.show(photos, nextTimestamp());
@@ -421,7 +421,7 @@ it('a photo that was removed from the album isn’t there at the next start, bef
   const [first, second] = stored.privateAlbum as [string, string];
   privateAlbumOf(services).show(stored.privateAlbum, FROM_CACHE);
   await privateAlbumOf(services).remove(first);
-  services.currentUser.session = new SessionParts();
+  services.currentUser.session = new SessionScope();
   privateAlbumOf(services).show([`${first}?signed=0`, second], FROM_CACHE);
   expect(privateAlbumOf(services).photos.map(({ picture }) => picture)).toEqual([second]);
 });

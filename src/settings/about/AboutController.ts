@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { neededFiles } from '@/app/stores/neededFiles';
+import { referencedFiles } from '@/app/stores/referencedFiles';
 import { t } from '@/app/texts/texts';
 import { forgetSignedUrls } from '@/media/signedUrls';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
@@ -35,7 +35,7 @@ export class AboutController implements PageController {
       await device.mediaCache.clear();
       forgetSignedUrls();
       await cache.clearExceptKept(currentUser.userId);
-      await device.gallery.clear(await neededFiles(this.services));
+      await device.gallery.clear(await referencedFiles(this.services));
       await this.measure();
       showToast(t('cacheCleared'));
     });
@@ -43,7 +43,7 @@ export class AboutController implements PageController {
 
   private async measure(): Promise<void> {
     const { mediaCache, gallery } = this.services.device;
-    const size = (await mediaCache.size()) + (await gallery.size(await neededFiles(this.services)));
+    const size = (await mediaCache.size()) + (await gallery.size(await referencedFiles(this.services)));
     runInAction(() => {
       this.cacheSize = size;
     });

@@ -8,7 +8,7 @@ import type { GetUserSettingResp, UpdateUserSettingReq } from '@/api/schema/gen/
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
-import { inSession, ofSession } from '@/app/session/Session';
+import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { nextTimestamp } from '@/app/sync/logicalClock';
 import { COMMIT_DELAY, type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
@@ -171,6 +171,6 @@ export class AccountSwitches {
   }
 }
 
-export const switchesOf = ofSession((services, signal) => new AccountSwitches(services, signal));
+export const switchesOf = sessionScoped((services, signal) => new AccountSwitches(services, signal));
 
-export const useSwitches = inSession(switchesOf);
+export const useSwitches = sessionHook(switchesOf);

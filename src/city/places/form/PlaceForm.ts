@@ -11,8 +11,8 @@ import {
 import type { Disposer } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
-import type { BegunKey } from '@/app/stores/begunKeys';
-import { keepDraft } from '@/app/stores/keepDraft';
+import { autosaveDraft } from '@/app/stores/autosaveDraft';
+import type { UnsentKey } from '@/app/stores/unsentKeys';
 import { type TextKey, t } from '@/app/texts/texts';
 import { isLocalPath } from '@/device/files';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
@@ -77,8 +77,8 @@ export class PlaceForm {
   }
 
   /** Another visit goes on with what this one leaves. */
-  keepAs(key: BegunKey): Disposer {
-    return keepDraft(this.services.cache, key, { read: () => this.draft, restore: this.restore });
+  keepAs(key: UnsentKey): Disposer {
+    return autosaveDraft(this.services.cache, key, { read: () => this.draft, restore: this.restore });
   }
 
   /** Nothing as long as all is as it was. */

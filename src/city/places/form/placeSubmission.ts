@@ -8,7 +8,7 @@ import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 
 export const placeDraftKey = ({ currentUser }: Pick<Services, 'currentUser'>) =>
-  currentUser.begunKey('place_draft');
+  currentUser.unsentKey('place_draft');
 
 /** Tells of a place that the app doesn't know yet. */
 export const placeSubmission: SubmissionKind<JsonObject, true> = {

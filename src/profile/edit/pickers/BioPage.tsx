@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import type { Services } from '@/app/services';
-import { keepText } from '@/app/stores/keepDraft';
+import { autosaveText } from '@/app/stores/autosaveDraft';
 import { t } from '@/app/texts/texts';
 import { useLeaveQuestion } from '@/ui_kit/dialogs/mayLeave';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -31,7 +31,9 @@ class BioController implements PageController {
   ready(): Disposer[] {
     const { services, input, before } = this;
     const read = () => (input.text === before ? '' : input.text);
-    return [keepText(services, services.currentUser.begunKey('bio_text'), read, (text) => input.reset(text))];
+    return [
+      autosaveText(services, services.currentUser.unsentKey('bio_text'), read, (text) => input.reset(text)),
+    ];
   }
 }
 

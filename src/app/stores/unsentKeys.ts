@@ -19,11 +19,11 @@ const kinds = [
   'report_text',
 ] as const;
 
-export type Begun = (typeof kinds)[number];
+export type UnsentKind = (typeof kinds)[number];
 
 /** The account, the kind, and where there are several of that, which. */
-export type BegunKey = `${number}_${Begun}` | `${number}_${Begun}_${string}`;
+export type UnsentKey = `${number}_${UnsentKind}` | `${number}_${UnsentKind}_${string}`;
 
-const begun = new RegExp(`^\\d+_(${kinds.join('|')})(_.+)?$`);
+const unsentKeyPattern = new RegExp(`^\\d+_(${kinds.join('|')})(_.+)?$`);
 
-export const isBegun = (key: string) => begun.test(key);
+export const isUnsentKey = (key: string) => unsentKeyPattern.test(key);

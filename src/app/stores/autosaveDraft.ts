@@ -1,11 +1,11 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { compareStructural, reaction } from 'mobx';
 import type { Services } from '../services';
-import type { BegunKey } from './begunKeys';
 import type { LocalCacheService } from './LocalCacheService';
+import type { UnsentKey } from './unsentKeys';
 
 /** In ms: an app that is ended while somebody writes loses no more than that. */
-const KEEP_DELAY = 500;
+const AUTOSAVE_DELAY = 500;
 
 interface Draft {
   /** What to keep; nothing when it has been sent or given up. */
@@ -15,9 +15,13 @@ interface Draft {
 }
 
 /** What somebody writes into a form waits for him there, also when the app is ended. Call the answer as the form closes. */
-export function keepDraft(cache: LocalCacheService, key: BegunKey, { read, restore }: Draft): () => void {
+export function autosaveDraft(
+  cache: LocalCacheService,
+  key: UnsentKey,
+  { read, restore }: Draft,
+): () => void {
   let isRestored = false;
-  const keep = () => {
+  const save = () => {
     const draft = read();
     if (draft) void cache.cacheReplyJson(key, draft);
     else if (isRestored) void cache.remove(key);
@@ -26,10 +30,10 @@ export function keepDraft(cache: LocalCacheService, key: BegunKey, { read, resto
     isRestored = true;
     if (draft) restore(draft);
   });
-  const stop = reaction(read, keep, { delay: KEEP_DELAY, equals: compareStructural });
+  const stop = reaction(read, save, { delay: AUTOSAVE_DELAY, equals: compareStructural });
   return () => {
     stop();
-    keep();
+    save();
   };
 }
 
@@ -37,13 +41,13 @@ export function keepDraft(cache: LocalCacheService, key: BegunKey, { read, resto
  * A text that goes with its page, since whoever leaves that is asked: it waits only for somebody whose app or login was
  * ended.
  */
-export function keepText(
+export function autosaveText(
   { cache, currentUser }: Pick<Services, 'cache' | 'currentUser'>,
-  key: BegunKey,
+  key: UnsentKey,
   read: () => string,
   restore: (text: string) => unknown,
 ): () => void {
-  const stop = keepDraft(cache, key, {
+  const stop = autosaveDraft(cache, key, {
     read: () => (read() ? { text: read() } : undefined),
     restore: ({ text }) => !read() && restore(String(text)),
   });

@@ -6,7 +6,7 @@ import { ageOf, relativeTimeText } from '../timeLabels';
 const ages = ['releaseTime', 'lastVisitTime', 'time'];
 
 /** An answer that the phone has kept, as it would read now: what was "Just Now" yesterday isn't any more. */
-export function asOfNow({ keptAt, ...reply }: JsonObject): JsonObject {
+export function refreshRelativeTimes({ keptAt, ...reply }: JsonObject): JsonObject {
   return typeof keptAt === 'number' ? (older(reply, Date.now() - keptAt) as JsonObject) : reply;
 }
 

@@ -3,24 +3,24 @@ import { User } from '@/api/client/user';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 
 /** Logouts of which the server must still hear: until then the session's token opens the account. */
-export class EndedSessions {
+export class PendingLogouts {
   constructor(private readonly store: KeyValueStore) {}
 
-  note(token: string): Promise<unknown> {
-    return this.keep([...this.tokens, token]);
+  add(token: string): Promise<unknown> {
+    return this.save([...this.tokens, token]);
   }
 
-  async tell(): Promise<void> {
+  async flush(): Promise<void> {
     for (const token of this.tokens) {
       await retryUntilAnswered(
         () => User.logout(token),
         () => this.tokens.includes(token),
       );
-      await this.keep(this.tokens.filter((other) => other !== token));
+      await this.save(this.tokens.filter((other) => other !== token));
     }
   }
 
-  private keep(tokens: readonly string[]): Promise<unknown> {
+  private save(tokens: readonly string[]): Promise<unknown> {
     return this.store.setStringList('ended_tokens', tokens);
   }
 
