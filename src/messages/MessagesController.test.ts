@@ -145,5 +145,5 @@ it('says on the Messages tab, and once, that conversations went away by themselv
     root.shownTab = 'chat';
   });
   expect(overlay.toast?.text).toBe('已自动清理无效会话');
-  expect(messages.list.hasHiddenEnded).toBe(false);
+  expect(messages.list.hasHiddenDeletedAccounts).toBe(false);
 });

@@ -43,7 +43,7 @@ export class MessagesController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     const { reportError } = services;
     this.stopTelling = reaction(
-      () => this.list.hasHiddenEnded && services.root?.shownTab === 'chat',
+      () => this.list.hasHiddenDeletedAccounts && services.root?.shownTab === 'chat',
       (isToBeTold) => isToBeTold && this.tellOfHidden(),
       { fireImmediately: true },
     );
@@ -130,7 +130,7 @@ export class MessagesController {
   }
 
   private tellOfHidden(): void {
-    this.list.hasHiddenEnded = false;
+    this.list.hasHiddenDeletedAccounts = false;
     showToast(t('inactiveChatsRemoved'));
   }
 }

@@ -57,7 +57,7 @@ it('a phone whose user has gone on to another one doesn’t say where he is, wha
   expect(place()).toEqual([31.2, 121.4]);
 
   await world.join(ann);
-  await eventually(() => expect(im.isElsewhere).toBe(true));
+  await eventually(() => expect(im.isUsedOnOtherDevice).toBe(true));
   await stand(39.9);
   followLifecycle(services);
   for (const state of ['hidden', 'resumed'] as const) enterState(state);

@@ -1,7 +1,7 @@
 import type { Services } from '@/app/services';
 import { sessionScoped } from '@/app/session/sessionScoped';
 import type { MessageContent } from '@/im/contents';
-import { sendOrTell } from '@/im/service/sendOrTell';
+import { sendWithErrorToast } from '@/im/service/sendWithErrorToast';
 import type { Person } from '@/people/Person';
 import { RecentPeople } from '@/people/picker/RecentPeople';
 
@@ -19,7 +19,7 @@ export class ChatShares {
 
   /** False when it can't arrive; the user has been told why. */
   async send(user: ChatPartner, card: MessageContent): Promise<boolean> {
-    const hasArrived = await sendOrTell(this.services, user, card);
+    const hasArrived = await sendWithErrorToast(this.services, user, card);
     if (hasArrived) void this.recent.add(user);
     return hasArrived;
   }

@@ -69,8 +69,8 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     transport: device.gateway,
     session: currentUser,
     device: deviceInfo,
-    get isElsewhere() {
-      return im.isElsewhere;
+    get isUsedOnOtherDevice() {
+      return im.isUsedOnOtherDevice;
     },
     store,
     cache,

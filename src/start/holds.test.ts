@@ -77,7 +77,7 @@ const actions: Record<string, Action> = {
   },
   'takes a message back': {
     act: async ({ im }, { ben }) =>
-      im.choices.recall((await im.conversations.getConversation(chatWith(ben)))!.lastMessage!),
+      im.mutations.recall((await im.conversations.getConversation(chatWith(ben)))!.lastMessage!),
     look: async (app, { ben }) => (await lookIntoChat(app, chatWith(ben))).shown,
     shows: ['hello'],
     partner: {
@@ -87,7 +87,7 @@ const actions: Record<string, Action> = {
   },
   'deletes a message for himself': {
     act: async ({ im }, { ben }) =>
-      im.choices.delete((await im.conversations.getConversation(chatWith(ben)))!.lastMessage!),
+      im.mutations.delete((await im.conversations.getConversation(chatWith(ben)))!.lastMessage!),
     look: async (app, { ben }) => (await lookIntoChat(app, chatWith(ben))).shown,
     shows: ['hello'],
     partner: {

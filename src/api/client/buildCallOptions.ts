@@ -6,7 +6,7 @@ export const DEADLINE = 10_000;
 
 /** The headers and the deadline of one attempt, read anew for each: a retry must carry the latest token. */
 export function buildCallOptions(): { headers: Record<string, string>; timeoutMs: number } {
-  const { session, ui, isElsewhere } = apiEnvironment();
+  const { session, ui, isUsedOnOtherDevice } = apiEnvironment();
   const device = deviceFields();
   const { lng, lat } = storedPosition();
   return {
@@ -18,7 +18,7 @@ export function buildCallOptions(): { headers: Record<string, string>; timeoutMs
       'X-OS-Version': ascii(device.osVersion),
       'X-Manufacturer': ascii(device.manufacturer),
       'X-Model': ascii(device.model),
-      ...(!isElsewhere && { 'X-Lng': decimalText(lng), 'X-Lat': decimalText(lat) }),
+      ...(!isUsedOnOtherDevice && { 'X-Lng': decimalText(lng), 'X-Lat': decimalText(lat) }),
       // Times, places and refusals come as finished texts.
       'X-Language': ui.language,
     },

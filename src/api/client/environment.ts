@@ -8,7 +8,7 @@ export interface ApiEnvironment {
   session: ApiSession;
   device: { readonly appVersion: string };
   /** Another phone uses the account: where this one is says nothing of its user. */
-  readonly isElsewhere: boolean;
+  readonly isUsedOnOtherDevice: boolean;
   store: ApiStore;
   cache: {
     cacheReplyJson(key: string, value: JsonValue): unknown;

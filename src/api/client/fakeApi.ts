@@ -46,7 +46,7 @@ export function fakeApi(routes: (router: ConnectRouter) => void) {
     }),
     session,
     device: { appVersion: '1.0.0' },
-    isElsewhere: false,
+    isUsedOnOtherDevice: false,
     store: {
       getString: (key) => (stored.get(key) as string | undefined) ?? '',
       getDouble: (key) => (stored.get(key) as number | undefined) ?? 0,

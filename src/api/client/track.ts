@@ -6,9 +6,9 @@ import { apiEnvironment } from './environment';
 const online = Online.method;
 
 export const TrackOnline = {
-  saveData: () => callApi(online.saveData, presence, { guard: !apiEnvironment().isElsewhere }),
+  saveData: () => callApi(online.saveData, presence, { guard: !apiEnvironment().isUsedOnOtherDevice }),
   saveDataWithProvinceCode: () =>
-    callApi(online.saveDataWithProvinceCode, presence, { guard: !apiEnvironment().isElsewhere }),
+    callApi(online.saveDataWithProvinceCode, presence, { guard: !apiEnvironment().isUsedOnOtherDevice }),
   reportPushToken: (token: string) =>
     callApi(online.reportPushToken, () => {
       const { os, manufacturer } = deviceFields();

@@ -5,7 +5,7 @@ export interface ImSession {
   /** Grows, observably, whenever the phone has learnt what happened while it had no connection. */
   readonly syncs: number;
   /** Another phone uses the account, until its user comes back to this one. */
-  readonly isElsewhere: boolean;
+  readonly isUsedOnOtherDevice: boolean;
   /** Starts it for the signed-in user, once, however often it is asked. False: there is nothing to read or write. */
   ensureStarted(): Promise<boolean>;
   /** Without push notifications the connection stays up, so that new messages can still be announced. */

@@ -8,7 +8,7 @@ import type { InputPanels } from './InputPanels';
 /** Where what somebody chooses or says goes. */
 export interface MessageSender {
   /** For what takes long to choose or to say. False when the user may not write; he has been told why. */
-  mayWrite(): Promise<boolean>;
+  ensureCanSend(): Promise<boolean>;
   /** False when nothing was sent; the user has been told why. */
   sendContent(content: MessageContent): Promise<boolean>;
 }

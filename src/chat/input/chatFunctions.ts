@@ -35,7 +35,7 @@ export function chatFunctions(
 ): ChatFunction[] {
   /** One choice at a time; the next can begin while the last one is on its way. */
   const choosing = new SingleFlight(async (choose: () => Promise<MessageContent[]>) => {
-    if (!(await sender.mayWrite())) return;
+    if (!(await sender.ensureCanSend())) return;
     for (const content of await choose()) void sender.sendContent(content);
   });
   const run =

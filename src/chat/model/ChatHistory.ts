@@ -48,11 +48,11 @@ export class ChatHistory {
     if (orderSeq === 0 || this.searchedFor.has(clientMsgNo) || signal.aborted) return;
     this.searchedFor.add(clientMsgNo);
     const from = { orderSeq, contain: true, size: 1 };
-    const { messages, hasMore, isWhole } = await im.messages.syncChannelMessages(channel, from);
+    const { messages, hasMore, isComplete } = await im.messages.syncChannelMessages(channel, from);
     const answer = await im.messages.getWithClientMsgNo(clientMsgNo);
     if (answer?.quoted) {
       this.messages.replace(answer);
-    } else if (!isWhole || (hasMore && messages.length === 0)) {
+    } else if (!isComplete || (hasMore && messages.length === 0)) {
       // The server couldn't be reached.
       retryOnReconnect(() => {
         this.searchedFor.delete(clientMsgNo);
@@ -79,8 +79,8 @@ export class ChatHistory {
     const backoff = new Backoff();
     for (let orderSeq = before; orderSeq < reached && !signal.aborted; ) {
       const from = { orderSeq, direction: 'newer' as const };
-      const { messages, isWhole } = await im.messages.syncChannelMessages(channel, from);
-      if (isWhole) {
+      const { messages, isComplete } = await im.messages.syncChannelMessages(channel, from);
+      if (isComplete) {
         this.messages.add(messages);
         orderSeq = messages.at(-1)?.orderSeq ?? reached;
       } else {
@@ -105,10 +105,10 @@ export class ChatHistory {
     if (!(await im.untilStoreOpen())) return;
     const from = { orderSeq: this.messages.oldest?.orderSeq ?? 0, size };
     const show = (messages: readonly MessageRecord[]) => this.messages.add(messages);
-    const { messages, hasMore, isWhole } = await im.messages.syncChannelMessages(channel, from, show);
+    const { messages, hasMore, isComplete } = await im.messages.syncChannelMessages(channel, from, show);
     const before = this.messages.oldest;
     show(messages);
-    if (!isWhole) {
+    if (!isComplete) {
       const [oldest, newest] = [messages[0]!, messages.at(-1)!];
       this.closeGap(oldest.orderSeq, from.orderSeq || newest.orderSeq).catch(services.reportError);
     }

@@ -68,7 +68,7 @@ export class ChatPartner {
   /** The same as `refresh`, however long it takes until the server can be reached, and the chat is open. */
   async meet(): Promise<boolean> {
     const { im, signal } = this.context;
-    return (await im.untilAnswered(this.refresh, signal)) ?? false;
+    return (await im.retryUntilAnswered(this.refresh, signal)) ?? false;
   }
 
   /** Asks the server. False when it refuses: what was known before still holds. Without an answer it fails, if `throwIfUnanswered`. */
@@ -79,8 +79,8 @@ export class ChatPartner {
     if (!info) return false;
     runInAction(() => this.show(info, requestedAt));
     if (this.isFrozen) return true;
-    im.users.meet(channel.channelId);
-    const { stick: top, mute } = im.choices.latest(channel.channelId, info, requestedAt);
+    im.users.markLoaded(channel.channelId);
+    const { stick: top, mute } = im.mutations.reconcile(channel.channelId, info, requestedAt);
     await im.channels.saveChannel({ ...channel, top, mute, status: 1, remoteExtra: info.extra });
     return true;
   }

@@ -3,7 +3,7 @@ import { SingleFlight } from '@/app/SingleFlight';
 import { type TextKey, t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
 import { EmojiContent, type MessageContent, TextContent } from '@/im/contents';
-import { mayWrite } from '@/im/service/mayWrite';
+import { ensureCanSend } from '@/im/service/ensureCanSend';
 import { quotePreview } from '@/im/service/previews';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { Sticker } from '@/ui_kit/richtext/stickers';
@@ -89,9 +89,9 @@ export class Composer implements ChatInputTarget, MessageSender {
     return (await this.isReady()) && this.store(content);
   }
 
-  mayWrite(): Promise<boolean> {
+  ensureCanSend(): Promise<boolean> {
     const { kind, services, im } = this.context;
-    return kind.checksBan ? mayWrite(services) : im.askToReturn();
+    return kind.checksBan ? ensureCanSend(services) : im.askToReclaimSession();
   }
 
   /** One after the other, in the order in which they were written. */
@@ -107,7 +107,7 @@ export class Composer implements ChatInputTarget, MessageSender {
 
   /** Whether the user may write, and the phone can keep it. */
   private async isReady(): Promise<boolean> {
-    if (!(await this.mayWrite())) return false;
+    if (!(await this.ensureCanSend())) return false;
     const hasStore = await this.context.im.untilStoreOpen();
     if (!hasStore) showToast(t('errorOccurred'));
     return hasStore;
@@ -122,7 +122,11 @@ export class Composer implements ChatInputTarget, MessageSender {
     };
     try {
       const message = quoted ? { ...content, reply: replyTo(quoted) } : content;
-      const { left } = await im.messages.sendMessage(message, channel, content.type === TextContent.type);
+      const { handedOff: left } = await im.messages.sendMessage(
+        message,
+        channel,
+        content.type === TextContent.type,
+      );
       left.catch(report);
       return true;
     } catch (error) {

@@ -31,15 +31,15 @@ export class MessageActions {
   ) {}
 
   async recall(message: MessageRecord): Promise<void> {
-    if (message.messageId) await this.context.im.choices.recall(message);
+    if (message.messageId) await this.context.im.mutations.recall(message);
   }
 
   /** For this user only, unless the server never had it. */
   async delete({ clientMsgNo }: MessageRecord): Promise<void> {
-    const { choices, messages } = this.context.im;
+    const { mutations, messages } = this.context.im;
     // It may have arrived since its menu was opened.
     const message = this.chat.messages.get(clientMsgNo);
-    if (message?.messageId) await choices.delete(message);
+    if (message?.messageId) await mutations.delete(message);
     else await messages.deleteWithClientMsgNo(clientMsgNo);
   }
 
@@ -114,7 +114,7 @@ export class MessageActions {
       return message?.status === MessageStatus.failed ? message : undefined;
     };
     if (!failed() || !(await showConfirmDialog({ title: t('resendMessage') }))) return;
-    if (!(await this.chat.composer.mayWrite())) return;
+    if (!(await this.chat.composer.ensureCanSend())) return;
     const message = failed();
     if (!message) return;
     await this.context.im.messages.resend(message);

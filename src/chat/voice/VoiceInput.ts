@@ -61,7 +61,7 @@ export class VoiceInput {
     voicePlayerOf(this.services).stop();
     try {
       // Nobody holds on while he reads and answers what the phone asks.
-      const isAllowed = (await this.sender.mayWrite()) && (await askPermission(this.services, 'audio'));
+      const isAllowed = (await this.sender.ensureCanSend()) && (await askPermission(this.services, 'audio'));
       if (!isAllowed || press !== this.press) return;
       const recording = await this.record();
       if (press === this.press) return this.begin(recording);

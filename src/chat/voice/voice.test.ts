@@ -34,8 +34,9 @@ describe('a held button', () => {
       await openMicrophone();
       return recording;
     };
-    const mayWrite = vi.fn(async () => true);
-    const visit = () => new VoiceInput(services, { mayWrite, sendContent: sent }, '7_voice_quon-8', record);
+    const ensureCanSend = vi.fn(async () => true);
+    const visit = () =>
+      new VoiceInput(services, { ensureCanSend, sendContent: sent }, '7_voice_quon-8', record);
     const voice = visit();
     const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
     return {
@@ -43,7 +44,7 @@ describe('a held button', () => {
       voice,
       visit,
       sent,
-      mayWrite,
+      mayWrite: ensureCanSend,
       recording,
       interrupt,
       pass,
@@ -101,8 +102,8 @@ describe('a held button', () => {
   });
 
   it('listens only to whoever may write, and keeps what was said until it can be sent', async () => {
-    const { voice, sent, mayWrite, recording, pass, files } = await open();
-    mayWrite.mockResolvedValueOnce(false);
+    const { voice, sent, mayWrite: ensureCanSend, recording, pass, files } = await open();
+    ensureCanSend.mockResolvedValueOnce(false);
     await voice.hold();
     expect(voice.isRecording).toBe(false);
 

@@ -8,7 +8,7 @@ import type { ManagerContext } from './messages/ManagerContext';
 import { MessageManager } from './messages/MessageManager';
 import type { ImPorts } from './ports';
 import { ImDatabase } from './store/ImDatabase';
-import type { Unfinished } from './store/records';
+import type { UnsentChats } from './store/records';
 import type { OpenStore } from './store/StorePort';
 
 /** Instant messaging for one account at a time: its connection, its database, and what the app does with them. */
@@ -49,21 +49,21 @@ export class ImClient {
 
   /**
    * Opens the account's database, after which `connection.connect` may follow, once the options say with what and where.
-   * False when the account changed. What was `unfinished` in an earlier one goes on.
+   * False when the account changed. What was `unsentChats` in an earlier one goes on.
    */
-  async setup(options: ImOptions, unfinished?: Unfinished): Promise<boolean> {
+  async setup(options: ImOptions, unsentChats?: UnsentChats): Promise<boolean> {
     if (options.uid !== this.options.uid) this.options = options;
     if (this.database.isOpenForCurrentUser) return true;
     if (!(await this.database.openImDatabase())) return false;
-    if (unfinished) await this.database.ask('addUnfinished', unfinished);
+    if (unsentChats) await this.database.ask('addUnsentChats', unsentChats);
     await this.messages.resumeSending();
     return true;
   }
 
   /** For whoever leaves, also when nothing has opened his database yet, or another phone had it closed. */
-  async getUnfinished(options: ImOptions): Promise<Unfinished | undefined> {
+  async getUnsentChats(options: ImOptions): Promise<UnsentChats | undefined> {
     this.options = options;
-    return (await this.database.openImDatabase()) ? this.database.ask('getUnfinished') : undefined;
+    return (await this.database.openImDatabase()) ? this.database.ask('getUnsentChats') : undefined;
   }
 
   /** What fails here is made up for when the account's database is opened again. */

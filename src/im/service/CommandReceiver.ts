@@ -35,17 +35,17 @@ export class CommandReceiver {
 
   private async onSyncCmdOnline({ cmd, param, newestRow }: CmdRecord): Promise<void> {
     if (cmd === 'SyncCmd') {
-      this.fetches = this.fetches.then(() => this.fetchKept()).catch(this.context.services.reportError);
+      this.fetches = this.fetches.then(() => this.fetchMissed()).catch(this.context.services.reportError);
     } else if (cmd === 'Block') {
       const message = t('accountBannedFor', { x: readStringFromJson(param, 'reason') || t('termsViolated') });
       await this.context.services.currentUser.logout({ message });
     } else {
-      await this.obey(cmd, param, newestRow);
+      await this.execute(cmd, param, newestRow);
     }
   }
 
   /** Until there is nothing new. */
-  private async fetchKept(): Promise<void> {
+  private async fetchMissed(): Promise<void> {
     const { services } = this.context;
     const { store, currentUser } = services;
     const { signal } = currentUser.session;
@@ -55,10 +55,10 @@ export class CommandReceiver {
     let known: number;
     do {
       known = store.getInt(key);
-      const reply = await this.untilAnswered(() => ImMessage.syncCmd(Math.max(known, 0)));
+      const reply = await this.retryUntilAnswered(() => ImMessage.syncCmd(Math.max(known, 0)));
       if (signal.aborted) return;
       const list = reply?.list ?? [];
-      if (!isNewHere) await this.obeyKept(list, (version) => store.setInt(key, version));
+      if (!isNewHere) await this.executeMissed(list, (version) => store.setInt(key, version));
       else if (list.length > 0) await store.setInt(key, list.at(-1)!.version);
     } while (!signal.aborted && store.getInt(key) > known);
     // Some may have come since it asked, while it was still on its way here.
@@ -67,28 +67,31 @@ export class CommandReceiver {
   }
 
   /** In the server's order. The next start goes on behind the last one obeyed. */
-  private async obeyKept(list: readonly CmdMessage[], note: (version: number) => unknown): Promise<void> {
+  private async executeMissed(
+    list: readonly CmdMessage[],
+    saveVersion: (version: number) => unknown,
+  ): Promise<void> {
     const { services, im } = this.context;
     const { signal } = services.currentUser.session;
     // Hundreds may have followed overnight: asked for one by one, they would hold up a recall for a minute.
     await im.users.load(list.map(({ param }) => readStringFromJson(param ?? {}, 'imUid')));
     for (const { cmd, param, version } of list) {
       if (signal.aborted) return;
-      await this.obey(CmdType[cmd], param ?? {});
-      await note(version);
+      await this.execute(CmdType[cmd], param ?? {});
+      await saveVersion(version);
     }
   }
 
   /** One that fails holds up no other. */
-  private async obey(cmd: string, param: JsonMap, newestRow?: number): Promise<void> {
+  private async execute(cmd: string, param: JsonMap, newestRow?: number): Promise<void> {
     if (!Object.hasOwn(commands, cmd)) return;
     const context = { ...this.context, newestRow };
     const effect = async () => commands[cmd as keyof typeof commands](context, param);
-    await this.untilAnswered(effect).catch(context.services.reportError);
+    await this.retryUntilAnswered(effect).catch(context.services.reportError);
   }
 
   /** Without an answer it is tried again, as long as the account is here: what was taken back has to go. */
-  private untilAnswered<Answer>(ask: () => Promise<Answer>): Promise<Answer | undefined> {
+  private retryUntilAnswered<Reply>(ask: () => Promise<Reply>): Promise<Reply | undefined> {
     const { signal } = this.context.services.currentUser.session;
     return retryUntilAnswered(ask, () => !signal.aborted);
   }

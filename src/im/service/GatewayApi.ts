@@ -8,7 +8,7 @@ import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ImApi } from '@/im/client/messages/ImApi';
 import type { MessageRange } from '@/im/client/store/History';
 import type { ChannelKey, MessageRecord } from '@/im/client/store/records';
-import type { ChatChoices } from './ChatChoices';
+import type { ChatMutations } from './ChatMutations';
 import type { Uploads } from './Uploads';
 import { uploadAttachment } from './uploadAttachment';
 
@@ -24,7 +24,7 @@ export class GatewayApi implements ImApi {
 
   constructor(
     private readonly services: Services,
-    private readonly im: { readonly choices: ChatChoices; readonly uploads: Uploads },
+    private readonly im: { readonly mutations: ChatMutations; readonly uploads: Uploads },
   ) {}
 
   async syncConversations(syncKey: string): Promise<Iterable<ConversationInfo> | undefined> {
@@ -33,7 +33,7 @@ export class GatewayApi implements ImApi {
     const requestedAt = nextTimestamp();
     const answer = await this.askForConversations(syncKey);
     this.wasSyncAnswered = answer !== undefined;
-    return answer && this.im.choices.overAll(answer, requestedAt);
+    return answer && this.im.mutations.reconcileAll(answer, requestedAt);
   }
 
   async syncChannelMessages({ channelId, start, end, limit, direction }: MessageRange) {

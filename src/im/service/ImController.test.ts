@@ -117,7 +117,7 @@ describe('a session', () => {
     navigator.close(navigator.top);
     app.im.onAppPaused({ keepConnection: true });
     app.im.onAppResumed();
-    expect([await app.im.ensureStarted(), app.im.isElsewhere]).toEqual([true, true]);
+    expect([await app.im.ensureStarted(), app.im.isUsedOnOtherDevice]).toEqual([true, true]);
     await app.im.messages.sendMessage(TextContent.create({ text: 'hi' }), {
       channelId: ben.uid,
       channelType: 1,
@@ -128,7 +128,7 @@ describe('a session', () => {
     world.say(ben, ann, 'hello');
     world.backend.users.patchProfile(ann.id, { nickname: 'Anna' });
     expect(lookAgain).not.toHaveBeenCalled();
-    void app.im.askToReturn();
+    void app.im.askToReclaimSession();
     (navigator.top!.props.onConfirm as () => void)();
     await eventually(() => expect(navigator.top).toBeUndefined());
     await eventually(() => expect(app.im.totalUnread).toBe(1));
@@ -146,7 +146,7 @@ it('a phone that lay without a network leaves the account where its user is', as
   await eventually(() => expect(app.im.networkOffline).toBe(true));
   const other = await world.join(ann);
   app.phone.network = ['wifi'];
-  await eventually(() => expect(app.im.isElsewhere).toBe(true));
+  await eventually(() => expect(app.im.isUsedOnOtherDevice).toBe(true));
   expect(other.isClosed).toBe(false);
 });
 
@@ -333,7 +333,7 @@ describe('after a logout', () => {
     const chat = { channelId: ben.uid, channelType: 1 };
     await app.im.channels.saveChannel({ ...chat, extra: { draftText: 'I bring' } });
     const other = await world.startApp(ann);
-    await eventually(() => expect(app.im.isElsewhere).toBe(true));
+    await eventually(() => expect(app.im.isUsedOnOtherDevice).toBe(true));
     await other.services.currentUser.logout();
     await app.services.currentUser.logout();
 

@@ -14,19 +14,19 @@ import type { ChannelKey, ConversationItem } from '@/im/client/store/records';
 import type { OpenStore } from '@/im/client/store/StorePort';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
-import { askSupport } from './askSupport';
 import { askToReconnect } from './askToReconnect';
-import { ChatChoices } from './ChatChoices';
-import { forgetGoneMedia } from './forgetGoneMedia';
+import { ChatMutations } from './ChatMutations';
 import { GatewayApi } from './GatewayApi';
 import { ImLogin } from './ImLogin';
 import { ImUsers } from './ImUsers';
 import { MessageNotifier } from './MessageNotifier';
 import { OpenChats } from './OpenChats';
 import { Snaps } from './Snaps';
-import { UnfinishedChats } from './UnfinishedChats';
+import { startRecalledMediaEviction } from './startRecalledMediaEviction';
+import { startSupportBotRelay } from './startSupportBotRelay';
 import { UnreadTotal } from './UnreadTotal';
 import { UnseenVisits } from './UnseenVisits';
+import { UnsentChatBackup } from './UnsentChatBackup';
 import { Uploads } from './Uploads';
 
 /**
@@ -46,14 +46,14 @@ export class ImController implements ImSession {
   firstSync: 'underway' | 'failed' | 'done' = 'underway';
   private readonly gateway: GatewayApi;
   private readonly client: ImClient;
-  private readonly unfinished: UnfinishedChats;
+  private readonly unsentBackup: UnsentChatBackup;
   private readonly usersOf = sessionScoped((services, signal) => {
     const { cache, reportError } = services;
     const untilOnline = () => this.untilOnline();
     return new ImUsers(peopleOf(services), cache, this.channels, reportError, untilOnline, signal);
   });
-  private readonly chatChoicesOf = sessionScoped(
-    (services) => new ChatChoices(mutationQueueOf(services), this, services.reportError),
+  private readonly chatMutationsOf = sessionScoped(
+    (services) => new ChatMutations(mutationQueueOf(services), this, services.reportError),
   );
   private readonly unread: UnreadTotal;
   private readonly opening = new SingleFlight(() => this.open());
@@ -72,9 +72,9 @@ export class ImController implements ImSession {
       onFailed: () => this.noteSync(false),
     });
     this.openChats = new OpenChats(this.events);
-    this.unfinished = new UnfinishedChats(services, this.client, this.openChats);
-    forgetGoneMedia(services, this.events);
-    askSupport(services, this.events);
+    this.unsentBackup = new UnsentChatBackup(services, this.client, this.openChats);
+    startRecalledMediaEviction(services, this.events);
+    startSupportBotRelay(services, this.events);
     this.visits = new UnseenVisits(store, currentUser);
     this.unread = new UnreadTotal(() => this.conversations.getAllUnreadCount(this.openChats.watched));
     this.notifier = new MessageNotifier(services, this);
@@ -84,7 +84,7 @@ export class ImController implements ImSession {
       syncs: observable,
       firstSync: observable,
     });
-    this.events.sentInVain.add('recall', (message) => this.choices.recall(message));
+    this.events.sentAfterDelete.add('recall', (message) => this.mutations.recall(message));
     this.connection.statusChanged.add('home', (status, reason) => this.onConnectionStatus(status, reason));
     this.followUnread();
   }
@@ -109,8 +109,8 @@ export class ImController implements ImSession {
     return this.usersOf(this.services);
   }
 
-  get choices(): ChatChoices {
-    return this.chatChoicesOf(this.services);
+  get mutations(): ChatMutations {
+    return this.chatMutationsOf(this.services);
   }
 
   /** Listeners add themselves under a name of their own and remove it when they close. */
@@ -119,7 +119,7 @@ export class ImController implements ImSession {
   }
 
   /** Another phone uses the account. */
-  get isElsewhere(): boolean {
+  get isUsedOnOtherDevice(): boolean {
     return this.login.state === 'elsewhere';
   }
 
@@ -158,9 +158,9 @@ export class ImController implements ImSession {
   }
 
   /** Asks whether to take the account back from the other phone. Done when it is here, or stays there. */
-  async askToReturn(): Promise<boolean> {
-    if (this.isElsewhere) await askToReconnect(() => this.login.takeBack());
-    return !this.isElsewhere;
+  async askToReclaimSession(): Promise<boolean> {
+    if (this.isUsedOnOtherDevice) await askToReconnect(() => this.login.reclaimSession());
+    return !this.isUsedOnOtherDevice;
   }
 
   /** Opens the account's database. Lists and chats wait for nothing else. */
@@ -174,7 +174,10 @@ export class ImController implements ImSession {
   }
 
   /** Asks once the phone has a network, until there is an answer. None when nobody waits for it any more. */
-  async untilAnswered<Answer>(ask: () => Promise<Answer>, signal: AbortSignal): Promise<Answer | undefined> {
+  async retryUntilAnswered<Reply>(
+    ask: () => Promise<Reply>,
+    signal: AbortSignal,
+  ): Promise<Reply | undefined> {
     const isWanted = async () => (await this.untilOnline()) && !signal.aborted;
     return (await isWanted()) ? retryUntilAnswered(ask, isWanted) : undefined;
   }
@@ -189,7 +192,7 @@ export class ImController implements ImSession {
     const stored = await this.conversations.getConversation(channel);
     await Promise.all([
       this.conversations.updateRedDot(channel),
-      this.choices.read(channel, newestSeq || (stored?.lastMsgSeq ?? 0), imUid),
+      this.mutations.markRead(channel, newestSeq || (stored?.lastMsgSeq ?? 0), imUid),
     ]);
   }
 
@@ -198,7 +201,7 @@ export class ImController implements ImSession {
     this.notifier.onAllRead().catch(this.services.reportError);
     const { imUid } = this.services.currentUser.profile;
     for (const conversation of conversations) {
-      void this.choices.read(conversation, conversation.lastMsgSeq, imUid);
+      void this.mutations.markRead(conversation, conversation.lastMsgSeq, imUid);
     }
     await this.conversations.clearAllUnread();
   }
@@ -216,14 +219,14 @@ export class ImController implements ImSession {
 
   async unsentTexts(): Promise<string> {
     await this.openLocalStore();
-    return JSON.stringify((await this.unfinished.read()) ?? '');
+    return JSON.stringify((await this.unsentBackup.read()) ?? '');
   }
 
   async end(): Promise<void> {
     this.opening.forget();
     banners.dismiss('message');
     banners.dismiss('fresher');
-    await this.unfinished.end(this.login.options);
+    await this.unsentBackup.end(this.login.options);
     await this.connection.disconnect(true);
     runInAction(() => {
       this.firstSync = 'underway';
@@ -237,9 +240,9 @@ export class ImController implements ImSession {
     if (!hasUser || !options.token) return false;
     try {
       // Whatever waits there to be sent: where to connect, and with which token, only the login says.
-      const isOpen = await this.unfinished.restore(new ImOptions(options.uid));
+      const isOpen = await this.unsentBackup.restore(new ImOptions(options.uid));
       // What an earlier run chose at its end may not stand in the database yet.
-      if (isOpen) this.chatChoicesOf(this.services);
+      if (isOpen) this.chatMutationsOf(this.services);
       void this.unread.refresh();
       return isOpen;
     } catch (error) {
@@ -281,10 +284,10 @@ export class ImController implements ImSession {
         void (reasonCode === undefined ? this.login.onLost() : this.login.onTokenRefused());
         break;
       case ConnectionStatus.kicked:
-        this.login.onTakenAway();
+        this.login.onKicked();
         // What its user reads, deletes or half writes here doesn't wait for his answer.
         void this.openLocalStore();
-        void this.askToReturn();
+        void this.askToReclaimSession();
     }
   }
 

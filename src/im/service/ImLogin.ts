@@ -59,7 +59,7 @@ export class ImLogin {
   }
 
   /** From the other phone, where its user may have become another one. Only he asks for it. */
-  async takeBack(): Promise<boolean> {
+  async reclaimSession(): Promise<boolean> {
     const { currentUser, device, reportError } = this.services;
     this.become('starting');
     if (!(await this.run())) {
@@ -92,7 +92,7 @@ export class ImLogin {
     options.address = this.options.address;
   }
 
-  onTakenAway(): void {
+  onKicked(): void {
     this.become('elsewhere');
   }
 

@@ -26,7 +26,7 @@ const BATCH_SIZE = 500;
  */
 export class ImUsers {
   /** Those whom the phone keeps for the next start. */
-  private readonly met = new Set<string>();
+  private readonly loaded = new Set<string>();
   private readonly batch = new Set<string>();
   private readonly unsaved = new Map<string, Person>();
   private waiting: (() => void)[] = [];
@@ -42,11 +42,11 @@ export class ImUsers {
     private readonly untilOnline: () => Promise<boolean>,
     private readonly signal: AbortSignal,
   ) {
-    this.stopListening = people.listen((person) => this.met.has(person.imUid) && this.saveSoon(person));
+    this.stopListening = people.listen((person) => this.loaded.has(person.imUid) && this.saveSoon(person));
   }
 
-  isMet(uid: string): boolean {
-    return this.met.has(uid);
+  isLoaded(uid: string): boolean {
+    return this.loaded.has(uid);
   }
 
   /** Done when each of them has a name, be it an old one, as far as the server knows him. */
@@ -66,15 +66,15 @@ export class ImUsers {
 
   /** What the server tells of them has changed for all. */
   async refresh(): Promise<void> {
-    for (const uid of this.met) this.batch.add(uid);
+    for (const uid of this.loaded) this.batch.add(uid);
     await this.flushUserRecordBatch();
   }
 
   /** Somebody else has learnt who this is. */
-  meet(uid: string): void {
+  markLoaded(uid: string): void {
     this.batch.delete(uid);
-    if (this.met.has(uid)) return;
-    this.met.add(uid);
+    if (this.loaded.has(uid)) return;
+    this.loaded.add(uid);
     this.saveSoon(this.people.getByImUid(uid));
   }
 
@@ -87,14 +87,14 @@ export class ImUsers {
 
   /** Gives those that only the server can know. */
   private async takeCachedUserRecords(uids: readonly string[]): Promise<string[]> {
-    const unknown = [...new Set(uids)].filter((uid) => uid !== '' && !this.met.has(uid));
+    const unknown = [...new Set(uids)].filter((uid) => uid !== '' && !this.loaded.has(uid));
     const cached = await Promise.all(unknown.map((uid) => this.cache.readImUser(uid)));
     if (this.signal.aborted) return [];
     runInAction(() => {
       for (const [index, user] of cached.entries()) {
         if (!user) continue;
         this.people.merge({ ...user, imUid: unknown[index] }, FROM_CACHE);
-        this.met.add(unknown[index]!);
+        this.loaded.add(unknown[index]!);
         this.batch.add(unknown[index]!);
       }
     });
@@ -136,7 +136,7 @@ export class ImUsers {
       return;
     }
     this.backoff.reset();
-    for (const uid of Object.keys(reply.userMetaMap)) this.meet(uid);
+    for (const uid of Object.keys(reply.userMetaMap)) this.markLoaded(uid);
   }
 
   /** A list asks for its people once, and would stay without their names. */

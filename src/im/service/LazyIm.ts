@@ -22,8 +22,8 @@ export class LazyIm implements ImSession {
     return this.controller?.syncs ?? 0;
   }
 
-  get isElsewhere(): boolean {
-    return this.controller?.isElsewhere ?? false;
+  get isUsedOnOtherDevice(): boolean {
+    return this.controller?.isUsedOnOtherDevice ?? false;
   }
 
   async ensureStarted(): Promise<boolean> {

@@ -87,7 +87,7 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
     );
   }),
   UnreadClear: inChannel(async ({ im, newestRow }, channel) => {
-    if (im.choices.isReadingOwn(channel.channelId)) return;
+    if (im.mutations.isOwnReadEcho(channel.channelId)) return;
     await im.conversations.updateRedDot(channel, newestRow);
     const conversation = await im.conversations.getConversation(channel);
     if (!conversation?.unreadCount) await im.notifier.onRead(channel);

@@ -242,7 +242,7 @@ describe('a conversation whose partner is gone', () => {
     const list = await listOf(app);
     await eventually(() => expect(shown(list)).toEqual([[cat.uid, 'hello', 1]]));
     await eventually(() => expect(app.im.totalUnread).toBe(1));
-    expect(list.hasHiddenEnded).toBe(true);
+    expect(list.hasHiddenDeletedAccounts).toBe(true);
     expect((await app.im.messages.syncChannelMessages(channelOf(ben))).messages).toHaveLength(1);
     expect(world.backend.messenger.history.conversations(ann.uid, new Map(), 10)).toHaveLength(2);
   });
@@ -270,7 +270,7 @@ it('a hidden conversation is read, and comes back for good with its next message
   await eventually(() => expect(app.im.totalUnread).toBe(0));
   world.say(ben, ann, 'second');
   await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'second', 1]]));
-  await app.im.choices.delete(rowOf(list, ben)!.lastMessage!);
+  await app.im.mutations.delete(rowOf(list, ben)!.lastMessage!);
   await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'first', 1]]));
   // He writes once more while his row still leaves.
   const leaving = rowOf(list, ben)!;

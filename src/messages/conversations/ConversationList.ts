@@ -26,7 +26,7 @@ export const conversationsOf = sessionScoped(
   (services, signal) => new ConversationList(imOf(services), services, signal),
 );
 
-type Unobserved = 'isRead' | 'ended' | 'hasGroups';
+type Unobserved = 'isRead' | 'deletedAccounts' | 'hasGroups';
 
 /**
  * The conversations of the signed-in account, as the phone's database holds them. Each has a cell of its own:
@@ -34,7 +34,7 @@ type Unobserved = 'isRead' | 'ended' | 'hasGroups';
  */
 export class ConversationList {
   /** Conversations with people whose accounts have ended left the list, and nobody has told the user yet. */
-  hasHiddenEnded = false;
+  hasHiddenDeletedAccounts = false;
   private isRead = false;
   private readonly items = observable.map<string, ConversationItem>(undefined, { deep: false });
   private readonly reading = new SingleFlight(() => this.read());
@@ -51,24 +51,24 @@ export class ConversationList {
     private readonly signal: AbortSignal,
   ) {
     makeObservable<this, Unobserved>(this, {
-      hasHiddenEnded: observable,
+      hasHiddenDeletedAccounts: observable,
       isRead: observable,
       keys: computedStruct,
-      ended: computedStruct,
+      deletedAccounts: computedStruct,
       hasGroups: computed,
     });
     const { events } = im;
     this.disposers = [
       events.conversationsRefreshed.add('list', (items) => this.follow(() => this.show(items))),
-      events.newMessages.add('list', (messages) => this.meetWriters(messages)),
+      events.newMessages.add('list', (messages) => this.markAuthorsActive(messages)),
       events.conversationDeleted.add('list', (channel) =>
         this.follow(() => this.items.delete(keyOf(channel))),
       ),
       events.allConversationsCleared.add('list', () => this.follow(() => this.showAllRead())),
       events.channelRefreshed.add('list', (channel) => this.follow(() => this.showChannel(channel))),
       reaction(
-        () => this.ended,
-        (keys) => this.hideEnded(keys),
+        () => this.deletedAccounts,
+        (keys) => this.hideDeletedAccounts(keys),
       ),
       reaction(
         () => im.firstSync === 'done',
@@ -190,7 +190,7 @@ export class ConversationList {
       if (item.channel.extra?.hide !== undefined && !isHidden(item))
         this.im.channels.updateChannelExtra(item, { hide: null }).catch(this.services.reportError);
     }
-    this.learnNames(items.filter((item) => !item.isDeleted)).catch(this.services.reportError);
+    this.loadNames(items.filter((item) => !item.isDeleted)).catch(this.services.reportError);
   }
 
   private showChannel(channel: ChannelRecord): void {
@@ -208,22 +208,22 @@ export class ConversationList {
   }
 
   /** Messages name their channel by its id only. */
-  private async learnNames(items: readonly ConversationItem[]): Promise<void> {
+  private async loadNames(items: readonly ConversationItem[]): Promise<void> {
     const { im } = this;
     const groups = items.filter(isGroup);
     const people = items.filter(isWithPerson).map((item) => item.channelId);
-    const unknown = people.filter((uid) => !im.users.isMet(uid));
+    const unknown = people.filter((uid) => !im.users.isLoaded(uid));
     // Messages come one by one, and lists at once.
     if (unknown.length > 0) void (items.length > 1 ? im.users.load(unknown) : im.users.loadSoon(unknown));
-    await Promise.all(groups.map(({ channel }) => channel.channelName || this.learnGroup(channel)));
+    await Promise.all(groups.map(({ channel }) => channel.channelName || this.loadGroupName(channel)));
   }
 
   /** Asks until the server answers: a group may be silent for long, and would stay without a name. */
-  private async learnGroup({ channelId, channelType }: ChannelKey): Promise<void> {
+  private async loadGroupName({ channelId, channelType }: ChannelKey): Promise<void> {
     const { im, nameless } = this;
     if (nameless.has(channelId)) return;
     nameless.add(channelId);
-    const info = await im.untilAnswered(() => ImChannel.getInfo(channelId, true), this.signal);
+    const info = await im.retryUntilAnswered(() => ImChannel.getInfo(channelId, true), this.signal);
     if (info && !this.signal.aborted) {
       const { name: channelName, logo: avatar } = info;
       await im.channels.saveChannel({ channelId, channelType, channelName, avatar });
@@ -232,7 +232,7 @@ export class ConversationList {
   }
 
   /** Those on the list whose partners' accounts have ended. */
-  private get ended(): readonly string[] {
+  private get deletedAccounts(): readonly string[] {
     const people = peopleOf(this.services);
     const hasEnded = (item: ConversationItem) =>
       isWithPerson(item) && people.getByImUid(item.channelId).isInvalid;
@@ -240,13 +240,13 @@ export class ConversationList {
   }
 
   /** Whatever the server says of somebody, what he wrote is the user's to delete. */
-  private hideEnded(keys: readonly string[]): void {
+  private hideDeletedAccounts(keys: readonly string[]): void {
     for (const key of keys) this.hide(this.items.get(key)!).catch(this.services.reportError);
-    if (keys.length > 0) this.hasHiddenEnded = true;
+    if (keys.length > 0) this.hasHiddenDeletedAccounts = true;
   }
 
   /** Whoever writes is there. */
-  private meetWriters(messages: readonly MessageRecord[]): void {
+  private markAuthorsActive(messages: readonly MessageRecord[]): void {
     const people = peopleOf(this.services);
     for (const { fromUid: imUid } of messages) {
       if (people.getByImUid(imUid).isInvalid) people.patch({ imUid, isInvalid: false });

@@ -32,7 +32,7 @@ export const PeoplePicker = observer(function PeoplePicker(props: PeoplePickerPr
       {!searching && title && <h2 className={styles.title}>{title}</h2>}
       {/* Whoever scrolled among others sees the best finds first. */}
       <RefreshListView key={picker.keyword} list={picker.list} refreshes={false} lowFooter>
-        {picker.nobody && <EmptyPlaceholder text={searching ? t('userNotFound') : undefined} />}
+        {picker.hasNoResults && <EmptyPlaceholder text={searching ? t('userNotFound') : undefined} />}
         {picker.users.map(children)}
       </RefreshListView>
     </div>

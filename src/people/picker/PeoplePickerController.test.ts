@@ -112,11 +112,11 @@ it('whoever is found stands there under the name that the user has given him', a
 it('says that nobody is found only of a name that has been looked for', async () => {
   const { picker } = await openPicker();
   picker.search('nobody');
-  expect(picker.nobody).toBe(false);
+  expect(picker.hasNoResults).toBe(false);
   await vi.advanceTimersByTimeAsync(1000);
-  await vi.waitFor(() => expect(picker.nobody).toBe(true));
+  await vi.waitFor(() => expect(picker.hasNoResults).toBe(true));
   picker.search('nobod');
-  expect(picker.nobody).toBe(false);
+  expect(picker.hasNoResults).toBe(false);
 });
 
 it('offers to search again when nobody answered', async () => {

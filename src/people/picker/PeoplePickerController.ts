@@ -67,7 +67,7 @@ export class PeoplePickerController {
   }
 
   /** Asked, and none there: unlike a list that is still on its way. */
-  get nobody(): boolean {
+  get hasNoResults(): boolean {
     const { finds, query, suggestions } = this;
     const answered = query === '' ? suggestions.loaded : finds.found?.query === query;
     return answered && this.users.length === 0;
@@ -88,7 +88,7 @@ export class PeoplePickerController {
     return new PagedList({
       ...peopleListOptions(
         this.people,
-        (page = 1) => this.meet(SnsRelation.getMentionList(keyword, page)),
+        (page = 1) => this.withAliases(SnsRelation.getMentionList(keyword, page)),
         ({ users }, page = 1) => ({
           items: users.map(({ userId }) => userId),
           nextCursor: users.length > 0 ? page + 1 : undefined,
@@ -99,8 +99,8 @@ export class PeoplePickerController {
   }
 
   /** They stand there at once, and a moment later under the names by which the user knows them. */
-  private async meet(asked: ReturnType<typeof SnsRelation.getMentionList>): typeof asked {
-    const reply = await asked;
+  private async withAliases(request: ReturnType<typeof SnsRelation.getMentionList>): typeof request {
+    const reply = await request;
     if (reply && !isFromCache(reply)) void loadAliases(this.people, reply.users);
     return reply;
   }

@@ -9,7 +9,7 @@ import type { MessageRecord } from '@/im/client/store/records';
 import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
 import { AlbumAnswer } from '@/im/contents/albumAnswer';
 import { imOf } from '@/im/service/imOf';
-import { sendOrTell } from '@/im/service/sendOrTell';
+import { sendWithErrorToast } from '@/im/service/sendWithErrorToast';
 import type { Person } from '@/people/Person';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
@@ -86,7 +86,7 @@ export class HomeAlbum {
     if (services.store.getString(key) !== today) {
       const request = AlbumApplyContent.create({ status: AlbumAnswer.none });
       const action = new BlockingAction(services.reportError);
-      if (!(await action.run(() => sendOrTell(services, person, request)))) return;
+      if (!(await action.run(() => sendWithErrorToast(services, person, request)))) return;
       await services.store.setString(key, today);
     }
     showToast(t('albumAccessRequested'));

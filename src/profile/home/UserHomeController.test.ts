@@ -15,7 +15,7 @@ import { learnTime } from '@/device/serverClock';
 import type { MessageRecord } from '@/im/client/store/records';
 import { AlbumUnlockedContent, type MessageContent, TextContent } from '@/im/contents';
 import { imOf } from '@/im/service/imOf';
-import { sendOrTell } from '@/im/service/sendOrTell';
+import { sendWithErrorToast } from '@/im/service/sendWithErrorToast';
 import { AppWorld, eventually } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
@@ -26,7 +26,7 @@ import { UserPostsController } from '../posts/UserPostsController';
 import { joinedSinceLabel } from './joinedSinceLabel';
 import { UserHomeController } from './UserHomeController';
 
-vi.mock('@/im/service/sendOrTell', () => ({ sendOrTell: vi.fn() }));
+vi.mock('@/im/service/sendWithErrorToast', () => ({ sendWithErrorToast: vi.fn() }));
 
 const people = { 3: { userId: 3, imUid: 'quon-3', nickname: '南风', age: 27, distance: '3km' } };
 
@@ -165,7 +165,7 @@ it('somebody is asked for his album once a day, and again when the request did n
   const { home, server } = await openHome(3);
   await home.load();
   overlay.closeToast();
-  const send = vi.mocked(sendOrTell).mockResolvedValue(true).mockResolvedValueOnce(false);
+  const send = vi.mocked(sendWithErrorToast).mockResolvedValue(true).mockResolvedValueOnce(false);
   const ask = async () => {
     const asking = home.album.request();
     navigator.close(navigator.top!, true);
@@ -203,7 +203,7 @@ it('whoever waits for an album visits its owner only as he comes to his page, or
   const { home, server, receive, enterState, cover, comeBack } = await openHome(3);
   server.album = { privateAlbum: ['one.jpg'] };
   await home.load();
-  vi.mocked(sendOrTell).mockResolvedValue(true);
+  vi.mocked(sendWithErrorToast).mockResolvedValue(true);
   const asking = home.album.request();
   navigator.close(navigator.top!, true);
   await asking;

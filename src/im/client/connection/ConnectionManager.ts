@@ -138,8 +138,8 @@ export class ConnectionManager implements AttemptListener {
   }
 
   /** Nobody wants these to arrive any more. */
-  withdrawSends(isUnwanted: (message: MessageRecord) => boolean): void {
-    this.sends.withdraw(isUnwanted);
+  cancelSends(isUnwanted: (message: MessageRecord) => boolean): void {
+    this.sends.cancel(isUnwanted);
   }
 
   onAccepted(attempt: ConnectionAttempt): void {

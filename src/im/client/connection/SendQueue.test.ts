@@ -205,11 +205,11 @@ describe('leaving', () => {
   it('writes nothing of what was withdrawn, and never again what may be there already', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(0);
-    manager.withdrawSends(({ clientMsgNo }) => clientMsgNo === 'm1');
+    manager.cancelSends(({ clientMsgNo }) => clientMsgNo === 'm1');
     phone.server.end();
     manager.enqueueSend(outgoing(2));
     manager.enqueueSend(outgoing(3));
-    manager.withdrawSends(({ clientMsgNo }) => clientMsgNo === 'm2');
+    manager.cancelSends(({ clientMsgNo }) => clientMsgNo === 'm2');
     await seconds(3);
     expect(arrived()).toEqual([['m1'], ['m3']]);
   });

@@ -105,7 +105,7 @@ export class SendQueue {
   }
 
   /** What was written on this connection may be there already: the answer tells, but it isn't written again. */
-  withdraw(isUnwanted: (message: MessageRecord) => boolean): void {
+  cancel(isUnwanted: (message: MessageRecord) => boolean): void {
     for (const send of [...this.pending.values()].filter(({ message }) => isUnwanted(message))) {
       if (send.inFlight) send.writes = MAX_WRITES;
       else this.remove(send);

@@ -19,7 +19,7 @@ export class ImEvents {
   /** The server has got a message of the user. */
   readonly messageAccepted: Listeners<[MessageRecord]>;
   /** The user deleted his message while it was on its way, and the server got it all the same. */
-  readonly sentInVain: Listeners<[MessageRecord]>;
+  readonly sentAfterDelete: Listeners<[MessageRecord]>;
   /** A message of the user was stored and is about to be sent. */
   readonly messageStored: Listeners<[MessageRecord]>;
   readonly messageDeleted: Listeners<[clientMsgNo: string]>;
@@ -34,7 +34,7 @@ export class ImEvents {
     this.messageRefreshed = new Listeners(log);
     this.newMessages = new Listeners(log);
     this.messageAccepted = new Listeners(log);
-    this.sentInVain = new Listeners(log);
+    this.sentAfterDelete = new Listeners(log);
     this.messageStored = new Listeners(log);
     this.messageDeleted = new Listeners(log);
     this.channelCleared = new Listeners(log);
@@ -60,7 +60,7 @@ export class ImEvents {
   /** The server has an own message. */
   noteAccepted(message: MessageRecord): void {
     if (message.isDeleted) {
-      this.sentInVain.notify(message);
+      this.sentAfterDelete.notify(message);
     } else {
       this.messageRefreshed.notify(message);
       this.messageAccepted.notify(message);

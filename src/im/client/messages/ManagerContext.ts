@@ -21,5 +21,5 @@ export interface ConnectionPort {
   isSessionReady(): boolean;
   notifyStatus(status: number): void;
   enqueueSend(message: MessageRecord): void;
-  withdrawSends(isUnwanted: (message: MessageRecord) => boolean): void;
+  cancelSends(isUnwanted: (message: MessageRecord) => boolean): void;
 }

@@ -31,7 +31,7 @@ afterEach(() => {
 
 const queued = () => im.connection.enqueueSend.mock.calls.map(([message]) => message);
 /** Done when it has left, its file uploaded. */
-const send = async (content: MessageContent) => (await im.messages.sendMessage(content, chat)).left;
+const send = async (content: MessageContent) => (await im.messages.sendMessage(content, chat)).handedOff;
 const stored = async () => (await im.messages.syncChannelMessages(chat)).messages;
 /** Also hands it over. */
 const sendHello = async () => {
@@ -123,7 +123,7 @@ describe('sending', () => {
     await sending;
     await vi.advanceTimersByTimeAsync(0);
     expect(queued().map(({ body }) => body)).toEqual([hello]);
-    expect(im.connection.withdrawSends).toHaveBeenCalled();
+    expect(im.connection.cancelSends).toHaveBeenCalled();
     expect(await stored()).toMatchObject([{ body: hello, status: MessageStatus.sending }]);
   });
 

@@ -26,7 +26,7 @@ export interface MessagePage {
   /** False when the chat has no more messages in this direction. */
   hasMore: boolean;
   /** False when the server couldn't be asked for messages that stand between these, or next to them. */
-  isWhole: boolean;
+  isComplete: boolean;
 }
 
 /** The messages of the signed-in account: sending, receiving, history, and what the user does to them. */
@@ -83,14 +83,14 @@ export class MessageManager {
       const page = await this.context.database.ask('getHistoryPage', request);
       const { messages, missing } = page ?? ({ messages: [] } satisfies HistoryPage);
       if (!missing || isExhausted)
-        return { messages, hasMore: messages.length === (from.size ?? PAGE_SIZE), isWhole: true };
+        return { messages, hasMore: messages.length === (from.size ?? PAGE_SIZE), isComplete: true };
       if (syncs === 0) showStored?.(messages.filter((message) => liesBefore(message, missing)));
       const fetched = syncs < MAX_SYNCS ? await this.fetch(missing) : undefined;
       if (fetched === undefined)
         return {
           messages,
           hasMore: true,
-          isWhole: messages.every((message) => liesBefore(message, missing)),
+          isComplete: messages.every((message) => liesBefore(message, missing)),
         };
       isExhausted = fetched < missing.limit;
     }
@@ -137,7 +137,7 @@ export class MessageManager {
   /** One that hasn't left yet never does. */
   async deleteWithClientMsgNo(clientMsgNo: string): Promise<void> {
     const { database, events } = this.context;
-    this.outbox.withdraw((message) => message.clientMsgNo === clientMsgNo);
+    this.outbox.cancel((message) => message.clientMsgNo === clientMsgNo);
     const deletion = await database.ask('deleteMessage', clientMsgNo);
     if (!deletion?.isDeleted) return;
     events.messageDeleted.notify(clientMsgNo);
@@ -158,7 +158,7 @@ export class MessageManager {
     const { database, events } = this.context;
     const { channelId, channelType } = channel;
     this.clearings++;
-    this.outbox.withdraw((message) => message.channelId === channelId && message.channelType === channelType);
+    this.outbox.cancel((message) => message.channelId === channelId && message.channelType === channelType);
     const clearing = await database.ask('clearChannelMessages', channel, newestSeq);
     if (!clearing?.isCleared) return;
     events.channelCleared.notify(channel);

@@ -20,19 +20,19 @@ const UPLOAD_AGAIN_AFTER = 24 * 60 * 60;
 /** A message that is stored. */
 export interface Sending {
   /** It has gone to the connection, its files to their server. When that fails, the message is marked as failed. */
-  readonly left: Promise<void>;
+  readonly handedOff: Promise<void>;
 }
 
 /** A message on its way to the connection. */
 interface Delivery {
   readonly message: MessageRecord;
-  readonly withdrawal: AbortController;
+  readonly abortController: AbortController;
 }
 
 /** A message among those of its chat that have yet to be handed over. */
 interface Turn {
   /** It has left, and all before it. */
-  readonly left: Promise<unknown>;
+  readonly handedOff: Promise<unknown>;
   /** The same, except for files that take long. */
   readonly passable: Promise<unknown>;
 }
@@ -69,9 +69,9 @@ export class Outbox {
     const stored = { ...message, ...place };
     events.messageStored.notify(stored);
     if (conversation) events.refreshConversations([conversation]);
-    const left = this.deliver(stored, store);
-    left.catch(this.logFailure);
-    return { left };
+    const handedOff = this.deliver(stored, store);
+    handedOff.catch(this.logFailure);
+    return { handedOff };
   }
 
   /** Goes on with what an earlier run of the app was still sending. */
@@ -85,9 +85,10 @@ export class Outbox {
   }
 
   /** Nobody wants these to arrive any more, wherever on their way they are. */
-  withdraw(isUnwanted: (message: MessageRecord) => boolean): void {
-    for (const { message, withdrawal } of this.deliveries) if (isUnwanted(message)) withdrawal.abort();
-    this.context.connection().withdrawSends(isUnwanted);
+  cancel(isUnwanted: (message: MessageRecord) => boolean): void {
+    for (const { message, abortController } of this.deliveries)
+      if (isUnwanted(message)) abortController.abort();
+    this.context.connection().cancelSends(isUnwanted);
   }
 
   /** Sends a message once more that failed. A second call while the first runs is the same resending. */
@@ -131,15 +132,15 @@ export class Outbox {
     const key = `${message.channelId}:${message.channelType}`;
     const before = this.last.get(key);
     const isFile = isMediaContent(message.body);
-    const delivery = this.handOver(message, store, isFile ? before?.left : before?.passable);
+    const delivery = this.handOver(message, store, isFile ? before?.handedOff : before?.passable);
     const settled = delivery.catch(() => {});
     const isPassable = isFile ? Promise.race([settled, this.patience(store)]) : settled;
     const turn = {
-      left: Promise.all([before?.left, settled]),
+      handedOff: Promise.all([before?.handedOff, settled]),
       passable: Promise.all([before?.passable, isPassable]),
     };
     this.last.set(key, turn);
-    void turn.left.then(() => this.last.get(key) === turn && this.last.delete(key));
+    void turn.handedOff.then(() => this.last.get(key) === turn && this.last.delete(key));
     return delivery;
   }
 
@@ -150,9 +151,9 @@ export class Outbox {
 
   /** Whatever goes wrong from here on, the user finds the message marked as failed. */
   private async handOver(message: MessageRecord, store: StorePort, turn?: Promise<unknown>): Promise<void> {
-    const withdrawal = new AbortController();
-    const delivery = { message, withdrawal };
-    const { signal } = withdrawal;
+    const abortController = new AbortController();
+    const delivery = { message, abortController };
+    const { signal } = abortController;
     this.deliveries.add(delivery);
     try {
       const uploaded = await this.files.upload(message, store, signal);

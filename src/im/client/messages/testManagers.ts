@@ -32,7 +32,7 @@ export async function startManagers() {
     isSessionReady: vi.fn(() => true),
     notifyStatus: vi.fn(),
     enqueueSend: vi.fn<(m: MessageRecord) => void>(),
-    withdrawSends: vi.fn(),
+    cancelSends: vi.fn(),
   };
   const randomBytes = (length: number) => crypto.getRandomValues(new Uint8Array(length));
   const context: ManagerContext = {

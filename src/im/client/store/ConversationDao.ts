@@ -129,7 +129,7 @@ export class ConversationDao {
   }
 
   /** Whether each message is here that came since the last sync or, before there was one, since the last one known. */
-  isWhole({ channelId, channelType, lastMsgSeq }: ConversationEnd, lastKnown: number): boolean {
+  isComplete({ channelId, channelType, lastMsgSeq }: ConversationEnd, lastKnown: number): boolean {
     const channel = [channelId, channelType];
     const synced = `SELECT message_seq FROM synced WHERE ${IN_CHANNEL}`;
     const here = `SELECT count(DISTINCT message_seq) FROM message WHERE ${IN_CHANNEL} AND message_seq > ? AND message_seq <= ?`;

@@ -161,9 +161,9 @@ describe('own messages', () => {
     giveUp(write('failed'));
     store.receive([packet(2)]);
     write('waiting');
-    const unfinished = store.getUnfinished();
+    const unfinished = store.getUnsentChats();
     openStore();
-    for (const _ of [1, 2]) store.addUnfinished(unfinished);
+    for (const _ of [1, 2]) store.addUnsentChats(unfinished);
     store.saveConversationSync([conversation([1, 2], { unread: 1 })]);
     expect(numbersOf(page().messages)).toEqual(['no-1', 'failed', 'no-2', 'waiting']);
     store.failWaiting(Infinity);
@@ -175,7 +175,7 @@ describe('own messages', () => {
   it('that a block refused are kept with their files, and can be sent again once it is lifted', () => {
     const refusal = { ...write('refused'), status: MessageStatus.refusedByReceiver };
     store.saveSendResult(refusal);
-    expect(numbersOf(store.getUnfinished().messages)).toEqual(['refused']);
+    expect(numbersOf(store.getUnsentChats().messages)).toEqual(['refused']);
     expect(store.reopenRefused(chat)).toMatchObject({
       messages: [{ status: MessageStatus.failed }],
       conversations: [{ lastClientMsgNo: 'refused' }],

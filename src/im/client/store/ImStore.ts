@@ -19,7 +19,7 @@ import {
   type MessageSearchHit,
   MessageStatus,
   type ReactionRecord,
-  type Unfinished,
+  type UnsentChats,
   WAITING,
 } from './records';
 import type { SqlHandle } from './SqlHandle';
@@ -167,12 +167,12 @@ export class ImStore {
     };
   }
 
-  getUnfinished(): Unfinished {
+  getUnsentChats(): UnsentChats {
     return { messages: this.messages.unsent(), drafts: this.channels.drafts() };
   }
 
   /** From a database that has left the phone meanwhile. */
-  addUnfinished({ messages, drafts }: Unfinished): void {
+  addUnsentChats({ messages, drafts }: UnsentChats): void {
     for (const draft of drafts) this.channels.save(draft);
     for (const message of messages) {
       const isNew = this.messages.insert({ ...message, clientSeq: 0 }) !== undefined;

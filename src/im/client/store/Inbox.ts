@@ -155,8 +155,8 @@ export class Inbox {
     };
     const stored = this.conversations.get(info);
     // After a long time away the answer doesn't bring all.
-    const isWhole = stored && this.conversations.isWhole(info, stored.lastMsgSeq);
-    const merged = stored ? mergeConversation(incoming, stored, isWhole ? unseen : Infinity) : incoming;
+    const isComplete = stored && this.conversations.isComplete(info, stored.lastMsgSeq);
+    const merged = stored ? mergeConversation(incoming, stored, isComplete ? unseen : Infinity) : incoming;
     this.conversations.save({ ...merged, lastClientMsgNo: this.lastShown(merged) });
   }
 

@@ -176,7 +176,7 @@ export interface ChannelRecord {
 export type ChannelChange = ChannelKey & Partial<ChannelRecord>;
 
 /** What the user has written and nobody has yet: messages on their way, and drafts. */
-export interface Unfinished {
+export interface UnsentChats {
   messages: MessageRecord[];
   drafts: ChannelChange[];
 }

@@ -5,18 +5,18 @@ import type { MessageContent } from '@/im/contents';
 import { peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { ensureCanSend } from './ensureCanSend';
 import { imOf } from './imOf';
-import { mayWrite } from './mayWrite';
 import { refusalText } from './refusals';
 import { sendToChat } from './sendToChat';
 
 /** Sends somebody a message from outside of his chat. False when it can't arrive; the user has been told why. */
-export async function sendOrTell(
+export async function sendWithErrorToast(
   services: Services,
   { userId, imUid }: Pick<Person, 'userId' | 'imUid'>,
   content: MessageContent,
 ): Promise<boolean> {
-  if (!(await mayWrite(services))) return false;
+  if (!(await ensureCanSend(services))) return false;
   const channel = { channelId: imUid, channelType: ChannelType.person };
   const status = await sendToChat(imOf(services), content, channel).catch((error) => {
     services.reportError(error);

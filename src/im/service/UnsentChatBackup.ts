@@ -2,16 +2,16 @@ import type { Services } from '@/app/services';
 import { sessionScoped } from '@/app/session/sessionScoped';
 import type { ImClient } from '@/im/client/ImClient';
 import type { ImOptions } from '@/im/client/ImOptions';
-import type { Unfinished } from '@/im/client/store/records';
+import type { UnsentChats } from '@/im/client/store/records';
 import type { OpenChats } from './OpenChats';
 
 /**
  * What the user has written and nobody has yet. When he leaves, his message database does, too: it waits for him beside
  * that.
  */
-export class UnfinishedChats {
+export class UnsentChatBackup {
   /** The logout may wait for the server, and its user may close the app meanwhile: then the next start clears the phone. */
-  private readonly precautionOf = sessionScoped(() => ({ end: () => this.keep(() => this.read()) }));
+  private readonly precautionOf = sessionScoped(() => ({ end: () => this.save(() => this.read()) }));
 
   constructor(
     private readonly services: Services,
@@ -20,32 +20,32 @@ export class UnfinishedChats {
   ) {}
 
   /** As it is in the open database. */
-  read(): Promise<Unfinished | undefined> {
-    return this.client.database.ask('getUnfinished');
+  read(): Promise<UnsentChats | undefined> {
+    return this.client.database.ask('getUnsentChats');
   }
 
   /** Opens the account's database with what has waited for it. */
   async restore(options: ImOptions): Promise<boolean> {
     const { store } = this.services;
-    const kept = store.readJson<Unfinished | undefined>(this.key, undefined);
-    const isOpen = await this.client.setup(options, kept);
-    if (isOpen && kept) await store.remove(this.key);
+    const backup = store.readJson<UnsentChats | undefined>(this.key, undefined);
+    const isOpen = await this.client.setup(options, backup);
+    if (isOpen && backup) await store.remove(this.key);
     if (isOpen) this.precautionOf(this.services);
     return isOpen;
   }
 
   /** The account leaves. */
   async end(options: ImOptions): Promise<void> {
-    const read = async () => (options.uid ? this.client.getUnfinished(options) : undefined);
-    await this.keep(read).catch(this.services.reportError);
+    const read = async () => (options.uid ? this.client.getUnsentChats(options) : undefined);
+    await this.save(read).catch(this.services.reportError);
   }
 
-  private async keep(read: () => Promise<Unfinished | undefined>): Promise<void> {
+  private async save(read: () => Promise<UnsentChats | undefined>): Promise<void> {
     await this.openChats.saveDrafts().catch(this.services.reportError);
-    const unfinished = await read();
+    const unsent = await read();
     // What has left since the precaution reaches nobody twice.
-    if (unfinished?.messages.length || unfinished?.drafts.length)
-      await this.services.store.setString(this.key, JSON.stringify(unfinished));
+    if (unsent?.messages.length || unsent?.drafts.length)
+      await this.services.store.setString(this.key, JSON.stringify(unsent));
   }
 
   private get key() {

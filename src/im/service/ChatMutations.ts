@@ -11,9 +11,9 @@ const ECHO = 10_000;
  * Whether a chat stands above the others, whether it is silent, and what the user has deleted or taken back: the phone's database
  * has all of it as he chose last, wherever he did.
  */
-export class ChatChoices {
+export class ChatMutations {
   /** When the server has heard last that a chat was read here. */
-  private readonly readingsTold = new Map<string, number>();
+  private readonly readReportedAt = new Map<string, number>();
 
   constructor(
     private readonly mutationQueue: MutationQueue,
@@ -32,7 +32,7 @@ export class ChatChoices {
       if (isBlocking || !imUid) return;
       messages.reopenRefused({ channelId: imUid, channelType: ChannelType.person }).catch(reportError);
     });
-    mutationQueue.onSettled('read', (channelId) => this.readingsTold.set(channelId, performance.now()));
+    mutationQueue.onSettled('read', (channelId) => this.readReportedAt.set(channelId, performance.now()));
     for (const name of ['top', 'mute'] as const) {
       mutationQueue.subscribe(name, (channelId, isOn) => {
         const change = { channelId, channelType: ChannelType.person, [name]: isOn };
@@ -64,9 +64,9 @@ export class ChatChoices {
   }
 
   /** Up to this message. Where nothing has been written yet, or nothing since he read it last, there is nothing to tell. */
-  async read({ channelId, channelType }: ChannelKey, newestSeq: number, reader: string): Promise<void> {
-    const told = this.mutationQueue.reconcile('read', channelId, undefined, FROM_CACHE);
-    if (newestSeq > (told?.newestSeq ?? 0))
+  async markRead({ channelId, channelType }: ChannelKey, newestSeq: number, reader: string): Promise<void> {
+    const lastRead = this.mutationQueue.reconcile('read', channelId, undefined, FROM_CACHE);
+    if (newestSeq > (lastRead?.newestSeq ?? 0))
       await this.mutationQueue.mutate('read', channelId, { channelType, newestSeq, reader }, undefined);
   }
 
@@ -74,15 +74,16 @@ export class ChatChoices {
    * The server tells all of the user's phones that a chat was read, also the one that said so. There it is no news, and
    * somebody may have written since.
    */
-  isReadingOwn(channelId: string): boolean {
-    const told = this.readingsTold.get(channelId) ?? Number.NEGATIVE_INFINITY;
+  isOwnReadEcho(channelId: string): boolean {
+    const reportedAt = this.readReportedAt.get(channelId) ?? Number.NEGATIVE_INFINITY;
     return (
-      this.mutationQueue.pendingValue('read', channelId) !== undefined || performance.now() - told < ECHO
+      this.mutationQueue.pendingValue('read', channelId) !== undefined ||
+      performance.now() - reportedAt < ECHO
     );
   }
 
   /** What the server says of a chat, except where the user has chosen since it was asked. */
-  latest(channelId: string, { stick, mute }: { stick: boolean; mute: boolean }, requestedAt: number) {
+  reconcile(channelId: string, { stick, mute }: { stick: boolean; mute: boolean }, requestedAt: number) {
     return {
       stick: this.mutationQueue.reconcile('top', channelId, stick, requestedAt),
       mute: this.mutationQueue.reconcile('mute', channelId, mute, requestedAt),
@@ -90,12 +91,12 @@ export class ChatChoices {
   }
 
   /** The same for all chats, each when its turn comes: the user goes on choosing while the first of many are stored. */
-  *overAll(infos: Iterable<ConversationInfo>, requestedAt: number): Generator<ConversationInfo> {
+  *reconcileAll(infos: Iterable<ConversationInfo>, requestedAt: number): Generator<ConversationInfo> {
     for (const info of infos) {
       const { channelId, unread, lastMsgSeq } = info;
       const reading = this.mutationQueue.reconcile('read', channelId, undefined, requestedAt);
       const isRead = reading && reading.newestSeq >= lastMsgSeq;
-      yield { ...info, ...this.latest(channelId, info, requestedAt), unread: isRead ? 0 : unread };
+      yield { ...info, ...this.reconcile(channelId, info, requestedAt), unread: isRead ? 0 : unread };
     }
   }
 }

@@ -5,7 +5,7 @@ import { systemAccounts } from '@/im/client/systemAccounts';
 import { TextContent } from '@/im/contents';
 
 /** Whatever is written to the customer service is a question: once it is there, a machine answers it by a message. */
-export function askSupport(services: Services, events: ImEvents): void {
+export function startSupportBotRelay(services: Services, events: ImEvents): void {
   events.messageAccepted.add('support', ({ channelId, messageSeq, clientMsgNo, body }) => {
     if (channelId !== systemAccounts.support || body.type !== TextContent.type) return;
     const { imUid } = services.currentUser.profile;

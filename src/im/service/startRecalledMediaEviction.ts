@@ -8,7 +8,7 @@ import { imageCacheKeyFromUrl } from '@/ui_kit/images/imageCacheKeyFromUrl';
 const addresses = new RegExp(`${mediaHosts.chat}/[\\w./@-]+`, 'g');
 
 /** Pictures, voices and videos that were recalled or burnt leave this phone, too. */
-export function forgetGoneMedia({ device, reportError }: Services, events: ImEvents): void {
+export function startRecalledMediaEviction({ device, reportError }: Services, events: ImEvents): void {
   events.messageRefreshed.add('gone media', (message) => {
     if (!isGone(message)) return;
     // What it answers still stands.
