@@ -68,5 +68,5 @@ export function Bubble({ chat, message }: AnyBubbleProps) {
     AnyBubbleProps & { content: unknown; isMine: boolean }
   >;
   if (!View) return <span className={styles.unsupported}>{`[${t('unsupportedMessage')}]`}</span>;
-  return <View chat={chat} message={message} content={body} isMine={chat.speakers.isMine(message)} />;
+  return <View chat={chat} message={message} content={body} isMine={chat.authors.isMine(message)} />;
 }

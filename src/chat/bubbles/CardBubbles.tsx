@@ -8,7 +8,7 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { AppText } from '@/ui_kit/text/AppText';
 import { ContactIcon } from '@/ui_kit/users/ContactIcon';
-import { openOfMessage } from '../model/openOfMessage';
+import { openUntilRecalled } from '../model/openUntilRecalled';
 import type { BubbleProps } from './BubbleProps';
 import styles from './Card.module.css';
 import { sentPicture } from './ChatPicture';
@@ -19,9 +19,9 @@ export const LocationBubble = observer(function LocationBubble({ chat, message, 
   const open = () => {
     const latCode = store.getDouble('location_latitude');
     const lngCode = store.getDouble('location_longtitude');
-    const hisAvatar = chat.speakers.of(message).avatar;
+    const hisAvatar = chat.authors.of(message).avatar;
     const place = { latCode, lngCode, hisLatCode, hisLngCode, hisAvatar };
-    void openOfMessage(chat.messages, message.clientMsgNo, () =>
+    void openUntilRecalled(chat.messages, message.clientMsgNo, () =>
       openNamedRoute('/other_common_map_show', place),
     );
   };

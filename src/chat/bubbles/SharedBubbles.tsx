@@ -32,7 +32,7 @@ function useNamedPerson(userId: number): Person {
 export const SharedPostBubble = observer(function SharedPostBubble({ chat, content }: BubbleProps<23>) {
   const { id, postType, multi, userId } = content;
   const { nickname, avatar, vipLevel, isVerified } = useNamedPerson(userId);
-  useEffect(() => void chat.posts.check(id), [chat, id]);
+  useEffect(() => void chat.postRevalidator.revalidate(id), [chat, id]);
   const isShown = usePostStore().isShown(id);
   const { text, image } = isShown ? content : { text: t('postGone'), image: '' };
   const isVideo = postType === 1;

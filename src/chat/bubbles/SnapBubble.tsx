@@ -5,7 +5,7 @@ import { serverNow } from '@/device/serverClock';
 import { isSpent, type MessageRecord } from '@/im/client/store/records';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { openOfMessage } from '../model/openOfMessage';
+import { openUntilRecalled } from '../model/openUntilRecalled';
 import { chatScreens } from '../page/chatScreens';
 import type { SnapViewerOptions } from '../snap/SnapViewer';
 import type { BubbleProps } from './BubbleProps';
@@ -16,7 +16,7 @@ const DAY = 24 * 60 * 60 * 1000;
 /** A picture that is seen once, within a day. */
 export const SnapBubble = observer(function SnapBubble({ chat, message, content, isMine }: BubbleProps<17>) {
   const open = () =>
-    openOfMessage(chat.messages, message.clientMsgNo, () =>
+    openUntilRecalled(chat.messages, message.clientMsgNo, () =>
       openScreen<SnapViewerOptions, void>(chatScreens.snap, {
         local: content.localPath,
         url: content.url,

@@ -10,7 +10,7 @@ import type { BubbleProps } from './BubbleProps';
 const MAX_LINES = 20;
 
 export const TextBubble = observer(function TextBubble({ chat, content }: BubbleProps<11>) {
-  const text = { text: content.text, links: true, topics: true, mentions: chat.speakers.mentions };
+  const text = { text: content.text, links: true, topics: true, mentions: chat.authors.mentions };
   if (!isLong(content.text, MAX_LINES)) return <RichText {...text} className={styles.plate} />;
   return (
     <span className={styles.plate}>

@@ -7,16 +7,16 @@ import styles from './JumpToNewest.module.css';
 
 /** For whoever reads further up: how many messages have come since, and the way to them. */
 export const JumpToNewest = observer(function JumpToNewest({ chat }: { chat: ChatModel }) {
-  const { missed } = chat.reads;
-  if (missed === 0) return null;
+  const { newBelowCount } = chat.readReceipts;
+  if (newBelowCount === 0) return null;
   return (
     <Pressable
       className={styles.pill}
-      label={`${t('unread')} ${missed}`}
+      label={`${t('unread')} ${newBelowCount}`}
       data-testid="missed_messages"
       onClick={() => chat.scroller?.showNewest()}
     >
-      {missed}
+      {newBelowCount}
       <Icon name="assets/images/button_down_14.svg" width={14} />
     </Pressable>
   );

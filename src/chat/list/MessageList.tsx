@@ -66,13 +66,18 @@ interface BlockProps {
 }
 
 const Block = observer(function Block({ chat, block, before }: BlockProps) {
-  const { numbers } = block;
-  const last = before?.numbers.at(-1);
+  const { clientMsgNos } = block;
+  const last = before?.clientMsgNos.at(-1);
   return (
     // Only what is new is read aloud by itself, not what comes back by scrolling.
     <div className={styles.block} data-block aria-live={block.isNews ? undefined : 'off'}>
-      {numbers.map((number, index) => (
-        <Item key={number} chat={chat} clientMsgNo={number} before={numbers[index - 1] ?? last} />
+      {clientMsgNos.map((clientMsgNo, index) => (
+        <Item
+          key={clientMsgNo}
+          chat={chat}
+          clientMsgNo={clientMsgNo}
+          before={clientMsgNos[index - 1] ?? last}
+        />
       ))}
     </div>
   );
@@ -87,7 +92,7 @@ interface ItemProps {
 const Item = memo(function Item({ chat, clientMsgNo, before }: ItemProps) {
   const message = chat.messages.peek(clientMsgNo);
   const earlier = before === undefined ? undefined : chat.messages.peek(before);
-  const isTurn = earlier !== undefined && chat.speakers.isMine(earlier) !== chat.speakers.isMine(message);
+  const isTurn = earlier !== undefined && chat.authors.isMine(earlier) !== chat.authors.isMine(message);
   return (
     <>
       {showsTime(chat.kind, message, earlier) && <TimeDivider time={message.timestamp * 1000} />}
@@ -111,8 +116,8 @@ const NewestEnd = observer(function NewestEnd({ chat }: { chat: ChatModel }) {
   const end = useRef<HTMLParagraphElement>(null);
   useArrivalAnimation(end, newest?.clientMsgNo);
   const isTold =
-    partner && newest?.status === MessageStatus.sent && chat.speakers.isMine(newest) && !newest.extra.revoke;
-  const isRead = isTold && newest.extra.readed && !partner.readsSecretly;
+    partner && newest?.status === MessageStatus.sent && chat.authors.isMine(newest) && !newest.extra.revoke;
+  const isRead = isTold && newest.extra.readed && !partner.hidesReadReceipts;
   return (
     <p ref={end} className={styles.read} data-read={isRead} hidden={!isTold}>
       {t(isRead ? 'seen' : 'unread')}

@@ -30,7 +30,7 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
   if (!message) return null;
   const { extra } = message;
   const body = inReadersLanguage(message.body);
-  const isMine = chat.speakers.isMine(message);
+  const isMine = chat.authors.isMine(message);
   const testId = `message_bubble_${clientMsgNo}`;
   if (extra.revoke) {
     return (
@@ -39,9 +39,9 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
       </p>
     );
   }
-  if (chat.speakers.isFolded(message)) {
+  if (chat.authors.isFolded(message)) {
     return (
-      <Pressable className={styles.folded} data-testid={testId} onClick={() => chat.speakers.unfold(message)}>
+      <Pressable className={styles.folded} data-testid={testId} onClick={() => chat.authors.unfold(message)}>
         {t('messageYouBlockedHim')}
       </Pressable>
     );
@@ -60,7 +60,7 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
       </div>
     );
   }
-  const sender = chat.speakers.of(message);
+  const sender = chat.authors.of(message);
   const refusal = refusalOf(chat, message);
   // The house itself speaks of codes, and in a group there is nobody to report.
   const isFromPartner = chat.kind.hasPartner && !isMine;
@@ -91,7 +91,7 @@ const showsMark = (message: MessageRecord) =>
 
 /** Of the other side's messages only those that break the rules arrive like this. */
 function refusalOf(chat: ChatModel, message: MessageRecord): string | undefined {
-  if (!chat.speakers.isMine(message) && message.status !== MessageStatus.againstRules) return undefined;
+  if (!chat.authors.isMine(message) && message.status !== MessageStatus.againstRules) return undefined;
   const reason = refusalText(message, chat.partner?.person);
   return reason && t(reason);
 }

@@ -41,7 +41,7 @@ export const QuoteLine = observer(function QuoteLine({ chat, message }: QuoteLin
         t('messageRecalled')
       ) : quoted.isDeleted ? (
         t('messageDeleted')
-      ) : chat.speakers.isFolded(quoted) ? (
+      ) : chat.authors.isFolded(quoted) ? (
         t('messageYouBlockedHim')
       ) : (
         <Preview chat={chat} quoted={quoted} />
@@ -70,7 +70,7 @@ const Preview = observer(function Preview({ chat, quoted }: PreviewProps) {
   const body = inReadersLanguage(quoted.body);
   const label = (
     <>
-      <bdi>{chat.speakers.of(quoted).name}</bdi>
+      <bdi>{chat.authors.of(quoted).name}</bdi>
       {': '}
     </>
   );
@@ -133,13 +133,13 @@ const PreviewPicture = observer(function PreviewPicture({ chat, quoted }: Previe
     case contents.FlameContent.type:
       return (
         <span className={styles.tile}>
-          <SnapState message={quoted} isMine={chat.speakers.isMine(quoted)} size={15} />
+          <SnapState message={quoted} isMine={chat.authors.isMine(quoted)} size={15} />
         </span>
       );
     case contents.ExchangeContent.type:
       return (
         <span className={styles.swap}>
-          <SwapPicture message={quoted} content={body} isMine={chat.speakers.isMine(quoted)} size={34} />
+          <SwapPicture message={quoted} content={body} isMine={chat.authors.isMine(quoted)} size={34} />
         </span>
       );
     case contents.OperationContent.type:

@@ -124,7 +124,8 @@ export class VirtualWindow {
   }
 
   private heightOf(blocks: readonly MessageBlock[]): number {
-    const height = (block: MessageBlock) => this.heights.get(block) ?? block.numbers.length * USUAL_HEIGHT;
+    const height = (block: MessageBlock) =>
+      this.heights.get(block) ?? block.clientMsgNos.length * USUAL_HEIGHT;
     return blocks.reduce((sum, block) => sum + height(block), 0);
   }
 }

@@ -31,7 +31,7 @@ export function useListScroll(
       // A height with a fraction of a pixel leaves room beyond the newest end: there the browser would hold what is in
       // sight, and new messages stay out of it.
       if (list.scrollTop > 0) list.scrollTop = 0;
-      chat.reads.onScrolled(isAtNewest(list));
+      chat.readReceipts.onScrolled(isAtNewest(list));
       followSoon();
     };
     list.addEventListener('scroll', onScroll, { passive: true });
@@ -44,13 +44,13 @@ export function useListScroll(
       },
       async showMessage(clientMsgNo = '') {
         await undefined;
-        const block = chat.messages.blocks.findLast(({ numbers }) => numbers.includes(clientMsgNo));
+        const block = chat.messages.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(clientMsgNo));
         if (block) flushSync(() => drawn.show(block));
         const row = list.querySelector(`[data-testid="message_bubble_${clientMsgNo}"]`);
         row?.animate({ backgroundColor: ['var(--flash)', 'var(--flash)', 'transparent'] }, FLASH);
         if (row) await scrollSmoothly(list, () => middle(row) - middle(list));
         // What is near may have needed no scrolling.
-        chat.reads.onScrolled(isAtNewest(list));
+        chat.readReceipts.onScrolled(isAtNewest(list));
       },
     };
     return () => {

@@ -9,7 +9,7 @@ import { menuActions } from './menuActions';
 const SENT = 1_800_000_000;
 const chat = {
   kind: personChat,
-  speakers: { isMine: ({ fromUid }: MessageRecord) => fromUid === 'me' },
+  authors: { isMine: ({ fromUid }: MessageRecord) => fromUid === 'me' },
 } as ChatModel;
 const text = TextContent.create({ text: 'hello' });
 

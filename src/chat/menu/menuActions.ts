@@ -23,7 +23,7 @@ export function menuActions(chat: ChatModel, message: MessageRecord, now = serve
   const isSent = status === MessageStatus.sent;
   const isSwapped = body.type === ExchangeContent.type && isSpent(message);
   const canRecall =
-    isSent && chat.speakers.isMine(message) && !isSwapped && now - timestamp * 1000 < RECALL_TIME;
+    isSent && chat.authors.isMine(message) && !isSwapped && now - timestamp * 1000 < RECALL_TIME;
   const copy = async (text: string) => {
     await copyText(text);
     showToast(t('copied'));

@@ -17,7 +17,9 @@ const numbered = (messageSeq: number, known: Partial<MessageRecord> = {}): Messa
 const waiting = (clientMsgNo: string, clientSeq: number) =>
   numbered(0, { clientMsgNo, messageId: '', orderSeq: WAITING + clientSeq, clientSeq });
 const order = (messages: ChatMessages) =>
-  messages.blocks.flatMap(({ numbers }) => numbers.map((number) => number.replace('no ', ''))).join(' ');
+  messages.blocks
+    .flatMap(({ clientMsgNos }) => clientMsgNos.map((clientMsgNo) => clientMsgNo.replace('no ', '')))
+    .join(' ');
 
 it('puts pages, late messages and new ones where they belong, each once', () => {
   const messages = new ChatMessages();

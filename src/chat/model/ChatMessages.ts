@@ -11,7 +11,7 @@ export class MessageBlock {
   readonly id = ++lastId;
 
   constructor(
-    public numbers: readonly string[],
+    public clientMsgNos: readonly string[],
     /** They came while the chat was open. */
     readonly isNews = false,
   ) {
@@ -46,8 +46,8 @@ export class ChatMessages {
 
   /** By the server's id; whoever asks for one that isn't here yet is told when it comes. */
   byId(messageId: string): MessageRecord | undefined {
-    const number = this.numbersById.get(messageId);
-    return number === undefined ? undefined : this.cells.get(number);
+    const clientMsgNo = this.numbersById.get(messageId);
+    return clientMsgNo === undefined ? undefined : this.cells.get(clientMsgNo);
   }
 
   /** For what never changes of a message, as its time and its writer: whoever looks here is told of no change. */
@@ -57,17 +57,19 @@ export class ChatMessages {
 
   /** Oldest first. */
   get all(): MessageRecord[] {
-    return this.blocks.flatMap(({ numbers }) => numbers.map((number) => this.cells.get(number)!));
+    return this.blocks.flatMap(({ clientMsgNos }) =>
+      clientMsgNos.map((clientMsgNo) => this.cells.get(clientMsgNo)!),
+    );
   }
 
   get oldest(): MessageRecord | undefined {
-    const number = this.blocks[0]?.numbers[0];
-    return number === undefined ? undefined : this.cells.get(number);
+    const clientMsgNo = this.blocks[0]?.clientMsgNos[0];
+    return clientMsgNo === undefined ? undefined : this.cells.get(clientMsgNo);
   }
 
   get newest(): MessageRecord | undefined {
-    const number = this.blocks.at(-1)?.numbers.at(-1);
-    return number === undefined ? undefined : this.cells.get(number);
+    const clientMsgNo = this.blocks.at(-1)?.clientMsgNos.at(-1);
+    return clientMsgNo === undefined ? undefined : this.cells.get(clientMsgNo);
   }
 
   /** The largest number that the server gave to one of them. */
@@ -114,8 +116,8 @@ export class ChatMessages {
   }
 
   findLast(test: (message: MessageRecord) => boolean): MessageRecord | undefined {
-    for (const { numbers } of this.blocks.toReversed()) {
-      const found = numbers.findLast((number) => test(this.cells.get(number)!));
+    for (const { clientMsgNos } of this.blocks.toReversed()) {
+      const found = clientMsgNos.findLast((clientMsgNo) => test(this.cells.get(clientMsgNo)!));
       if (found !== undefined) return this.cells.get(found);
     }
     return undefined;
@@ -124,8 +126,8 @@ export class ChatMessages {
   /** Answers show the message that they quote as it is now, also one that isn't here. */
   private changeQuoted(clientMsgNo: string, changes: Partial<MessageRecord>): void {
     const names = [clientMsgNo, changes.messageId ?? ''];
-    for (const number of new Set(names.flatMap((name) => [...(this.answers.get(name) ?? [])]))) {
-      const answer = this.cells.get(number);
+    for (const other of new Set(names.flatMap((name) => [...(this.answers.get(name) ?? [])]))) {
+      const answer = this.cells.get(other);
       if (answer) this.keep({ ...answer, quoted: { ...answer.quoted, ...changes } as MessageRecord });
     }
   }
@@ -157,20 +159,20 @@ export class ChatMessages {
       this.blocks = [new MessageBlock([clientMsgNo]), ...this.blocks];
       return;
     }
-    const block = this.blocks.findLast(({ numbers }) => numbers.includes(before))!;
-    const place = block.numbers.indexOf(before) + 1;
-    const isNewest = place === block.numbers.length && block === this.blocks.at(-1);
-    if (isNewest && (!block.isNews || block.numbers.length >= BLOCK_SIZE)) {
+    const block = this.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(before))!;
+    const place = block.clientMsgNos.indexOf(before) + 1;
+    const isNewest = place === block.clientMsgNos.length && block === this.blocks.at(-1);
+    if (isNewest && (!block.isNews || block.clientMsgNos.length >= BLOCK_SIZE)) {
       this.blocks = [...this.blocks, new MessageBlock([clientMsgNo], true)];
     } else {
-      block.numbers = block.numbers.toSpliced(place, 0, clientMsgNo);
+      block.clientMsgNos = block.clientMsgNos.toSpliced(place, 0, clientMsgNo);
     }
   }
 
   private takeOut(clientMsgNo: string): void {
-    const block = this.blocks.findLast(({ numbers }) => numbers.includes(clientMsgNo))!;
-    block.numbers = block.numbers.filter((number) => number !== clientMsgNo);
-    if (block.numbers.length === 0) this.blocks = this.blocks.filter((other) => other !== block);
+    const block = this.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(clientMsgNo))!;
+    block.clientMsgNos = block.clientMsgNos.filter((other) => other !== clientMsgNo);
+    if (block.clientMsgNos.length === 0) this.blocks = this.blocks.filter((other) => other !== block);
   }
 }
 

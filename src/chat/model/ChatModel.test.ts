@@ -66,7 +66,7 @@ function openChat(
 ) {
   const options = { channelId, clientMsgNo, leave: vi.fn() };
   const { controller: chat, end } = openController(() => new ChatModel(services, kind, options));
-  chat.reads.onPageShown(true);
+  chat.readReceipts.onPageShown(true);
   return Object.assign(chat, { leave: options.leave, end });
 }
 
@@ -76,7 +76,9 @@ const say = ({ composer }: ChatModel, text: string) => {
 };
 const textOf = (body: MessageContent) => ('text' in body ? body.text : `${body.type}`);
 const shown = ({ messages }: ChatModel) =>
-  messages.blocks.flatMap(({ numbers }) => numbers.map((number) => messages.get(number)!));
+  messages.blocks.flatMap(({ clientMsgNos }) =>
+    clientMsgNos.map((clientMsgNo) => messages.get(clientMsgNo)!),
+  );
 /** What another visit to the chat finds. */
 const history = async (app: TestApp) => {
   const chat = openChat(app);
@@ -111,8 +113,8 @@ describe('two people', () => {
     await eventually(() => expect(chat.partner?.info).toBeDefined());
     const isRead = (id: number) => world.backend.messenger.chats.log.marksOf(id)?.read ?? false;
     const hide: [string, (isShown: boolean) => void][] = [
-      ['scrolled up', (isShown) => chat.reads.onScrolled(isShown)],
-      ['under another page', (isShown) => chat.reads.onPageShown(isShown)],
+      ['scrolled up', (isShown) => chat.readReceipts.onScrolled(isShown)],
+      ['under another page', (isShown) => chat.readReceipts.onPageShown(isShown)],
       ['in the background', (isShown) => app.enterState(isShown ? 'resumed' : 'hidden')],
     ];
     for (const [where, show] of hide) {
@@ -126,7 +128,7 @@ describe('two people', () => {
       await eventually(() => expect(app.im.totalUnread).toBe(0));
     }
     // A way that leads back past the chat closes it unseen.
-    chat.reads.onPageShown(false);
+    chat.readReceipts.onPageShown(false);
     world.say(ben, ann, 'and now?');
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     chat.end();
@@ -182,13 +184,13 @@ describe('two people', () => {
   it('whoever reads further up is told how many messages have come since', async () => {
     const chat = openChat(await world.startApp(ann));
     await eventually(() => expect(chat.history.noMore).toBe(true));
-    chat.reads.onScrolled(false);
+    chat.readReceipts.onScrolled(false);
     for (const text of ['one', 'two']) world.say(ben, ann, text);
-    await eventually(() => expect(chat.reads.missed).toBe(2));
+    await eventually(() => expect(chat.readReceipts.newBelowCount).toBe(2));
     await say(chat, 'mine');
-    expect(chat.reads.missed).toBe(2);
-    chat.reads.onScrolled(true);
-    expect(chat.reads.missed).toBe(0);
+    expect(chat.readReceipts.newBelowCount).toBe(2);
+    chat.readReceipts.onScrolled(true);
+    expect(chat.readReceipts.newBelowCount).toBe(0);
   });
 
   it('whoever is led to an older message has yet to read what came since', async () => {
@@ -204,10 +206,10 @@ describe('two people', () => {
     const isRead = () => world.backend.messenger.chats.log.marksOf(id)?.read ?? false;
 
     const chat = openChat(app, ben.uid, personChat, clientMsgNo);
-    await eventually(() => expect(chat.reads.missed).toBe(2));
+    await eventually(() => expect(chat.readReceipts.newBelowCount).toBe(2));
     await new Promise((resolve) => setTimeout(resolve, 300));
     expect(isRead()).toBe(false);
-    chat.reads.onScrolled(true);
+    chat.readReceipts.onScrolled(true);
     await eventually(() => expect(isRead()).toBe(true));
   });
 
@@ -315,7 +317,7 @@ describe('two people', () => {
     world.say(ben, ann, 'first');
     world.say(ben, ann, 'second');
     await eventually(() => expect(texts(chat)).toEqual(['first', 'second']));
-    await eventually(() => expect(chat.speakers.of(chat.messages.newest!).name).toBe('本'));
+    await eventually(() => expect(chat.authors.of(chat.messages.newest!).name).toBe('本'));
     const onServer = vi.spyOn(world.backend.messenger.actions, 'deleteMessages');
     onServer.mockImplementationOnce(() => {
       throw failedPrecondition('稍后再试', 'Try again later');
@@ -547,7 +549,7 @@ describe('what is written', () => {
     const { composer } = openChat(app);
     const draftAfter = async (text: string) => {
       composer.draft.reset(text);
-      await composer.unsent.save();
+      await composer.chatDraft.save();
       return (await app.im.channels.getChannel({ channelId: ben.uid, channelType: 1 }))?.extra?.draftText;
     };
     expect([await draftAfter('half '), await draftAfter(' ')]).toEqual(['half ', undefined]);
@@ -683,12 +685,12 @@ it('a group shows its history and what is said now', async () => {
   await say(chat, 'third');
   await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
 
-  const areFolded = () => shown(chat).map(chat.speakers.isFolded);
+  const areFolded = () => shown(chat).map(chat.authors.isFolded);
   expect(areFolded()).toEqual([false, false, false]);
   world.backend.relations.blocks.add(ann.id, ben.id);
   await conversationsOf(app.services).load();
   await eventually(() => expect(areFolded()).toEqual([true, true, false]));
-  chat.speakers.unfold(shown(chat)[0]!);
+  chat.authors.unfold(shown(chat)[0]!);
   expect(areFolded()).toEqual([false, true, false]);
 });
 
@@ -749,10 +751,10 @@ it('a banner tells of a chat under another page, until its user is back', async 
   await eventually(() => expect(texts(chat)).toEqual(['here']));
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(banners.message).toBeUndefined();
-  chat.reads.onPageShown(false);
+  chat.readReceipts.onPageShown(false);
   world.say(ben, ann, 'there');
   await eventually(() => expect(banners.message).toBeDefined());
-  chat.reads.onPageShown(true);
+  chat.readReceipts.onPageShown(true);
   await eventually(() => expect(banners.message).toBeUndefined());
 });
 
@@ -760,15 +762,15 @@ it('whoever follows a banner into an open chat sees what it told of, and who onl
   const chat = openChat(await world.startApp(ann));
   const showNewest = vi.fn();
   chat.scroller = { showNewest, showMessage() {} };
-  chat.reads.onScrolled(false);
-  chat.reads.onPageShown(false);
+  chat.readReceipts.onScrolled(false);
+  chat.readReceipts.onPageShown(false);
   world.say(ben, ann, 'new');
-  await eventually(() => expect(chat.reads.missed).toBe(1));
-  chat.reads.onPageShown(true);
+  await eventually(() => expect(chat.readReceipts.newBelowCount).toBe(1));
+  chat.readReceipts.onPageShown(true);
   expect(showNewest).not.toHaveBeenCalled();
-  chat.reads.onPageShown(false);
+  chat.readReceipts.onPageShown(false);
   chat.reopened();
-  chat.reads.onPageShown(true);
+  chat.readReceipts.onPageShown(true);
   expect(showNewest).toHaveBeenCalledOnce();
   // From the phone's list, into the chat that was left open.
   chat.reopened();
@@ -841,13 +843,13 @@ it('a shared post is asked for until an answer comes, and then no more: one that
   vi.stubGlobal('window', network);
   app.line.trouble = 'offline';
   const isShown = () => postStoreOf(app.services).isShown(nobodysPost);
-  await chat.posts.check(nobodysPost);
+  await chat.postRevalidator.revalidate(nobodysPost);
   expect(isShown()).toBe(true);
   app.line.mend();
   const ask = vi.spyOn(FeedPost, 'getDetail');
   network.dispatchEvent(new Event('online'));
   await eventually(() => expect(isShown()).toBe(false));
-  await chat.posts.check(nobodysPost);
+  await chat.postRevalidator.revalidate(nobodysPost);
   expect(ask).toHaveBeenCalledOnce();
   vi.unstubAllGlobals();
 });

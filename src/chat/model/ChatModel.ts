@@ -4,7 +4,7 @@ import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { COMMIT_DELAY, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
-import { PostCopies } from '@/feed/store/PostCopies';
+import { PostRevalidator } from '@/feed/store/PostRevalidator';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import {
   type ChannelRecord,
@@ -26,8 +26,8 @@ import { ChatPartner } from './ChatPartner';
 import { Composer } from './Composer';
 import type { ChatKind } from './chatKinds';
 import { MessageActions } from './MessageActions';
-import { ReadReports } from './ReadReports';
-import { Speakers } from './Speakers';
+import { MessageAuthors } from './MessageAuthors';
+import { ReadReceipts } from './ReadReceipts';
 import { TakeOver } from './TakeOver';
 
 export interface ChatOptions {
@@ -53,12 +53,12 @@ export class ChatModel implements OpenChat, PageController {
   readonly messages = new ChatMessages();
   readonly history: ChatHistory;
   readonly composer: Composer;
-  readonly speakers: Speakers;
+  readonly authors: MessageAuthors;
   readonly menu = new MenuState();
-  readonly reads: ReadReports;
+  readonly readReceipts: ReadReceipts;
   readonly actions: MessageActions;
   /** The posts that were shared here. */
-  readonly posts: PostCopies;
+  readonly postRevalidator: PostRevalidator;
   /** Whoever is on the other side, where that is one person. */
   readonly partner?: ChatPartner;
   /** Only in the support's own chats. */
@@ -69,10 +69,10 @@ export class ChatModel implements OpenChat, PageController {
   private readonly context: ChatContext;
   private readonly isNewChat: boolean;
   /** There once its messages are read. */
-  private stopFollowing?: Disposer;
+  private unsubscribe?: Disposer;
   /** Its own: a chat is prepared before it has a page, and perhaps never gets one. */
   private readonly closing = new AbortController();
-  private readonly meeting = new SingleFlight(() => this.meet());
+  private readonly checkingPartner = new SingleFlight(() => this.checkPartner());
 
   constructor(
     services: Services,
@@ -87,13 +87,13 @@ export class ChatModel implements OpenChat, PageController {
     this.context = context;
     this.history = new ChatHistory(context, this.messages);
     if (kind.hasPartner) this.partner = new ChatPartner(context);
-    this.reads = new ReadReports(context, this.messages, this.partner);
-    this.speakers = new Speakers(context, this.messages, this.partner);
-    this.composer = new Composer(context, this.speakers, (number) => void this.showMessage(number));
+    this.readReceipts = new ReadReceipts(context, this.messages, this.partner);
+    this.authors = new MessageAuthors(context, this.messages, this.partner);
+    this.composer = new Composer(context, this.authors, (clientMsgNo) => void this.showMessage(clientMsgNo));
     if (this.partner && currentUser.profile.imUid === systemAccounts.support)
       this.takeOver = new TakeOver(channelId);
     this.actions = new MessageActions(context, this);
-    this.posts = new PostCopies(postStoreOf(services), signal);
+    this.postRevalidator = new PostRevalidator(postStoreOf(services), signal);
     this.isNewChat = !store.getBool(`safety_tip_showed_${channelId}`);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -101,8 +101,8 @@ export class ChatModel implements OpenChat, PageController {
   /** Has its messages there, for a page that is about to open or has just been drawn. */
   prepare(): void {
     const { im, channel, services } = this.context;
-    if (this.stopFollowing) return;
-    this.stopFollowing = im.openChats.add(channel, this);
+    if (this.unsubscribe) return;
+    this.unsubscribe = im.openChats.add(channel, this);
     this.open().catch(services.reportError);
   }
 
@@ -112,31 +112,31 @@ export class ChatModel implements OpenChat, PageController {
     im.notifier.onChatOpened(channel);
     const isGroup = kind.channelType === ChannelType.group;
     // The list begins at its newest end, which its user has yet to see then.
-    if (this.options.clientMsgNo) this.reads.onScrolled(false);
+    if (this.options.clientMsgNo) this.readReceipts.onScrolled(false);
     const { lifecycle } = services.device;
     return [
-      lifecycle.whileSeen(() => void this.meetAgain()),
-      ...this.composer.unsent.ready(),
-      autorun(() => isGroup && void im.users.loadSoon(this.speakers.all)),
-      ...this.reads.start(),
-      when(() => this.reads.isPageShown === true, this.start),
+      lifecycle.whileSeen(() => void this.recheckPartner()),
+      ...this.composer.chatDraft.ready(),
+      autorun(() => isGroup && void im.users.loadSoon(this.authors.all)),
+      ...this.readReceipts.start(),
+      when(() => this.readReceipts.isPageShown === true, this.start),
     ];
   }
 
   /** Not simply back: a banner, say, or the phone's own notification leads to what has come since. */
   reopened(): void {
     when(
-      () => this.reads.isPageShown === true,
-      () => this.reads.missed > 0 && this.scroller?.showNewest(),
+      () => this.readReceipts.isPageShown === true,
+      () => this.readReceipts.newBelowCount > 0 && this.scroller?.showNewest(),
       { signal: this.context.signal },
     );
   }
 
   close(): void {
     this.closing.abort();
-    this.stopFollowing?.();
+    this.unsubscribe?.();
     this.composer.close();
-    this.reads.close();
+    this.readReceipts.close();
     this.stopVoice();
   }
 
@@ -163,11 +163,11 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   get isWatched(): boolean {
-    return this.reads.isWatching;
+    return this.readReceipts.isWatching;
   }
 
   get isCovered(): boolean {
-    return this.reads.isPageShown === false;
+    return this.readReceipts.isPageShown === false;
   }
 
   /** The user has turned to the messages: whatever lies over them goes. */
@@ -180,7 +180,7 @@ export class ChatModel implements OpenChat, PageController {
 
   onNewMessages(messages: readonly MessageRecord[]): void {
     this.history.receive(messages);
-    this.reads.onNewMessages(messages);
+    this.readReceipts.onNewMessages(messages);
     if (messages.some((message) => message.status === MessageStatus.sending)) this.onOutgoingStored();
   }
 
@@ -207,7 +207,7 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   saveDraft(): Promise<void> {
-    return this.composer.unsent.save();
+    return this.composer.chatDraft.save();
   }
 
   /** The phone's own copy comes first: nothing waits for the server that can be read without it. */
@@ -218,10 +218,10 @@ export class ChatModel implements OpenChat, PageController {
     if (!(await im.untilStoreOpen())) return;
     const stored = await im.channels.getChannel(channel);
     if (stored) this.onChannelRefreshed(stored);
-    void this.composer.unsent.restore(stored);
+    void this.composer.chatDraft.restore(stored);
     await loading;
     // A finger on its way elsewhere also prepares a chat: nobody has seen that.
-    await when(() => this.reads.isOpened);
+    await when(() => this.readReceipts.isOpened);
     if (this.showsSafetyTip) await services.store.setBool(`safety_tip_showed_${channel.channelId}`, true);
   }
 
@@ -230,7 +230,7 @@ export class ChatModel implements OpenChat, PageController {
     if (this.options.clientMsgNo) void this.showMessage(this.options.clientMsgNo);
     this.composer.voice?.resume().catch(this.context.services.reportError);
     try {
-      await Promise.all([this.reads.open(), this.meeting.run()]);
+      await Promise.all([this.readReceipts.open(), this.checkingPartner.run()]);
     } catch (error) {
       showToast(`聊天数据出错:${error}`);
       this.options.leave();
@@ -238,12 +238,12 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   /** The app is back from the background: meanwhile he may have gone elsewhere, or have another name. */
-  private meetAgain(): void {
-    if (this.reads.isPageShown) this.meeting.run().catch(this.context.services.reportError);
+  private recheckPartner(): void {
+    if (this.readReceipts.isPageShown) this.checkingPartner.run().catch(this.context.services.reportError);
   }
 
-  private async meet(): Promise<void> {
-    const isTold = await this.partner?.meet();
+  private async checkPartner(): Promise<void> {
+    const isTold = await this.partner?.refreshUntilAnswered();
     if (this.context.signal.aborted) return;
     if (isTold && this.partner?.isFrozen) {
       await showTipDialog(t('userBanned'), { barrierDismissible: false });

@@ -56,7 +56,7 @@ export class ChatPartner {
   }
 
   /** He lets nobody know what he has read whom he doesn't follow. */
-  get readsSecretly(): boolean {
+  get hidesReadReceipts(): boolean {
     return this.user?.disableReadReceiptForStranger ?? true;
   }
 
@@ -66,7 +66,7 @@ export class ChatPartner {
   }
 
   /** The same as `refresh`, however long it takes until the server can be reached, and the chat is open. */
-  async meet(): Promise<boolean> {
+  async refreshUntilAnswered(): Promise<boolean> {
     const { im, signal } = this.context;
     return (await im.retryUntilAnswered(this.refresh, signal)) ?? false;
   }

@@ -12,12 +12,12 @@ import { chatFunctions } from '../input/chatFunctions';
 import { InputPanels } from '../input/InputPanels';
 import { VoiceInput } from '../voice/VoiceInput';
 import type { ChatContext } from './ChatContext';
-import type { Speakers } from './Speakers';
-import { UnsentText } from './UnsentText';
+import { ChatDraft } from './ChatDraft';
+import type { MessageAuthors } from './MessageAuthors';
 
 /** What the user is writing in a chat, and its way out. */
 export class Composer implements ChatInputTarget, MessageSender {
-  readonly unsent: UnsentText;
+  readonly chatDraft: ChatDraft;
   readonly panels: InputPanels;
   readonly functions: readonly ChatFunction[];
   readonly voice?: VoiceInput;
@@ -25,11 +25,11 @@ export class Composer implements ChatInputTarget, MessageSender {
 
   constructor(
     private readonly context: ChatContext,
-    private readonly speakers: Speakers,
+    private readonly authors: MessageAuthors,
     private readonly showMessage: (clientMsgNo: string) => void,
   ) {
     const { services, kind, channel } = context;
-    this.unsent = new UnsentText(context);
+    this.chatDraft = new ChatDraft(context);
     this.panels = new InputPanels(this.draft);
     this.functions = chatFunctions(services, this, kind.hasPartner);
     const voiceKey = services.currentUser.unsentKey('voice', channel.channelId);
@@ -38,15 +38,15 @@ export class Composer implements ChatInputTarget, MessageSender {
   }
 
   get draft() {
-    return this.unsent.field;
+    return this.chatDraft.field;
   }
 
   get quoted(): MessageRecord | undefined {
-    return unlessRecalled(this.unsent.answered);
+    return unlessRecalled(this.chatDraft.quoted);
   }
 
   get quote(): InputQuote | undefined {
-    return this.quoted && { title: this.speakers.nameOf(this.quoted), line: quotePreview(this.quoted.body) };
+    return this.quoted && { title: this.authors.nameOf(this.quoted), line: quotePreview(this.quoted.body) };
   }
 
   get isPlain(): boolean {
@@ -58,17 +58,17 @@ export class Composer implements ChatInputTarget, MessageSender {
   }
 
   quoteMessage(message: MessageRecord): void {
-    this.unsent.answered = message;
+    this.chatDraft.quoted = message;
     this.draft.focus();
   }
 
   clearQuote(): void {
-    this.unsent.answered = undefined;
+    this.chatDraft.quoted = undefined;
   }
 
   /** A message has changed, or is gone. */
   onMessageChanged(clientMsgNo: string, message?: MessageRecord): void {
-    if (this.unsent.answered?.clientMsgNo === clientMsgNo) this.unsent.answered = message;
+    if (this.chatDraft.quoted?.clientMsgNo === clientMsgNo) this.chatDraft.quoted = message;
   }
 
   showQuoted(): void {
@@ -76,7 +76,7 @@ export class Composer implements ChatInputTarget, MessageSender {
   }
 
   async sendText(): Promise<void> {
-    this.unsent.leave();
+    this.chatDraft.queueForSending();
     await this.sendingTexts.run();
   }
 
@@ -96,12 +96,12 @@ export class Composer implements ChatInputTarget, MessageSender {
 
   /** One after the other, in the order in which they were written. */
   private async sendTexts(): Promise<void> {
-    const { unsent, context } = this;
-    const store = (text: string, answered?: MessageRecord) =>
-      this.store(TextContent.create({ text }), unlessRecalled(answered));
-    while (unsent.isLeaving) {
-      const isGone = (await this.isReady()) && !context.signal.aborted && (await unsent.storeNext(store));
-      if (!isGone) unsent.comeBack();
+    const { chatDraft, context } = this;
+    const store = (text: string, quoted?: MessageRecord) =>
+      this.store(TextContent.create({ text }), unlessRecalled(quoted));
+    while (chatDraft.hasQueued) {
+      const isGone = (await this.isReady()) && !context.signal.aborted && (await chatDraft.storeNext(store));
+      if (!isGone) chatDraft.restoreToInput();
     }
   }
 
@@ -122,12 +122,12 @@ export class Composer implements ChatInputTarget, MessageSender {
     };
     try {
       const message = quoted ? { ...content, reply: replyTo(quoted) } : content;
-      const { handedOff: left } = await im.messages.sendMessage(
+      const { handedOff } = await im.messages.sendMessage(
         message,
         channel,
         content.type === TextContent.type,
       );
-      left.catch(report);
+      handedOff.catch(report);
       return true;
     } catch (error) {
       report(error);
@@ -138,7 +138,7 @@ export class Composer implements ChatInputTarget, MessageSender {
 
   close(): void {
     void this.voice?.interrupt();
-    void this.unsent.save();
+    void this.chatDraft.save();
     this.panels.close();
   }
 }

@@ -18,14 +18,14 @@ export function useOpenChat(kind: ChatKind, channelId: string, clientMsgNo?: str
       () => layer.settled && (navigator.isCovered(layer) ? 'covered' : 'shown'),
       (sight) => {
         if (!sight) return;
-        chat.reads.onPageShown(sight === 'shown');
+        chat.readReceipts.onPageShown(sight === 'shown');
         prefetchScreens(Object.values(chatScreens));
       },
       { fireImmediately: true },
     );
     return () => {
       stopFollowing();
-      chat.reads.onPageShown(false);
+      chat.readReceipts.onPageShown(false);
     };
   }, [layer, chat]);
   return chat;

@@ -70,8 +70,8 @@ async function isThere({ openMedia }: Pick<Services, 'openMedia'>, item: ChatIte
 
 function itemOf(chat: ChatModel, message: MessageRecord): ChatItem | undefined {
   const { body, clientMsgNo, extra, timestamp } = message;
-  if (extra.revoke || chat.speakers.isFolded(message)) return undefined;
-  const known = { clientMsgNo, name: chat.speakers.of(message).name, onlyKept: isPhotoExpired(message) };
+  if (extra.revoke || chat.authors.isFolded(message)) return undefined;
+  const known = { clientMsgNo, name: chat.authors.of(message).name, onlyKept: isPhotoExpired(message) };
   if (body.type === VideoContent.type) {
     const { localPath, url, coverLocalPath, coverUrl } = body;
     return {

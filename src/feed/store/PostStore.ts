@@ -145,14 +145,14 @@ export class PostStore {
     if (detail) this.addDetail(detail, requestedAt);
     // Of the user's own post, which he has just published, it may not have heard yet.
     else if (isMissing && !this.people.get(this.post(postId)?.authorId ?? 0).isSelf)
-      this.withheld.learn(postId, 'postGone', requestedAt);
+      this.withheld.merge(postId, 'postGone', requestedAt);
     return detail !== undefined || isMissing;
   }
 
   /** A list from the phone's cache fills gaps only. Gives what there is to see of it. */
   addCached(list: readonly PostPublicInfo[]): PostPublicInfo[] {
     this.addList(
-      list.filter(({ visible, author }) => this.isForKeeping(visible, author?.userId)),
+      list.filter(({ visible, author }) => this.isCacheable(visible, author?.userId)),
       FROM_CACHE,
     );
     return list.filter(({ postId }) => this.entry(postId) && this.isShown(postId));
@@ -160,11 +160,11 @@ export class PostStore {
 
   /** So does what a post's page was when it was last open. */
   addCachedDetail(detail: GetDetailReply): void {
-    if (this.isForKeeping(detail.visible, detail.author?.userId)) this.addDetail(detail, FROM_CACHE);
+    if (this.isCacheable(detail.visible, detail.author?.userId)) this.addDetail(detail, FROM_CACHE);
   }
 
   /** Whether somebody may still see a post that isn't for all, only the server can say. */
-  isForKeeping(visible: PostVisible, authorId = 0): boolean {
+  isCacheable(visible: PostVisible, authorId = 0): boolean {
     return visible === PostVisible.PUBLIC || this.people.get(authorId).isSelf;
   }
 
@@ -174,7 +174,7 @@ export class PostStore {
   }
 
   /** The user has written or deleted some. */
-  countComments(postId: number, step: number): void {
+  adjustCommentCount(postId: number, step: number): void {
     const { commentCount = 0 } = this.post(postId) ?? {};
     this.change(postId, { commentCount: Math.max(commentCount + step, 0) });
   }
@@ -229,12 +229,12 @@ export class PostStore {
       this.change(sourceId, { forwardCount: Math.max(source.forwardCount - 1, 0) });
     }
     runInAction(() => this.deleted.add(postId));
-    this.withheld.learn(postId, 'postGone', nextTimestamp());
+    this.withheld.merge(postId, 'postGone', nextTimestamp());
   }
 
   private bringBack(postId: number): void {
     runInAction(() => this.deleted.delete(postId));
-    this.withheld.learn(postId, 'ok', nextTimestamp());
+    this.withheld.merge(postId, 'ok', nextTimestamp());
     void this.loadDetail(postId);
   }
 
@@ -245,13 +245,13 @@ export class PostStore {
   }
 
   private addDetail(detail: GetDetailReply, requestedAt: number): void {
-    runInAction(() => this.learn(postOfDetail(detail, this.post(detail.sourceId)), detail, requestedAt));
+    runInAction(() => this.mergePost(postOfDetail(detail, this.post(detail.sourceId)), detail, requestedAt));
   }
 
   private add(info: PostPublicInfo, requestedAt: number): void {
     const { postId, releaseTime, forwardUser } = info;
     const post = postOfInfo(info, this.post(postId));
-    this.learn(post, info, requestedAt);
+    this.mergePost(post, info, requestedAt);
     if (post.postId === postId) return;
     if (forwardUser) this.people.mergeListed(forwardUser, requestedAt);
     const releasedAt = momentOf(releaseTime, this.forwards.get(postId)?.releasedAt);
@@ -260,7 +260,7 @@ export class PostStore {
   }
 
   /** An answer tells of a post, of its author, and of whether the user may see it. */
-  private learn(
+  private mergePost(
     fresh: ReturnType<typeof postOfInfo>,
     { author, isFollowing, isFollower }: PostPublicInfo | GetDetailReply,
     requestedAt: number,
@@ -274,7 +274,7 @@ export class PostStore {
     if (author) this.people.mergeListed({ ...author, isFollowing, isFollower }, requestedAt);
     const { isSelf } = this.people.get(authorId);
     const verdict = checkPostVisibility({ status, visible }, { isSelf, isFollowing, isFollower });
-    this.withheld.learn(postId, verdict, requestedAt);
+    this.withheld.merge(postId, verdict, requestedAt);
   }
 }
 

@@ -6,12 +6,12 @@ import type { HiddenReason } from './permissions';
 /** So many are remembered: lists that the phone kept before that have been replaced since. */
 const MOST = 500;
 
-interface Memory extends PersistedValue<[postId: number, reason: HiddenReason][]> {
+interface WithheldStorage extends PersistedValue<[postId: number, reason: HiddenReason][]> {
   /** Removes what the phone itself has copied of a post. */
   forget(postId: number): unknown;
 }
 
-const noMemory: Memory = { initialValue: [], save() {}, forget() {} };
+const noStorage: WithheldStorage = { initialValue: [], save() {}, forget() {} };
 
 /**
  * The posts of which the server last said that the user can't see them, and why. Copies of them lie in kept lists and in
@@ -22,19 +22,19 @@ export class WithheldPosts {
   readonly changes = observable.box(0);
   private readonly reasons = observable.map<number, HiddenReason>();
   /** When the server was asked for its last word. */
-  private readonly asked = new Map<number, number>();
+  private readonly requestedAt = new Map<number, number>();
 
-  constructor(private readonly memory = noMemory) {
-    this.reasons.replace(memory.initialValue);
+  constructor(private readonly storage = noStorage) {
+    this.reasons.replace(storage.initialValue);
   }
 
   reason(postId: number): HiddenReason | undefined {
     return this.reasons.get(postId);
   }
 
-  learn(postId: number, verdict: 'ok' | HiddenReason, requestedAt: number): void {
-    if (requestedAt <= (this.asked.get(postId) ?? FROM_CACHE)) return;
-    this.asked.set(postId, requestedAt);
+  merge(postId: number, verdict: 'ok' | HiddenReason, requestedAt: number): void {
+    if (requestedAt <= (this.requestedAt.get(postId) ?? FROM_CACHE)) return;
+    this.requestedAt.set(postId, requestedAt);
     if (verdict === (this.reason(postId) ?? 'ok')) return;
     runInAction(() => {
       // The latest stand last.
@@ -42,7 +42,7 @@ export class WithheldPosts {
       if (verdict !== 'ok') this.reasons.set(postId, verdict);
       this.changes.set(this.changes.get() + 1);
     });
-    this.memory.save([...this.reasons].slice(-MOST));
-    if (verdict !== 'ok') this.memory.forget(postId);
+    this.storage.save([...this.reasons].slice(-MOST));
+    if (verdict !== 'ok') this.storage.forget(postId);
   }
 }

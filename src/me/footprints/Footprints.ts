@@ -2,7 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { type Footprint, readFootprints } from '@/app/stores/footprints';
-import { PostCopies } from '@/feed/store/PostCopies';
+import { PostRevalidator } from '@/feed/store/PostRevalidator';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { readVisitedPeople, withoutGone } from './VisitedPeople';
 
@@ -13,13 +13,13 @@ export class Footprints implements PageController {
   private visited?: readonly Footprint<'user'>[] = undefined;
   private opened?: readonly Footprint<'post'>[] = undefined;
   /** The posts show as they were when they were opened. */
-  readonly copies: PostCopies;
+  readonly copies: PostRevalidator;
 
   constructor(
     private readonly services: Services,
     signal: AbortSignal,
   ) {
-    this.copies = new PostCopies(postStoreOf(services), signal);
+    this.copies = new PostRevalidator(postStoreOf(services), signal);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 

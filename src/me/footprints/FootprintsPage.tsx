@@ -6,7 +6,7 @@ import { useServices } from '@/app/services';
 import type { Footprint } from '@/app/stores/footprints';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
-import type { PostCopies } from '@/feed/store/PostCopies';
+import type { PostRevalidator } from '@/feed/store/PostRevalidator';
 import { usePostStore } from '@/feed/store/postStoreOf';
 import { formatDistanceFromMe } from '@/map/distances';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -65,7 +65,7 @@ function Tab<Item>({ items, children }: TabProps<Item>) {
 
 interface OpenedPostsProps {
   opened: readonly Footprint<'post'>[];
-  copies: PostCopies;
+  copies: PostRevalidator;
   scroller: RefObject<HTMLElement | null>;
 }
 
@@ -80,13 +80,13 @@ function OpenedPosts({ opened, copies, scroller }: OpenedPostsProps) {
 
 interface OpenedPostProps {
   opened: Footprint<'post'>;
-  copies: PostCopies;
+  copies: PostRevalidator;
 }
 
 /** Whoever has liked it since finds his like counted. */
 const OpenedPost = observer(function OpenedPost({ opened, copies }: OpenedPostProps) {
   const { post_id: postId, type, image, content, like_count } = opened;
-  useEffect(() => void copies.check(postId), [copies, postId]);
+  useEffect(() => void copies.revalidate(postId), [copies, postId]);
   const { likeCount } = usePostStore().post(postId) ?? { likeCount: like_count };
   return <PostTile {...{ postId, type, content, likeCount }} picture={image} />;
 });

@@ -110,7 +110,7 @@ export class PostComments {
     if (this.list.items.some(({ id }) => id === info.commentId)) return;
     this.writtenId = info.commentId;
     this.first = [this.threadOf(info), ...this.first];
-    this.posts.countComments(this.postId, 1);
+    this.posts.adjustCommentCount(this.postId, 1);
   }
 
   /** The user's new reply to a comment or to one of its replies. */
@@ -122,7 +122,7 @@ export class PostComments {
     const threadId = this.threadWith(answered.id)?.id;
     const [since, written] = [nextTimestamp(), serverNow()];
     if (threadId) this.replied = [{ id, threadId, since, written }, ...this.replied];
-    this.posts.countComments(this.postId, 1);
+    this.posts.adjustCommentCount(this.postId, 1);
   }
 
   /** True once for what the user has just written: wherever he has scrolled, he sees it arrive. */
@@ -137,7 +137,7 @@ export class PostComments {
     const thread = this.threadWith(id);
     const count = thread?.id === id ? 1 + this.replyCountOf(thread) : 1;
     if (!(await this.mutationQueue.mutate('commentDeletion', id, true, false))) return false;
-    this.posts.countComments(this.postId, -count);
+    this.posts.adjustCommentCount(this.postId, -count);
     return true;
   }
 

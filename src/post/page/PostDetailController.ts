@@ -91,7 +91,7 @@ export class PostDetailController {
     if (!isAnswered || !post || this.visibility !== 'ok') return;
     // They were lost with the same line, and nobody saw that before the post was there.
     if (comments.list.failed) void comments.list.refetchLoaded();
-    if (posts.isForKeeping(post.visible, post.authorId)) await saveBrowsingHistory(services, post);
+    if (posts.isCacheable(post.visible, post.authorId)) await saveBrowsingHistory(services, post);
     else await removeFootprint(services, 'post', post.postId);
   }
 

@@ -61,7 +61,7 @@ export class FastReply implements PageController {
       if (!(await draft.send(reply))) return;
       this.finish();
       showToast(t('replySent'));
-      postStoreOf(this.services).countComments(postId, 1);
+      postStoreOf(this.services).adjustCommentCount(postId, 1);
       // The post may lie open below: its reader comes back to it and looks for what he has just said.
       for (const page of navigator.open) if (page.props.postId === postId) page.reopen({ postId });
     });

@@ -9,7 +9,7 @@ import type { ChatMessages } from './ChatMessages';
 import type { ChatPartner } from './ChatPartner';
 
 /** Whoever wrote a message, as it shows him. */
-export interface Speaker {
+export interface MessageAuthor {
   /** 0 for somebody who has no page. */
   userId: number;
   avatar: string;
@@ -18,10 +18,10 @@ export interface Speaker {
   distance?: string;
 }
 
-const nobody = { userId: 0, isVerified: false };
+const unknownAuthor = { userId: 0, isVerified: false };
 
 /** Who speaks in a chat. */
-export class Speakers {
+export class MessageAuthors {
   /** By name: what people whom the user blocks have said, and he has opened all the same. */
   private readonly unfolded = observable.set<string>();
 
@@ -37,7 +37,7 @@ export class Speakers {
     return fromUid === this.context.services.currentUser.profile.imUid;
   }
 
-  of(message: Pick<MessageRecord, 'fromUid' | 'member'>): Speaker {
+  of(message: Pick<MessageRecord, 'fromUid' | 'member'>): MessageAuthor {
     const { partner, context } = this;
     const { services, kind } = context;
     if (this.isMine(message)) {
@@ -48,10 +48,14 @@ export class Speakers {
       const { userId, avatar, nickname: name, isVerified, distance } = partner.person;
       return { userId, avatar, name, isVerified, distance };
     }
-    if (kind.title) return { ...nobody, avatar: 'convo_avatar_cs', name: t('quonSupport') };
+    if (kind.title) return { ...unknownAuthor, avatar: 'convo_avatar_cs', name: t('quonSupport') };
     const { nickname, avatar } = peopleOf(services).getByImUid(message.fromUid);
     const { memberName, memberAvatar = '' } = message.member ?? {};
-    return { ...nobody, avatar: avatar || memberAvatar, name: nickname || memberName || t('quonUser') };
+    return {
+      ...unknownAuthor,
+      avatar: avatar || memberAvatar,
+      name: nickname || memberName || t('quonUser'),
+    };
   }
 
   isFolded(message: MessageRecord): boolean {
@@ -70,8 +74,8 @@ export class Speakers {
 
   /** By IM uid: of a group, the phone may not know them all. */
   get all(): string[] {
-    const numbers = this.messages.blocks.flatMap((block) => block.numbers);
-    return [...new Set(numbers.map((number) => this.messages.peek(number).fromUid))];
+    const numbers = this.messages.blocks.flatMap((block) => block.clientMsgNos);
+    return [...new Set(numbers.map((clientMsgNo) => this.messages.peek(clientMsgNo).fromUid))];
   }
 
   /** Those whom a text can mention, by name. */

@@ -3,7 +3,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import type { ChatMessages } from './ChatMessages';
 
 /** Opens what a message holds, as the map of a place: a page that closes once the message is taken back. */
-export async function openOfMessage(
+export async function openUntilRecalled(
   messages: ChatMessages,
   clientMsgNo: string,
   open: () => Promise<unknown>,

@@ -9,17 +9,17 @@ import type { ChatMessages } from './ChatMessages';
 import type { ChatPartner } from './ChatPartner';
 
 /** Tells what the user has seen of a chat, so that it counts as unread on none of his phones. */
-export class ReadReports {
+export class ReadReceipts {
   /** A chat that was only prepared leaves all as it was. */
   isOpened = false;
   /** Unknown until the page has come to rest. */
   isPageShown?: boolean = undefined;
   private isAtNewest = true;
   /** How many came from others while the user was reading further up. */
-  missed = 0;
+  newBelowCount = 0;
   private isAppShown = true;
   /** The last message of which the server was told. */
-  private reported = '';
+  private lastReported = '';
   private isReporting = false;
 
   constructor(
@@ -53,12 +53,12 @@ export class ReadReports {
   /** Whether the list is scrolled to its newest end. */
   onScrolled(isAtNewest: boolean): void {
     this.isAtNewest = isAtNewest;
-    if (isAtNewest) this.missed = 0;
+    if (isAtNewest) this.newBelowCount = 0;
   }
 
   onNewMessages(messages: readonly MessageRecord[]): void {
     const { imUid } = this.context.services.currentUser.profile;
-    if (!this.isAtNewest) this.missed += messages.filter(({ fromUid }) => fromUid !== imUid).length;
+    if (!this.isAtNewest) this.newBelowCount += messages.filter(({ fromUid }) => fromUid !== imUid).length;
   }
 
   /**
@@ -75,7 +75,7 @@ export class ReadReports {
     if (!this.isAtNewest) {
       const { im, channel } = this.context;
       const { unreadCount = 0 } = (await im.conversations.getConversation(channel)) ?? {};
-      if (!this.isAtNewest) runInAction(() => (this.missed += unreadCount));
+      if (!this.isAtNewest) runInAction(() => (this.newBelowCount += unreadCount));
     }
     await this.clearUnread();
   }
@@ -88,7 +88,7 @@ export class ReadReports {
   private get unread(): MessageRecord | undefined {
     const { imUid } = this.context.services.currentUser.profile;
     const newest = this.messages.findLast((message) => message.fromUid !== imUid);
-    return newest && !newest.extra.readed && newest.clientMsgNo !== this.reported ? newest : undefined;
+    return newest && !newest.extra.readed && newest.clientMsgNo !== this.lastReported ? newest : undefined;
   }
 
   /** Whether the user sees a message as it arrives. */
@@ -114,7 +114,7 @@ export class ReadReports {
     try {
       for (let message = this.takeSeen(); message; message = this.takeSeen()) {
         await this.clearUnread();
-        if (this.context.kind.hasPartner) await this.tellWriter(message.messageId);
+        if (this.context.kind.hasPartner) await this.confirmRead(message.messageId);
       }
     } finally {
       this.isReporting = false;
@@ -123,11 +123,11 @@ export class ReadReports {
 
   private takeSeen(): MessageRecord | undefined {
     const { seen } = this;
-    if (seen) this.reported = seen.clientMsgNo;
+    if (seen) this.lastReported = seen.clientMsgNo;
     return seen;
   }
 
-  private async tellWriter(messageId: string): Promise<void> {
+  private async confirmRead(messageId: string): Promise<void> {
     const { im, channel } = this.context;
     void this.sendReceipt(messageId);
     await im.messages.saveMessageExtras([{ ...channel, messageId, readed: true }]);
@@ -137,7 +137,7 @@ export class ReadReports {
   private async sendReceipt(messageId: string): Promise<void> {
     const { channel, services } = this.context;
     const mutationQueue = mutationQueueOf(services);
-    const readsSecretly = await switchesOf(services).whenKnown('disableReadReceiptForStranger');
-    if (!readsSecretly) void mutationQueue.mutate('receipt', channel.channelId, messageId, undefined);
+    const hidesReadReceipts = await switchesOf(services).whenKnown('disableReadReceiptForStranger');
+    if (!hidesReadReceipts) void mutationQueue.mutate('receipt', channel.channelId, messageId, undefined);
   }
 }

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { emptyMessage } from '@/im/client/store/incoming';
 import { ChatMessages } from './ChatMessages';
-import { openOfMessage } from './openOfMessage';
+import { openUntilRecalled } from './openUntilRecalled';
 
 it('what was opened of a message closes once that is recalled, and nothing else', async () => {
   const messages = new ChatMessages();
@@ -11,7 +11,7 @@ it('what was opened of a message closes once that is recalled, and nothing else'
   const open = () => navigator.openLayer({ kind: 'page', view: () => null });
   void open();
   const { top: chat } = navigator;
-  const closed = openOfMessage(messages, 'place', open);
+  const closed = openUntilRecalled(messages, 'place', open);
   expect(navigator.top).not.toBe(chat);
   messages.replace({ ...place, extra: { ...place.extra, revoke: true } });
   await closed;
