@@ -14,9 +14,9 @@ import type { GalleryAsset } from '@/device/gallery';
 import { forwardSubmission } from '@/feed/share/forwardSubmission';
 import { AppWorld, KeptOnPhone, type Person } from '@/im/service/testWorld';
 import { PostComments } from '@/post/comments/PostComments';
+import { MediaCompressor } from '@/post/publish/MediaCompressor';
 import { postDraftsOf } from '@/post/publish/PostDrafts';
 import { postPublisherOf } from '@/post/publish/PostPublisher';
-import { PreparedMedia } from '@/post/publish/PreparedMedia';
 import { PublishController } from '@/post/publish/PublishController';
 import { FastReply } from '@/post/reply/FastReply';
 import { CommentPanelController } from '@/post/writing/CommentPanelController';
@@ -69,7 +69,7 @@ const bar = create(ApplyClubReqSchema, { name: '月下酒窖', placeCategory: Pl
 
 const submissions: Record<string, (services: Services) => Promise<unknown>> = {
   post: (services) =>
-    postPublisherOf(services).publish({ post: draft, media: [], prepared: new PreparedMedia(services) }),
+    postPublisherOf(services).publish({ post: draft, media: [], compressor: new MediaCompressor(services) }),
   comment: (services) =>
     submissionsOf(services).submit(commentSubmission, { postId: talk().postId, content: '在' }),
   reply: (services) => submissionsOf(services).submit(commentSubmission, { ...talk(), content: '在' }),
@@ -89,7 +89,11 @@ const pictures: Record<string, (services: Services, picture: string, postId: num
       arrived: { [picture]: picture },
     };
     const prepared = { take: async () => new Blob(), shareOf: () => 1, stop() {} };
-    return postPublisherOf(services).publish({ post, media, prepared: prepared as unknown as PreparedMedia });
+    return postPublisherOf(services).publish({
+      post,
+      media,
+      compressor: prepared as unknown as MediaCompressor,
+    });
   },
   comment: (services, image, postId) =>
     submissionsOf(services).submit(commentSubmission, { postId, content: '', image }),

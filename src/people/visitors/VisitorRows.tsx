@@ -17,23 +17,23 @@ import { visitKey } from './visitorList';
 interface VisitorRowsProps {
   visits: readonly SdVisit[];
   /** Who isn't a member sees all as long as there are no more than this. */
-  mostFree: number;
+  freeLimit: number;
   /** Of more than that he sees the first ones, then a few that are locked, and an offer. */
-  clear: number;
+  unlockedCount: number;
   scroller: RefObject<HTMLElement | null>;
 }
 
 const LOCKED = 5;
 
 export const VisitorRows = observer(function VisitorRows(props: VisitorRowsProps) {
-  const { visits, mostFree, clear, scroller } = props;
-  const isLocked = !useServices().currentUser.isVip && visits.length > mostFree;
-  const shown = isLocked ? visits.slice(0, clear + LOCKED) : visits;
+  const { visits, freeLimit, unlockedCount, scroller } = props;
+  const isLocked = !useServices().currentUser.isVip && visits.length > freeLimit;
+  const shown = isLocked ? visits.slice(0, unlockedCount + LOCKED) : visits;
   return (
     <>
       <VirtualList rows={shown} scroller={scroller}>
         {(visit, index) => (
-          <VisitorRow key={visitKey(visit)} visit={visit} isLocked={isLocked && index >= clear} />
+          <VisitorRow key={visitKey(visit)} visit={visit} isLocked={isLocked && index >= unlockedCount} />
         )}
       </VirtualList>
       {isLocked && <UnlockOffer visits={visits.slice(-4)} />}

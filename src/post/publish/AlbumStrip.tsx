@@ -5,10 +5,10 @@ import { formatVideoDuration } from '@/media/album/formatVideoDuration';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import styles from './AlbumStrip.module.css';
-import type { MediaChoice } from './MediaChoice';
+import type { MediaPicker } from './MediaPicker';
 
 /** The newest pictures of the phone, at hand while a post is empty. */
-export const AlbumStrip = observer(function AlbumStrip({ media }: { media: MediaChoice }) {
+export const AlbumStrip = observer(function AlbumStrip({ media }: { media: MediaPicker }) {
   const { albumStripOpen, recentAssets, capture } = media;
   return (
     <div
@@ -29,7 +29,7 @@ export const AlbumStrip = observer(function AlbumStrip({ media }: { media: Media
   );
 });
 
-const Cell = observer(function Cell({ media, entry }: { media: MediaChoice; entry: GalleryEntry }) {
+const Cell = observer(function Cell({ media, entry }: { media: MediaPicker; entry: GalleryEntry }) {
   const { kind, thumbnail, duration } = entry;
   const isChosen = media.isChosen(entry);
   const isVideo = kind === 'video';

@@ -9,7 +9,7 @@ import { ReorderableGrid } from '@/ui_kit/reorder/ReorderableGrid';
 import { openViewer } from '@/ui_kit/viewer/openViewer';
 import type { Viewer } from '@/ui_kit/viewer/Viewer';
 import styles from './chosenMedia.module.css';
-import type { MediaChoice } from './MediaChoice';
+import type { MediaPicker } from './MediaPicker';
 import type { PostDraft } from './PostDraft';
 
 interface PhotoBarsProps {
@@ -38,7 +38,7 @@ const PhotoBars = observer(function PhotoBars({ viewer, onEdit }: PhotoBarsProps
 });
 
 /** The photos of a new post in their order: held for a moment, one can be moved. */
-export const ChosenPhotos = observer(function ChosenPhotos(props: { draft: PostDraft; media: MediaChoice }) {
+export const ChosenPhotos = observer(function ChosenPhotos(props: { draft: PostDraft; media: MediaPicker }) {
   const { draft, media } = props;
   const grid = useRef<HTMLDivElement>(null);
   const show = (start: number) =>

@@ -7,14 +7,14 @@ import { w } from '@/ui_kit/layout/units';
 import { openViewer } from '@/ui_kit/viewer/openViewer';
 import { VideoBars } from '@/ui_kit/viewer/VideoBars';
 import styles from './chosenMedia.module.css';
-import type { MediaChoice } from './MediaChoice';
+import type { MediaPicker } from './MediaPicker';
 import type { PostDraft } from './PostDraft';
-import type { KeptVideo } from './PostDrafts';
+import type { StoredVideo } from './PostDrafts';
 
 interface ChosenVideoProps {
   draft: PostDraft;
-  video: KeptVideo;
-  media: MediaChoice;
+  video: StoredVideo;
+  media: MediaPicker;
 }
 
 /** The video of a new post, by its cover. */

@@ -5,8 +5,8 @@ import type { GalleryAsset } from '@/device/gallery';
 import type { PickedLocation } from '@/map/places/LocationPickerController';
 import type { VideoPart } from '@/media/video/Clip';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
-import { chosenPlace, type KeptPost, type KeptVideo } from './PostDrafts';
-import { type MediaPiece, piecesOf } from './PreparedMedia';
+import { type MediaPiece, piecesOf } from './MediaCompressor';
+import { chosenPlace, type StoredPostDraft, type StoredVideo } from './PostDrafts';
 
 const MAX_POST_LENGTH = 500;
 export const MAX_PHOTOS = 9;
@@ -18,14 +18,14 @@ export class PostDraft {
   /** Up to nine photos in their order, or one video. */
   media: readonly GalleryAsset[] = [];
   /** There once the video has been cut and has a cover. */
-  video?: KeptVideo = undefined;
-  place?: KeptPost['place'] = undefined;
+  video?: StoredVideo = undefined;
+  place?: StoredPostDraft['place'] = undefined;
   visible = PostVisible.PUBLIC;
   replyPerm = PostReplyPerm.UNLIMITED;
   freeDownload = true;
   hiddenInMap = false;
-  private arrived?: KeptPost['arrived'] = undefined;
-  private sent?: KeptPost = undefined;
+  private arrived?: StoredPostDraft['arrived'] = undefined;
+  private sent?: StoredPostDraft = undefined;
 
   constructor(public clubId?: number) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -41,7 +41,7 @@ export class PostDraft {
 
   /** The files that are to be sent. */
   get pieces(): MediaPiece[] {
-    return piecesOf(this.kept);
+    return piecesOf(this.snapshot);
   }
 
   /** Whether there is anything to send. */
@@ -74,7 +74,7 @@ export class PostDraft {
     Object.assign(this, settings);
   }
 
-  get kept(): KeptPost {
+  get snapshot(): StoredPostDraft {
     const { id, input, media, video, place, visible, replyPerm, freeDownload, hiddenInMap, clubId } = this;
     return {
       id,
@@ -94,7 +94,10 @@ export class PostDraft {
   }
 
   /** Of its media, those that are still on the phone. It is published where it is finished, not where it was begun. */
-  restore({ text, mentions, media, clubId, ...settings }: KeptPost, found: readonly GalleryAsset[]): void {
+  restore(
+    { text, mentions, media, clubId, ...settings }: StoredPostDraft,
+    found: readonly GalleryAsset[],
+  ): void {
     this.input.reset(text, mentions);
     this.media = found;
     Object.assign(this, settings);

@@ -8,14 +8,14 @@ import type { VideoPart } from '@/media/video/Clip';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 
 /** A post that isn't on the server yet, as the phone keeps it. */
-export interface KeptPost {
+export interface StoredPostDraft {
   /** When it was begun. */
   id: number;
   text: string;
   mentions: Mentions;
   /** Photos in their order, or one video, as the phone's library has them. */
   media: LocalPath[];
-  video?: KeptVideo;
+  video?: StoredVideo;
   place?: PickedLocation;
   visible: PostVisible;
   replyPerm: PostReplyPerm;
@@ -25,18 +25,18 @@ export interface KeptPost {
   /** Files that the server has already, by their paths on the phone: they aren't sent again. */
   arrived?: Record<string, string>;
   /** As it was sent last: as long as no answer has come, it may be there. */
-  sent?: KeptPost;
+  sent?: StoredPostDraft;
 }
 
 /**
  * The place that its author has chosen, or that he tells nobody. Otherwise it is where he was as he sent it, without a
  * name: by the next time he may be elsewhere.
  */
-export const chosenPlace = ({ place }: Pick<KeptPost, 'place'>) =>
+export const chosenPlace = ({ place }: Pick<StoredPostDraft, 'place'>) =>
   place?.address || !place?.latitude ? place : undefined;
 
 /** What is sent of a video: the part that was cut out, and its cover. */
-export interface KeptVideo {
+export interface StoredVideo {
   videoUrl: string;
   coverUrl: string;
   coverWidth: number;
@@ -55,12 +55,12 @@ export class PostDrafts {
   ) {}
 
   /** The one to go on with. */
-  get latest(): KeptPost | undefined {
+  get latest(): StoredPostDraft | undefined {
     return this.all.findLast(({ id }) => !submissionsOf(this.services).isPending('post', id));
   }
 
   /** False when the phone is full: the post is a draft only until the app ends. */
-  keep(post: KeptPost): Promise<boolean> {
+  save(post: StoredPostDraft): Promise<boolean> {
     return this.write([...this.all.filter(({ id }) => id !== post.id), post]);
   }
 
@@ -71,7 +71,7 @@ export class PostDrafts {
     await this.removeUnneeded(filesOf(post));
   }
 
-  find(id: number): KeptPost | undefined {
+  find(id: number): StoredPostDraft | undefined {
     return this.all.find((post) => post.id === id);
   }
 
@@ -81,11 +81,11 @@ export class PostDrafts {
     await this.services.device.gallery.removeOthers(made.filter((path) => !needed.has(path)));
   }
 
-  private get all(): KeptPost[] {
+  private get all(): StoredPostDraft[] {
     return this.services.store.readJson(this.key, []);
   }
 
-  private async write(posts: KeptPost[]): Promise<boolean> {
+  private async write(posts: StoredPostDraft[]): Promise<boolean> {
     const { store } = this.services;
     if (posts.length > 0) return store.setString(this.key, JSON.stringify(posts));
     await store.remove(this.key);
@@ -93,6 +93,7 @@ export class PostDrafts {
   }
 }
 
-const filesOf = ({ video }: KeptPost) => (video ? ([video.videoUrl, video.coverUrl] as LocalPath[]) : []);
+const filesOf = ({ video }: StoredPostDraft) =>
+  video ? ([video.videoUrl, video.coverUrl] as LocalPath[]) : [];
 
 export const postDraftsOf = sessionScoped((services) => new PostDrafts(services));

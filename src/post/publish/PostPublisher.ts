@@ -14,15 +14,15 @@ import { isUnreached, UploadRefusal } from '@/device/http';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { uploadCompressed, uploadVideo } from '@/media/upload/uploadImage';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { tellOfEarlier } from '../tellOfEarlier';
-import { chosenPlace, type KeptPost, type PostDrafts, postDraftsOf } from './PostDrafts';
-import { type MediaPiece, missingOf, PreparedMedia, piecesOf } from './PreparedMedia';
+import { showAlreadyPublished } from '../showAlreadyPublished';
+import { MediaCompressor, type MediaPiece, pendingUploads, piecesOf } from './MediaCompressor';
+import { chosenPlace, type PostDrafts, postDraftsOf, type StoredPostDraft } from './PostDrafts';
 import { type JobProgress, publishProgress } from './publishProgress';
 
 export interface PublishJob {
-  post: KeptPost;
+  post: StoredPostDraft;
   media: readonly GalleryAsset[];
-  prepared: PreparedMedia;
+  compressor: MediaCompressor;
 }
 
 /** Sends posts while the user has long gone on. One that fails is a draft again, with all that has arrived of it. */
@@ -44,7 +44,7 @@ export class PostPublisher {
   async publish(job: PublishJob): Promise<void> {
     const { id } = job.post;
     this.jobs.set(id, job);
-    void this.drafts.keep(job.post);
+    void this.drafts.save(job.post);
     await submissionsOf(this.services).submit(postSubmission, id);
     this.jobs.delete(id);
   }
@@ -53,24 +53,24 @@ export class PostPublisher {
   async send(id: number): Promise<PostPublicInfo | undefined> {
     const job = this.jobs.get(id) ?? (await this.restore(id));
     if (!job) return undefined;
-    const pieces = missingOf(job.post);
-    const progress = publishProgress.begin(job.prepared.shareOf(pieces) === 1 ? 'upload' : 'prepare');
+    const pieces = pendingUploads(job.post);
+    const progress = publishProgress.begin(job.compressor.shareOf(pieces) === 1 ? 'upload' : 'prepare');
     try {
-      const files = await this.prepare(pieces, job.prepared, progress);
+      const files = await this.prepare(pieces, job.compressor, progress);
       const addresses = await this.upload(job, files, progress);
       progress.show('publish', 0);
       const request = requestOf(job, addresses);
       const { sent, ...post } = job.post;
       job.post = { ...post, sent: post };
-      await this.drafts.keep(job.post);
+      await this.drafts.save(job.post);
       const reply = await FeedPost.publish(request);
-      if (!reply) await this.drafts.keep(post);
+      if (!reply) await this.drafts.save(post);
       return reply && this.infoOf(reply.postId, request);
     } catch (error) {
       this.signal.throwIfAborted();
       if (error instanceof ConnectError) throw error;
       const reason = error instanceof Failure ? error.text : 'postKeptAsDraft';
-      tellUnpublished((await this.drafts.keep(job.post)) ? reason : 'phoneFull');
+      tellUnpublished((await this.drafts.save(job.post)) ? reason : 'phoneFull');
       this.services.reportError(error);
       return undefined;
     } finally {
@@ -85,18 +85,18 @@ export class PostPublisher {
     const { sent = post } = post;
     const made = await this.findMade(sent, since);
     if (!made || contentOf(sent) === contentOf(post)) return made;
-    await tellOfEarlier(made);
+    await showAlreadyPublished(made);
     return undefined;
   }
 
   /** Its author throws it away, and thinks that nobody has seen it. */
-  discard(post: KeptPost): Promise<void> {
+  discard(post: StoredPostDraft): Promise<void> {
     if (post.sent) void submissionsOf(this.services).submit(discardedPostSubmission, post.sent);
     return this.drafts.remove(post.id);
   }
 
   /** By its words and files: another one may look the same, so nothing that is there is changed or deleted on this word. */
-  async findMade(post: KeptPost, since: number): Promise<PostPublicInfo | undefined> {
+  async findMade(post: StoredPostDraft, since: number): Promise<PostPublicInfo | undefined> {
     const { list } = requireReply(await FeedPost.getListBySelf(20, 0));
     // That may take so long that somebody else has logged in.
     this.signal.throwIfAborted();
@@ -114,7 +114,7 @@ export class PostPublisher {
 
   async finish(id: number, info: PostPublicInfo): Promise<void> {
     const post = this.drafts.find(id);
-    this.jobs.get(id)?.prepared.stop();
+    this.jobs.get(id)?.compressor.stop();
     postStoreOf(this.services).addPublished(info, post?.clubId);
     showToast(t('published'));
     await this.drafts.remove(id);
@@ -126,18 +126,18 @@ export class PostPublisher {
     if (!post) return undefined;
     const { gallery } = this.services.device;
     const media = await Promise.all(post.media.map((path) => gallery.find(path)));
-    const prepared = new PreparedMedia(this.services);
-    return { post, media: media.filter((asset) => asset !== undefined), prepared };
+    const compressor = new MediaCompressor(this.services);
+    return { post, media: media.filter((asset) => asset !== undefined), compressor };
   }
 
   private async prepare(
     pieces: readonly MediaPiece[],
-    prepared: PreparedMedia,
+    compressor: MediaCompressor,
     progress: JobProgress,
   ): Promise<Map<MediaPiece, Blob>> {
-    const timer = setInterval(() => progress.show('prepare', prepared.shareOf(pieces)), 100);
+    const timer = setInterval(() => progress.show('prepare', compressor.shareOf(pieces)), 100);
     try {
-      const files = await Promise.all(pieces.map((piece) => prepared.take(piece)));
+      const files = await Promise.all(pieces.map((piece) => compressor.take(piece)));
       return new Map(files.map((file, index) => [pieces[index]!, file]));
     } catch (error) {
       throw new Failure(isUnreached(error) ? 'postNotUploaded' : 'postFileUnreadable', error);
@@ -164,7 +164,7 @@ export class PostPublisher {
       progress.show('upload', before / total);
       job.post = { ...job.post, arrived };
       this.signal.throwIfAborted();
-      await this.drafts.keep(job.post);
+      await this.drafts.save(job.post);
     }
     return arrived;
   }
@@ -195,7 +195,7 @@ export const postSubmission: SubmissionKind<number, PostPublicInfo> = {
   async onUnconfirmed(services, id) {
     const drafts = postDraftsOf(services);
     const post = drafts.find(id);
-    showToast(t(post && (await drafts.keep(post)) ? 'postKeptAsDraft' : 'phoneFull'));
+    showToast(t(post && (await drafts.save(post)) ? 'postKeptAsDraft' : 'phoneFull'));
   },
   onAbandoned(services, id) {
     // Without its draft it has been finished, and the app was ended a moment too early.
@@ -203,16 +203,16 @@ export const postSubmission: SubmissionKind<number, PostPublicInfo> = {
   },
 };
 
-async function lookForDiscarded(services: Services, post: KeptPost): Promise<true> {
+async function lookForDiscarded(services: Services, post: StoredPostDraft): Promise<true> {
   const publisher = postPublisherOf(services);
   await untilReachable(0);
   const made = await publisher.findMade(post, post.id);
-  if (made) await tellOfEarlier(made);
+  if (made) await showAlreadyPublished(made);
   return true;
 }
 
 /** A draft was thrown away of which nobody knows whether it is there. */
-export const discardedPostSubmission: SubmissionKind<KeptPost, true> = {
+export const discardedPostSubmission: SubmissionKind<StoredPostDraft, true> = {
   name: 'discarded_post',
   send: lookForDiscarded,
   findExisting: lookForDiscarded,
@@ -221,7 +221,7 @@ export const discardedPostSubmission: SubmissionKind<KeptPost, true> = {
 };
 
 /** What its author has made of it, wherever he goes on with it. */
-const contentOf = ({ id, arrived, sent, clubId, text, place, ...rest }: KeptPost) =>
+const contentOf = ({ id, arrived, sent, clubId, text, place, ...rest }: StoredPostDraft) =>
   JSON.stringify([text.trim(), chosenPlace({ place }), rest]);
 
 const tellUnpublished = (reason: TextKey) => showToast(t('publishFailedBecause', { x: t(reason) }));

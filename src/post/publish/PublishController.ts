@@ -14,11 +14,11 @@ import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { explainPermission } from '@/ui_kit/permissions/askPermission';
 import { findBlockedWord } from '../writing/blockedWords';
-import { MediaChoice } from './MediaChoice';
+import { MediaCompressor, pendingUploads } from './MediaCompressor';
+import { MediaPicker } from './MediaPicker';
 import { PostDraft } from './PostDraft';
-import { type KeptPost, type PostDrafts, postDraftsOf } from './PostDrafts';
+import { type PostDrafts, postDraftsOf, type StoredPostDraft } from './PostDrafts';
 import { postPublisherOf } from './PostPublisher';
-import { missingOf, PreparedMedia } from './PreparedMedia';
 
 /** In ms: an app that is ended while somebody writes loses no more than that. */
 const KEEP_DELAY = 1000;
@@ -34,13 +34,13 @@ interface PageLinks {
 /** Where a post is written. Sending it closes the page at once; the rest goes on behind all others. */
 export class PublishController implements PageController {
   readonly draft: PostDraft;
-  readonly media: MediaChoice;
+  readonly media: MediaPicker;
   private readonly drafts: PostDrafts;
-  private readonly prepared: PreparedMedia;
+  private readonly compressor: MediaCompressor;
   /** Where the user checks in. */
   checkInPlace?: GetClubDetailReply = undefined;
   /** What the phone held when the page opened. */
-  private before?: KeptPost;
+  private before?: StoredPostDraft;
   /** Clips and covers: until the page ends the user may go back to any of them. */
   private readonly made = new Set<LocalPath>();
   /** Sent, kept or thrown away: what is still on the page no longer counts. */
@@ -53,9 +53,9 @@ export class PublishController implements PageController {
     private readonly page: PageLinks,
   ) {
     this.draft = new PostDraft(clubId);
-    this.media = new MediaChoice(services, this.draft);
+    this.media = new MediaPicker(services, this.draft);
     this.drafts = postDraftsOf(services);
-    this.prepared = new PreparedMedia(services);
+    this.compressor = new MediaCompressor(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -69,11 +69,11 @@ export class PublishController implements PageController {
       reaction(() => draft.clubId, this.findPlace, { fireImmediately: true }),
       // The keyboard needs the room.
       reaction(() => draft.input.focused, this.media.closeAlbumStrip),
-      reaction(() => draft.kept, this.keep, { delay: KEEP_DELAY }),
+      reaction(() => draft.snapshot, this.save, { delay: KEEP_DELAY }),
       reaction(
         () => draft.pieces,
         (pieces) => {
-          this.prepared.follow(missingOf(draft.kept));
+          this.compressor.follow(pendingUploads(draft.snapshot));
           for (const { path } of pieces) this.made.add(path);
         },
         { equals: compareStructural },
@@ -87,7 +87,7 @@ export class PublishController implements PageController {
   }
 
   close(): void {
-    if (!this.settled) this.prepared.stop();
+    if (!this.settled) this.compressor.stop();
     void this.drafts.removeUnneeded([...this.made]);
   }
 
@@ -106,15 +106,15 @@ export class PublishController implements PageController {
     const { draft, before } = this;
     if (draft.isEmpty) {
       // Emptied, but not thrown away: the next visit finds it again.
-      await this.settle(() => (before ? this.drafts.keep(before) : this.drafts.remove(draft.id)));
+      await this.settle(() => (before ? this.drafts.save(before) : this.drafts.remove(draft.id)));
       return;
     }
     const choice = await this.page.askToKeep();
     if (choice === 'save') {
-      if (await this.drafts.keep(draft.kept)) await this.settle();
+      if (await this.drafts.save(draft.snapshot)) await this.settle();
       else showToast(t('phoneFull'));
     }
-    if (choice === 'discard') await this.settle(() => postPublisherOf(this.services).discard(draft.kept));
+    if (choice === 'discard') await this.settle(() => postPublisherOf(this.services).discard(draft.snapshot));
   }
 
   async submit(): Promise<void> {
@@ -126,21 +126,21 @@ export class PublishController implements PageController {
     if (word) return showTipDialog(t('sensitiveWord', { x: word }));
     if (this.settled) return;
     const here = services.location.position;
-    const post = { ...draft.kept, place: draft.place ?? (here && { address: '', ...here }) };
+    const post = { ...draft.snapshot, place: draft.place ?? (here && { address: '', ...here }) };
     this.settled = true;
-    void postPublisherOf(services).publish({ post, media: draft.media, prepared: this.prepared });
+    void postPublisherOf(services).publish({ post, media: draft.media, compressor: this.compressor });
     this.page.close();
   }
 
   private async settle(end?: () => Promise<unknown>): Promise<void> {
-    this.prepared.stop();
+    this.compressor.stop();
     this.settled = true;
     await end?.();
     this.page.close();
   }
 
-  private async keep(): Promise<void> {
-    if (!this.settled && !this.draft.isEmpty) await this.drafts.keep(this.draft.kept);
+  private async save(): Promise<void> {
+    if (!this.settled && !this.draft.isEmpty) await this.drafts.save(this.draft.snapshot);
   }
 
   /** Whoever may not post for a time is told until when, and leaves. */
@@ -170,16 +170,16 @@ export class PublishController implements PageController {
 
   private async restoreDraft(): Promise<void> {
     const { gallery, files } = this.services.device;
-    const kept = this.drafts.latest;
-    if (!kept) return;
-    const found = (await Promise.all(kept.media.map((path) => gallery.find(path)))).filter(
+    const stored = this.drafts.latest;
+    if (!stored) return;
+    const found = (await Promise.all(stored.media.map((path) => gallery.find(path)))).filter(
       (asset) => asset !== undefined,
     );
-    const clip = kept.video?.videoUrl;
+    const clip = stored.video?.videoUrl;
     const isWhole = !clip || (isLocalPath(clip) && (await files.find(clip)) !== undefined);
     // Somebody who has begun to write meanwhile goes on.
     if (!this.draft.isEmpty) return;
-    this.before = kept;
-    this.draft.restore(kept, isWhole ? found : []);
+    this.before = stored;
+    this.draft.restore(stored, isWhole ? found : []);
   }
 }

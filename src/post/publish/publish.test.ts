@@ -298,7 +298,7 @@ it('a post that is left unsent is kept or thrown away as the user says', async (
   second.draft.change({ hiddenInMap: true, freeDownload: false });
   await second.leave();
   const third = await open('discard');
-  expect(third.draft.kept).toMatchObject({
+  expect(third.draft.snapshot).toMatchObject({
     text: '和 @南风 一起',
     mentions: { 南风: 3 },
     hiddenInMap: true,
@@ -326,7 +326,7 @@ it('a draft whose video was taken out and whose text was cleared comes back whol
 
   const second = await open();
   second.page.media.remove(second.draft.media[0]!);
-  await postDraftsOf(services).keep(second.draft.kept);
+  await postDraftsOf(services).save(second.draft.snapshot);
   second.draft.input.reset();
   await second.leave();
   const third = await open('discard');
@@ -346,7 +346,7 @@ it('a video that was chosen when the login expired is still there once its user 
     await device.gallery.add(new Blob(['video'], { type: 'video/mp4' })),
     create(PostVideoSchema, edited),
   );
-  await postDraftsOf(services).keep(draft.kept);
+  await postDraftsOf(services).save(draft.snapshot);
   // Nobody waits here for the login page, which comes two seconds later.
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   await currentUser.logout({ message: '登录已过期' });
@@ -377,7 +377,7 @@ it('a video that can’t be made smaller because the line lost the code for that
 
   // Nor is it needed once the server has the video, as after it has refused the words.
   const { videoUrl, coverUrl } = draft.video!;
-  await drafts.keep({ ...drafts.latest!, arrived: { [videoUrl]: 'pv/1.mp4', [coverUrl]: 'pi/1.jpg' } });
+  await drafts.save({ ...drafts.latest!, arrived: { [videoUrl]: 'pv/1.mp4', [coverUrl]: 'pi/1.jpg' } });
   await (await open()).page.submit();
   await vi.waitFor(() => expect(published).toMatchObject([{ video: { videoUrl: 'pv/1.mp4' } }]));
   await idle();

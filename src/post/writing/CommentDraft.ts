@@ -7,7 +7,12 @@ import type { LocalFile, LocalPath } from '@/device/files';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { commentStoreOf } from '../comments/Comment';
-import { type Answered, commentSubmission, type KeptDraft, type WrittenComment } from './commentSubmission';
+import {
+  type Answered,
+  commentSubmission,
+  type StoredCommentDraft,
+  type WrittenComment,
+} from './commentSubmission';
 
 export const MAX_COMMENT_LENGTH = 256;
 
@@ -21,7 +26,7 @@ export class CommentDraft {
   /** The object path of the picture, once it has one. */
   private uploaded?: string = undefined;
   /** What the phone keeps, as the field has last read or written it. */
-  private known = '';
+  private lastSaved = '';
 
   constructor(
     private readonly services: Services,
@@ -34,7 +39,7 @@ export class CommentDraft {
     const { store } = this.services;
     return [
       reaction(() => store.getString(this.key), this.show, { fireImmediately: true }),
-      reaction(() => this.kept, this.keep),
+      reaction(() => this.snapshot, this.save),
       // What was begun for a comment that is gone by now is for the post.
       reaction(
         () => this.answered && commentStoreOf(this.services).get(this.answered.id)?.isGone,
@@ -77,7 +82,7 @@ export class CommentDraft {
 
   /** It leaves the field at once, and is back there if that fails. */
   async send(comment: WrittenComment): Promise<number | undefined> {
-    const { key, kept: text, image, services } = this;
+    const { key, snapshot: text, image, services } = this;
     const sending = submissionsOf(services).submit(commentSubmission, { ...comment, draft: { key, text } });
     void services.store.remove(key);
     const commentId = await sending;
@@ -85,25 +90,25 @@ export class CommentDraft {
     return commentId;
   }
 
-  private get kept(): string {
+  private get snapshot(): string {
     if (this.isEmpty) return '';
     const { answered, image, uploaded } = this;
     const { text, mentions } = this.input;
-    const kept: KeptDraft = { answered, text, mentions, image, uploaded };
-    return JSON.stringify(kept);
+    const snapshot: StoredCommentDraft = { answered, text, mentions, image, uploaded };
+    return JSON.stringify(snapshot);
   }
 
-  private keep(kept: string): void {
-    this.known = kept;
+  private save(snapshot: string): void {
+    this.lastSaved = snapshot;
     const { store } = this.services;
-    void (kept ? store.setString(this.key, kept) : store.remove(this.key));
+    void (snapshot ? store.setString(this.key, snapshot) : store.remove(this.key));
   }
 
-  private async show(kept: string): Promise<void> {
-    if (kept === this.known) return;
+  private async show(snapshot: string): Promise<void> {
+    if (snapshot === this.lastSaved) return;
     const { store } = this.services;
-    this.known = kept;
-    const { text, mentions, ...others } = store.readJson<Partial<KeptDraft>>(this.key, {});
+    this.lastSaved = snapshot;
+    const { text, mentions, ...others } = store.readJson<Partial<StoredCommentDraft>>(this.key, {});
     this.input.reset(text, mentions);
     Object.assign(this, { image: undefined, uploaded: undefined, ...others });
     // The picture may have left the phone meanwhile.

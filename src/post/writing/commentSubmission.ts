@@ -11,13 +11,13 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 import { type Comment, commentOf, commentStoreOf, replyOf } from '../comments/Comment';
-import { tellOfEarlier } from '../tellOfEarlier';
+import { showAlreadyPublished } from '../showAlreadyPublished';
 
 /** A comment as far as somebody answers it. */
 export type Answered = Pick<Comment, 'id' | 'author'>;
 
 /** What the phone keeps of a field in which somebody writes. */
-export interface KeptDraft {
+export interface StoredCommentDraft {
   answered?: Answered;
   text: string;
   mentions: Mentions;
@@ -68,9 +68,9 @@ export const commentSubmission: SubmissionKind<WrittenComment, number> = {
 
   rollback({ store }, { draft }) {
     if (!draft || store.getString(draft.key) === draft.text) return;
-    const sent: KeptDraft = JSON.parse(draft.text);
+    const sent: StoredCommentDraft = JSON.parse(draft.text);
     // What was written there meanwhile.
-    const next = store.readJson<Partial<KeptDraft>>(draft.key, {});
+    const next = store.readJson<Partial<StoredCommentDraft>>(draft.key, {});
     const text = sent.text + (next.text ?? '');
     const mentions = { ...next.mentions, ...sent.mentions };
     return store.setString(draft.key, JSON.stringify({ ...next, ...sent, text, mentions }));
@@ -81,7 +81,7 @@ export const commentSubmission: SubmissionKind<WrittenComment, number> = {
     const posts = postStoreOf(services);
     await posts.loadDetail(postId, true);
     const { type } = posts.post(postId) ?? { type: PostType.PICTURE };
-    await tellOfEarlier({ content, postId, type, commentId });
+    await showAlreadyPublished({ content, postId, type, commentId });
   },
 
   onAbandoned: () => showToast(t('commentUnsent')),

@@ -14,7 +14,7 @@ interface Earlier {
  * What somebody has changed or thrown away since, for want of an answer, is there after all. Only he knows whether it
  * is to stay, so he has to say that he has read this.
  */
-export async function tellOfEarlier({ content, postId, type, commentId }: Earlier): Promise<void> {
+export async function showAlreadyPublished({ content, postId, type, commentId }: Earlier): Promise<void> {
   const texts = { title: t('earlierPostFound'), confirmText: t('viewDetails'), cancelText: t('gotIt') };
   if (await showConfirmDialog({ ...texts, content, barrierDismissible: false }))
     void openPostPage(postId, type, commentId);

@@ -15,7 +15,7 @@ import { MAX_PHOTOS, type PostDraft } from './PostDraft';
 const RECENT = 19;
 
 /** How photos and a video come into a post: from the strip of the newest ones, the album or the camera. */
-export class MediaChoice {
+export class MediaPicker {
   /** The newest of the phone's library; the strip shows them at the foot of the page. */
   recentAssets: readonly GalleryEntry[] = [];
   albumStripOpen = false;

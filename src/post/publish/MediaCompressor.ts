@@ -2,7 +2,7 @@ import type { Services } from '@/app/services';
 import type { LocalPath } from '@/device/files';
 import { compressVideoToSize } from '@/device/videos/videos';
 import { compressForUpload } from '@/media/upload/uploadImage';
-import type { KeptPost } from './PostDrafts';
+import type { StoredPostDraft } from './PostDrafts';
 
 export type MediaKind = 'post' | 'cover' | 'video';
 
@@ -22,7 +22,7 @@ interface Work {
 const MAX_VIDEO_MEGABYTES = 8;
 
 /** The files of a post as they are sent. They are made smaller while the user still writes. */
-export class PreparedMedia {
+export class MediaCompressor {
   private readonly works = new Map<string, Work>();
 
   constructor(private readonly services: Pick<Services, 'device'>) {}
@@ -81,7 +81,7 @@ export class PreparedMedia {
 }
 
 /** What of a post is sent as a file: a cover goes first, for without it a video has been sent in vain. */
-export function piecesOf({ media, video }: Pick<KeptPost, 'media' | 'video'>): MediaPiece[] {
+export function piecesOf({ media, video }: Pick<StoredPostDraft, 'media' | 'video'>): MediaPiece[] {
   if (!video) return media.map((path) => ({ path, kind: 'post' }));
   return [
     { path: video.coverUrl, kind: 'cover' },
@@ -90,5 +90,5 @@ export function piecesOf({ media, video }: Pick<KeptPost, 'media' | 'video'>): M
 }
 
 /** What of it the server doesn't have yet: no other piece is made smaller or sent. */
-export const missingOf = (post: KeptPost): MediaPiece[] =>
+export const pendingUploads = (post: StoredPostDraft): MediaPiece[] =>
   piecesOf(post).filter(({ path }) => !post.arrived?.[path]);
