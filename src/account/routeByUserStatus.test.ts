@@ -66,21 +66,21 @@ it.each<[string, Login, page: string, args: object, toast?: string]>([
 it('never keeps the phone number and the password of different accounts', async () => {
   const { services } = await startTestAccount({ preferences: { phone: '13900000002', password: 'other' } });
   const { store, currentUser } = services;
-  const kept = () => [currentUser.token, store.getString('phone'), store.getString('password')];
+  const stored = () => [currentUser.token, store.getString('phone'), store.getString('password')];
   const earlier = ['', '13900000002', 'other'];
-  expect(kept()).toEqual(earlier);
+  expect(stored()).toEqual(earlier);
   await routeByUserStatus(services, { kind: 'wechat', reply: connectReply(UnsetPhoneNumber, '') });
-  expect(kept()).toEqual(earlier);
+  expect(stored()).toEqual(earlier);
 
   await routeByUserStatus(services, { kind: 'wechat', reply: connectReply(NormalUser) });
-  expect(kept()).toEqual(['token-9', '', '']);
+  expect(stored()).toEqual(['token-9', '', '']);
   await routeByUserStatus(services, { kind: 'oneTap', reply: reply(UnsetPassword) });
-  expect(kept()).toEqual(['token-9', '13900000009', '']);
+  expect(stored()).toEqual(['token-9', '13900000009', '']);
   const status = create(InitReplySchema, { status: UnsetRequiredProfile });
   await routeByUserStatus(services, { kind: 'initPassword', reply: status, password: 'own' });
-  expect(kept()).toEqual(['token-9', '13900000009', 'own']);
+  expect(stored()).toEqual(['token-9', '13900000009', 'own']);
   await routeByUserStatus(services, { kind: 'sms', ...typed, reply: reply(NormalUser) });
-  expect(kept()).toEqual(['token-9', typed.phone, '']);
+  expect(stored()).toEqual(['token-9', typed.phone, '']);
 });
 
 it.each<[string, Record<string, unknown>, UserStatus | undefined, page: string, calls: string[]]>([
@@ -128,7 +128,7 @@ it.each<[string, Record<string, unknown>, UserStatus | undefined, page: string, 
   });
   await routeAfterStart(phone.services);
   expect(phone.page[0]).toBe(page);
-  expect(phone.told.filter((call) => !call.startsWith('crash'))).toEqual(calls);
+  expect(phone.calls.filter((call) => !call.startsWith('crash'))).toEqual(calls);
   // The silent login only asks: the session goes on as it was.
   expect(phone.services.currentUser.token).toBe(preferences.token ?? '');
 });

@@ -41,7 +41,7 @@ export async function startTestAccount(options: TestAccountOptions = {}) {
         .service(Sms, sms);
     },
   });
-  const tell = (what: string) => async () => void app.told.push(what);
+  const tell = (what: string) => async () => void app.calls.push(what);
   const sdk = {
     weChat: new Answers<WeChatAuthResponse>(),
     qq: new Answers<QqLoginResponse>(),
@@ -49,13 +49,13 @@ export async function startTestAccount(options: TestAccountOptions = {}) {
   };
   const { device } = app.services;
   Object.assign(device.analytics, {
-    event: async (name: string, { user_id }: Record<string, string>) => app.told.push(`${name} ${user_id}`),
+    event: async (name: string, { user_id }: Record<string, string>) => app.calls.push(`${name} ${user_id}`),
   });
   Object.assign(device, {
     smsCodes: {
       uploadPrivacyStatus: async () => {},
       getTextCode: async () => {
-        app.told.push('SMS SDK');
+        app.calls.push('SMS SDK');
         return smsSdk;
       },
     },
@@ -90,7 +90,7 @@ export async function startTestAccount(options: TestAccountOptions = {}) {
   navigator.register(routes.map(({ name }) => ({ name, load: async () => ({ default: view }) })));
   await navigator.replaceAll('/login_login_main');
   overlay.closeToast();
-  app.told.length = 0;
+  app.calls.length = 0;
   return {
     ...app,
     sdk,

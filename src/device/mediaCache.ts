@@ -47,8 +47,8 @@ export class MediaCache {
   /** The file if it is on the phone. */
   async find(key: string): Promise<Blob | undefined> {
     await this.today().catch(() => {});
-    const kept = await caches.match(pathOf(key));
-    return kept?.blob();
+    const cached = await caches.match(pathOf(key));
+    return cached?.blob();
   }
 
   /** In all sizes: their keys begin alike. */
@@ -56,8 +56,8 @@ export class MediaCache {
     // Whoever waits for one still gets it, but the phone doesn't keep it.
     for (const running of this.running.keys()) if (running.startsWith(key)) this.running.delete(running);
     await this.eachBox(async (box) => {
-      const kept = (await box.keys()).filter(({ url }) => new URL(url).pathname.startsWith(pathOf(key)));
-      await Promise.all(kept.map((file) => box.delete(file)));
+      const cached = (await box.keys()).filter(({ url }) => new URL(url).pathname.startsWith(pathOf(key)));
+      await Promise.all(cached.map((file) => box.delete(file)));
     });
   }
 
@@ -78,8 +78,8 @@ export class MediaCache {
   }
 
   private async makeAndKeep(key: string, make: () => Promise<Blob>, isWanted: () => boolean): Promise<Blob> {
-    const kept = await this.find(key);
-    if (kept) return kept;
+    const cached = await this.find(key);
+    if (cached) return cached;
     const file = await make();
     if (!isWanted()) return file;
     const about = { 'content-type': file.type, 'content-length': String(file.size) };

@@ -41,8 +41,8 @@ export class NearbyFilter {
   }
 
   private async readKept(): Promise<void> {
-    const kept = await this.services.cache.readMap(this.key);
-    const filter = kept && filterFromJson(kept);
+    const stored = await this.services.cache.readMap(this.key);
+    const filter = stored && filterFromJson(stored);
     // Whoever was quicker than the phone's storage has the last word.
     if (!filter || this.isTouched) return;
     runInAction(() => {

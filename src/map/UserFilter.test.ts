@@ -18,9 +18,9 @@ const guest = create(GetProfileReplySchema, { shadowCount: 4, isVerified: true }
 
 test('a kept filter comes back as it was, and one that somebody else wrote doesn’t', () => {
   const filter = { ...makeFilter(), isOpen: true, lookFor: [2, 5], ageMin: undefined };
-  const kept = filterToJson(filter);
-  expect(kept).toMatchObject({ is_open: true, look_for: [2, 5], age_min: null, height_max: 240 });
-  expect(filterFromJson(JSON.parse(JSON.stringify(kept)))).toEqual(filter);
+  const stored = filterToJson(filter);
+  expect(stored).toMatchObject({ is_open: true, look_for: [2, 5], age_min: null, height_max: 240 });
+  expect(filterFromJson(JSON.parse(JSON.stringify(stored)))).toEqual(filter);
   expect(filterFromJson({})).toMatchObject({ isOpen: false, ageMin: undefined, roles: undefined });
   expect(filterFromJson({ age_min: '18' })).toBeUndefined();
   expect(filterFromJson({ roles: 3 })).toBeUndefined();

@@ -4,7 +4,7 @@ import type { MediaCache } from '@/device/mediaCache';
 import { startTestApp } from '@/start/testApp';
 
 it('finds a file by every name that the app has for it, and asks for a signature only where one opens it', async () => {
-  const { services, told } = await startTestApp({
+  const { services, calls } = await startTestApp({
     preferences: { token: crypto.randomUUID() },
     backEnd: (router) =>
       router.service(Oss, {
@@ -34,7 +34,7 @@ it('finds a file by every name that the app has for it, and asks for a signature
   const today = new Date().toISOString().replace(/[-:]|\.\d+/g, '');
   for (const query of [`x-oss-expires=${now + 60}`, `x-oss-date=${today}&x-oss-expires=60`])
     expect(await open(signed(5, query))).toBe(signed(5, query));
-  expect(told.filter((call) => call === 'getSignedURL')).toEqual([]);
+  expect(calls.filter((call) => call === 'getSignedURL')).toEqual([]);
   // They stood on a page that was left open for hours.
   expect(await open(signed(5, `x-oss-expires=${now - 1}`))).toBe('https://signed/ci/5.jpg');
   expect(await open(signed(6, 'x-oss-date=20260514T080000Z&x-oss-expires=3600'))).toBe(

@@ -6,27 +6,27 @@ import { signUrlIfNeeded } from './signedUrls';
 const picture = (name: string | number) => `https://oss.quon.test/ui/${name}.jpg`;
 
 function startApp() {
-  const asked: Omit<GetSignedURLRequest, '$typeName' | '$unknown'>[] = [];
+  const requests: Omit<GetSignedURLRequest, '$typeName' | '$unknown'>[] = [];
   const { session } = fakeApi((router) =>
     router.service(Oss, {
       getSignedURL: ({ objectKey, width, bucketName }) => {
-        asked.push({ objectKey, width, bucketName });
-        return { signedUrl: `signed ${asked.length}` };
+        requests.push({ objectKey, width, bucketName });
+        return { signedUrl: `signed ${requests.length}` };
       },
     }),
   );
   session.token = crypto.randomUUID();
-  return { asked, session };
+  return { requests, session };
 }
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
 it('asks for files that aren’t open to everybody, in the size that is wanted', async () => {
-  const { asked } = startApp();
+  const { requests } = startApp();
   await signUrlIfNeeded(`${picture(1)}?x-oss-process=image/resize,w_750`);
   await signUrlIfNeeded('https://media.quon.test/media/20250618/7_1.jpg?x-oss-process=image/blur');
-  expect(asked).toEqual([
+  expect(requests).toEqual([
     { objectKey: 'ui/1.jpg', width: 750, bucketName: '' },
     { objectKey: 'media/20250618/7_1.jpg', width: 0, bucketName: 'quon-im' },
   ]);
@@ -37,14 +37,14 @@ it('asks for files that aren’t open to everybody, in the size that is wanted',
   ];
   expect(await Promise.all(open.map(signUrlIfNeeded))).toEqual(open);
   expect(await signUrlIfNeeded('https://oss.quon.test/')).toBeUndefined();
-  expect(asked).toHaveLength(2);
+  expect(requests).toHaveLength(2);
 });
 
 it('remembers an answer for less than an hour, for one account, and 100 at most', async () => {
-  const { asked, session } = startApp();
+  const { requests, session } = startApp();
   const sign = async (name: string | number) => {
     await signUrlIfNeeded(picture(name));
-    return asked.length;
+    return requests.length;
   };
   expect(await sign('a')).toBe(1);
   vi.advanceTimersByTime(59 * 60_000);

@@ -61,11 +61,11 @@ export class MessagesController {
 
   /** The user pulls the list down. */
   async refresh(): Promise<void> {
-    const asked = sparkleCallersOf(this.services).load();
+    const request = sparkleCallersOf(this.services).load();
     await this.im.tryAgain();
     void this.im.users.refresh();
     await this.list.reload();
-    await asked;
+    await request;
   }
 
   /** Over a line on which the server doesn't answer no new messages come, either. */

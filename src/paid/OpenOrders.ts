@@ -21,9 +21,9 @@ export class OpenOrders {
   ) {}
 
   get all(): OpenOrder[] {
-    const kept = this.store.readJson<OpenOrder[] | Omit<OpenOrder, 'at'>>(this.key, []);
+    const stored = this.store.readJson<OpenOrder[] | Omit<OpenOrder, 'at'>>(this.key, []);
     // Older versions of the app kept only the last one, without its time.
-    return Array.isArray(kept) ? kept : [{ at: 0, ...kept }];
+    return Array.isArray(stored) ? stored : [{ at: 0, ...stored }];
   }
 
   add(order: OpenOrder): Promise<unknown> {

@@ -72,7 +72,7 @@ async function shop(answer: () => Promise<{ errCode: number }>) {
     line,
     buy,
     orders: () => orders,
-    kept: () => services.store.getString('7_open_order'),
+    storedOrders: () => services.store.getString('7_open_order'),
   };
 }
 
@@ -139,9 +139,9 @@ it('offers nobody again what newcomers get once, also before the server has said
 });
 
 it('finds an order that was paid without an answer, tells of it once, and never sells it twice', async () => {
-  const { services, paid, buy, orders, kept } = await shop(() => new Promise(() => {}));
+  const { services, paid, buy, orders, storedOrders } = await shop(() => new Promise(() => {}));
   void buy();
-  await vi.waitFor(() => expect(kept()).not.toBe(''));
+  await vi.waitFor(() => expect(storedOrders()).not.toBe(''));
   const purchases = purchasesOf(services);
   await purchases.refresh();
   expect(purchases.sold.get()).toBeUndefined();
@@ -156,11 +156,11 @@ it('finds an order that was paid without an answer, tells of it once, and never 
   void buy('Quon_vip_auto_1');
   await vi.waitFor(() => expect(orders()).toBe(2));
   navigator.close(navigator.top);
-  await vi.waitFor(() => expect(kept()).not.toContain('no-1'));
+  await vi.waitFor(() => expect(storedOrders()).not.toContain('no-1'));
 });
 
 it('sells nothing again that the phone says is paid, also after a restart, until the server has heard of it', async () => {
-  const { services, paid, buy, orders, kept } = await shop(async () => ({ errCode: 0 }));
+  const { services, paid, buy, orders, storedOrders } = await shop(async () => ({ errCode: 0 }));
   const isTold = async () => {
     overlay.closeToast();
     expect(await buy('quon_shadow')).toBe(false);
@@ -179,23 +179,23 @@ it('sells nothing again that the phone says is paid, also after a restart, until
   await closeDialog();
   await vi.advanceTimersByTimeAsync(5000);
   await closeDialog();
-  await vi.waitFor(() => expect(kept()).toBe(''));
+  await vi.waitFor(() => expect(storedOrders()).toBe(''));
 });
 
 it('finds an order that an older version of the app has kept', async () => {
-  const { services, paid, kept } = await shop(async () => ({ errCode: 0 }));
+  const { services, paid, storedOrders } = await shop(async () => ({ errCode: 0 }));
   await services.store.setString('7_open_order', '{"way":"wechat","product":"quon_shadow","number":"no-0"}');
   paid.add('no-0');
   await purchasesOf(services).refresh();
   await vi.advanceTimersByTimeAsync(2000);
   await closeDialog();
-  await vi.waitFor(() => expect(kept()).toBe(''));
+  await vi.waitFor(() => expect(storedOrders()).toBe(''));
 });
 
 it('knows an order again whose user was logged out before he heard that it was paid', async () => {
-  const { services, paid, buy, orders, kept } = await shop(() => new Promise(() => {}));
+  const { services, paid, buy, orders, storedOrders } = await shop(() => new Promise(() => {}));
   void buy();
-  await vi.waitFor(() => expect(kept()).not.toBe(''));
+  await vi.waitFor(() => expect(storedOrders()).not.toBe(''));
   const { currentUser } = services;
   await currentUser.logout({ message: '登录已过期' });
   await currentUser.setUserId(7);
@@ -206,7 +206,7 @@ it('knows an order again whose user was logged out before he heard that it was p
 
 it('takes a double tap for one order, and a late answer for its own', async () => {
   const answers: ((errCode: number) => void)[] = [];
-  const { buy, orders, kept } = await shop(
+  const { buy, orders, storedOrders } = await shop(
     () => new Promise((resolve) => answers.push((errCode) => resolve({ errCode }))),
   );
   const [first, second] = [buy(), buy()];
@@ -216,7 +216,7 @@ it('takes a double tap for one order, and a late answer for its own', async () =
   await vi.waitFor(() => expect(answers).toHaveLength(2));
   answers[0]!(-2);
   expect(await first).toBe(false);
-  expect([orders(), kept()]).toEqual([2, expect.stringContaining('no-2')]);
+  expect([orders(), storedOrders()]).toEqual([2, expect.stringContaining('no-2')]);
 });
 
 it('sells nothing twice to whoever left the payment while it still went through', async () => {

@@ -70,10 +70,10 @@ it('of several changes in a row the last one that the server accepted holds', as
 it('a reply to an older question undoes nothing that the user has done since', async () => {
   const { people, accept } = start();
   let reply = (_list: { userId: number; isFollowing: boolean }[]) => {};
-  const asked = new Promise<{ userId: number; isFollowing: boolean }[]>((resolve) => {
+  const request = new Promise<{ userId: number; isFollowing: boolean }[]>((resolve) => {
     reply = resolve;
   });
-  const late = people.mergeReply(asked, (list) => list);
+  const late = people.mergeReply(request, (list) => list);
   const following = people.follow(3);
   await accept();
   await following;
@@ -130,9 +130,9 @@ it('whoever was known by his IM account alone is one person as soon as both numb
 
 it('what the phone kept fills gaps only, and who hides his membership has none for others', () => {
   const { people } = start();
-  const kept = { userId: 3, nickname: '北风', intro: '你好', vipLevel: 2, showVip: false };
+  const cached = { userId: 3, nickname: '北风', intro: '你好', vipLevel: 2, showVip: false };
   people.merge(
-    { ...kept, isBlocking: true, isInvalid: true, isActive: true, onlineTime: '在线' },
+    { ...cached, isBlocking: true, isInvalid: true, isActive: true, onlineTime: '在线' },
     FROM_CACHE,
   );
   expect(people.get(3)).toMatchObject({ nickname: '南风', intro: '你好', vipLevel: 0, isMember: true });

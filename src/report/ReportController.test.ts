@@ -87,9 +87,9 @@ it('what is written of somebody outlives an app or a login that is ended meanwhi
     replies: { profile: { userId: 7 } },
   });
   const open = () => openController(() => new ReportController(services, { kind: 'user', id: 10 }));
-  const kept = () => services.cache.readMap('7_report_text_user_10');
+  const storedDraft = () => services.cache.readMap('7_report_text_user_10');
   open().controller.describe('假的');
-  await vi.waitFor(async () => expect(await kept()).toBeDefined());
+  await vi.waitFor(async () => expect(await storedDraft()).toBeDefined());
   const afterwards = open();
   await vi.waitFor(() => expect(afterwards.controller.description).toBe('假的'));
   await services.currentUser.logout({ message: '登录已过期' });
@@ -99,5 +99,5 @@ it('what is written of somebody outlives an app or a login that is ended meanwhi
   const later = open();
   await vi.waitFor(() => expect(later.controller.description).toBe('假的'));
   later.end();
-  await vi.waitFor(async () => expect(await kept()).toBeUndefined());
+  await vi.waitFor(async () => expect(await storedDraft()).toBeUndefined());
 });

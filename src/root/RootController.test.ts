@@ -83,10 +83,10 @@ describe('tabs', () => {
   });
 
   it('report the user online every 2 minutes at most', async () => {
-    const { root, told, services } = await openRoot({
+    const { root, calls, services } = await openRoot({
       preferences: { token: 'token-7', save_data_time: 'garbage' },
     });
-    const reports = () => told.filter((what) => what === 'SaveData').length;
+    const reports = () => calls.filter((what) => what === 'SaveData').length;
     root.onTabSelected(1);
     await minutes(1);
     expect(services.store.getString('save_data_time')).toBe('2026-06-01 12:00:00');
@@ -113,7 +113,7 @@ it('shows a guide on its own tab until it is dismissed', async () => {
 });
 
 it('leaves the app after two presses of back within a second', async () => {
-  const { root, told } = await openRoot();
+  const { root, calls } = await openRoot();
   root.drawer.showPanel();
   root.back();
   expect(root.drawer.shown).toBe(false);
@@ -123,10 +123,10 @@ it('leaves the app after two presses of back within a second', async () => {
   vi.advanceTimersByTime(1200);
   root.back();
   expect(overlay.toast?.text).toBe('再次点击返回则关闭Quon');
-  expect(told).not.toContain('left');
+  expect(calls).not.toContain('left');
   vi.advanceTimersByTime(800);
   root.back();
-  expect(told).toContain('left');
+  expect(calls).toContain('left');
 });
 
 describe('the splash ad', () => {
@@ -155,12 +155,12 @@ describe('the splash ad', () => {
 });
 
 it('runs every start task, also when one before it fails', async () => {
-  const { root, told, services } = await openRoot();
+  const { root, calls, services } = await openRoot();
   vi.spyOn(services.im, 'ensureStarted').mockRejectedValueOnce(new Error('no IM server'));
-  told.length = 0;
+  calls.length = 0;
   root.ready();
   await minutes(1);
-  expect(told).toEqual(
+  expect(calls).toEqual(
     expect.arrayContaining(['crash: no IM server', 'SaveDataWithProvinceCode', 'push', 'crash user 7']),
   );
   expect(services.push.notifiesItself).toBe(true);
@@ -194,7 +194,7 @@ it('whoever comes back after his membership has ended is no member any more', as
 });
 
 it('goes to the background once and comes back once', async () => {
-  const { services, enterState, told } = await openRoot();
+  const { services, enterState, calls } = await openRoot();
   const stop = followLifecycle(services);
   const paused = vi.spyOn(services.im, 'onAppPaused');
   const resumed = vi.spyOn(services.im, 'onAppResumed');
@@ -206,8 +206,8 @@ it('goes to the background once and comes back once', async () => {
   enterState('resumed');
   expect([paused.mock.calls.length, resumed.mock.calls.length]).toEqual([1, 1]);
   await minutes(0);
-  expect(told.filter((what) => what === 'SaveDataWithProvinceCode')).toHaveLength(1);
-  expect(told).not.toContain('GetMemberInfo');
+  expect(calls.filter((what) => what === 'SaveDataWithProvinceCode')).toHaveLength(1);
+  expect(calls).not.toContain('GetMemberInfo');
   stop();
   enterState('hidden');
   expect(paused).toHaveBeenCalledTimes(1);

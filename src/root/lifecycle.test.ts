@@ -26,14 +26,16 @@ it('connects an account that comes after one that left while the app was away', 
 });
 
 it.each([true, false])('looks where a user is who has come back if he agreed to that: %s', async (agreed) => {
-  const { services, told, enterState } = await startTestApp({ preferences: { permission_location: agreed } });
+  const { services, calls, enterState } = await startTestApp({
+    preferences: { permission_location: agreed },
+  });
   const position = { latitude: 39.9, longitude: 116.4 };
   // As after a new installation: the phone remembers its own answer.
   Object.assign(services.device.positioning, { isAllowed: async () => true, locate: async () => position });
   followLifecycle(services);
   enterState('hidden');
   enterState('resumed');
-  await expect.poll(() => told).toContain('SaveDataWithProvinceCode');
+  await expect.poll(() => calls).toContain('SaveDataWithProvinceCode');
   expect(services.location.position).toEqual(agreed ? position : undefined);
 });
 

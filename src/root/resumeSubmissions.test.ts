@@ -12,7 +12,7 @@ import { placeSubmission } from '@/city/places/form/placeSubmission';
 import type { LocalPath } from '@/device/files';
 import type { GalleryAsset } from '@/device/gallery';
 import { forwardSubmission } from '@/feed/share/forwardSubmission';
-import { AppWorld, KeptOnPhone, type Person } from '@/im/service/testWorld';
+import { AppWorld, type Person, PhoneStorage } from '@/im/service/testWorld';
 import { PostComments } from '@/post/comments/PostComments';
 import { MediaCompressor } from '@/post/publish/MediaCompressor';
 import { postDraftsOf } from '@/post/publish/PostDrafts';
@@ -131,7 +131,7 @@ it.each(
     ),
   ),
 )('a %s is there once: %s', async (kind, fault) => {
-  const kept = new KeptOnPhone();
+  const phoneStorage = new PhoneStorage();
   let kill = () => {};
   const killed = new Promise<void>((resolve) => {
     kill = resolve;
@@ -140,9 +140,9 @@ it.each(
     later();
     if (fault.startsWith('killed')) kill();
   };
-  const { services } = await world.openApp(ben, { kept, interceptors: [faultOnce(fault, onFault)] });
+  const { services } = await world.openApp(ben, { phoneStorage, interceptors: [faultOnce(fault, onFault)] });
   await Promise.race([submissions[kind]!(services), killed]);
-  const next = await world.openApp(ben, { kept });
+  const next = await world.openApp(ben, { phoneStorage });
   await resumeSubmissions(next.services);
   expect(made()).toBe(1);
   expect(submissionsOf(next.services).hasPending).toBe(false);
@@ -154,18 +154,20 @@ it.each([
   ['place', '地点可能没有提交成功，填写的内容还在'],
 ])(
   'whoever closed the app on a %s that was still to leave hears days later where it is',
-  async (kind, told) => {
-    const kept = new KeptOnPhone();
+  async (kind, toast) => {
+    const phoneStorage = new PhoneStorage();
     const killed = new Promise<void>((kill) => {
       const interceptors = [faultOnce('killed before it left', kill)];
-      void world.openApp(ben, { kept, interceptors }).then(({ services }) => submissions[kind]!(services));
+      void world
+        .openApp(ben, { phoneStorage, interceptors })
+        .then(({ services }) => submissions[kind]!(services));
     });
     await killed;
     vi.setSystemTime(Date.now() + 2 * 24 * 60 * 60_000);
-    const { services } = await world.openApp(ben, { kept });
+    const { services } = await world.openApp(ben, { phoneStorage });
     await resumeSubmissions(services);
     const post = postDraftsOf(services).latest?.text;
-    expect([made(), post, overlay.toast?.text]).toEqual([0, kind === 'post' ? draft.text : undefined, told]);
+    expect([made(), post, overlay.toast?.text]).toEqual([0, kind === 'post' ? draft.text : undefined, toast]);
   },
 );
 
@@ -267,8 +269,8 @@ it.each(
   ),
 )('a %s of an earlier run is on its way or in its field, never both: it %s', async (kind, end) => {
   const scene = talk();
-  const kept = new KeptOnPhone();
-  const first = await world.openApp(ben, { kept });
+  const phoneStorage = new PhoneStorage();
+  const first = await world.openApp(ben, { phoneStorage });
   await first.services.bans.refresh();
   const field = fields[kind](first.services, scene);
   field.write('在');
@@ -284,7 +286,7 @@ it.each(
     if (end === 'arrives') return next(call);
     throw new ConnectError(end, end === 'is refused' ? Code.InvalidArgument : Code.Unavailable);
   };
-  const { services } = await world.openApp(ben, { kept, interceptors: [slow] });
+  const { services } = await world.openApp(ben, { phoneStorage, interceptors: [slow] });
   const resumed = resumeSubmissions(services);
   const again = fields[kind](services, scene);
   expect(again.read()).toBe('');

@@ -2,7 +2,7 @@ import type { Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { openController } from '@/app/navigation/testPage';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
-import { AppWorld, eventually, KeptOnPhone } from '@/im/service/testWorld';
+import { AppWorld, eventually, PhoneStorage } from '@/im/service/testWorld';
 import { ProfileEditController } from '@/profile/edit/ProfileEditController';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { runStartTasks } from './startTasks';
@@ -29,23 +29,23 @@ it('a name that the server refuses after its page has closed doesn’t stay, and
 
 it('a name that was saved without a network is still there at the next start', async () => {
   const ann = world.person('安');
-  const kept = new KeptOnPhone();
-  const { services } = await world.openApp(ann, { kept, offline: true });
+  const phoneStorage = new PhoneStorage();
+  const { services } = await world.openApp(ann, { phoneStorage, offline: true });
   await mutationQueueOf(services).mutate('profile', ann.id, { nickname: '安安' }, { nickname: '安' });
-  const next = await world.openApp(ann, { kept, offline: true });
+  const next = await world.openApp(ann, { phoneStorage, offline: true });
   void runStartTasks(next.services);
   await eventually(() => expect(next.services.currentUser.profile.nickname).toBe('安安'));
 });
 
 it('a start asks once for the account’s switches', async () => {
-  const told: string[] = [];
+  const calls: string[] = [];
   const note: Interceptor = (next) => (call) => {
-    told.push(call.method.name);
+    calls.push(call.method.name);
     return next(call);
   };
   const { services, im } = await world.openApp(world.person('安'), { interceptors: [note] });
   await runStartTasks(services);
   await eventually(() => expect(im.syncs).toBe(1));
   await eventually(() => expect(switchesOf(services).isOn('hiddenMap')).toBe(false));
-  expect(told.filter((name) => name === 'GetUserSetting')).toHaveLength(1);
+  expect(calls.filter((name) => name === 'GetUserSetting')).toHaveLength(1);
 });

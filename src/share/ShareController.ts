@@ -131,13 +131,13 @@ export class ShareController implements PageController {
 
   private async loadLink(): Promise<void> {
     const { askLink } = this.shared;
-    const asked = askLink();
-    const kept = await cachedReply(askLink);
+    const request = askLink();
+    const cached = await cachedReply(askLink);
     runInAction(() => {
-      this.link ??= kept;
+      this.link ??= cached;
     });
     // Without an answer it stays. What the server refuses, the phone has forgotten by now.
-    const link = (await asked) ?? (await cachedReply(askLink));
+    const link = (await request) ?? (await cachedReply(askLink));
     runInAction(() => {
       this.link = link;
     });

@@ -3,7 +3,7 @@ import type { Services } from '@/app/services';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { submissionsOf } from '@/app/sync/Submissions';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { AppWorld, KeptOnPhone } from '@/im/service/testWorld';
+import { AppWorld, PhoneStorage } from '@/im/service/testWorld';
 import { purchasesOf } from '@/paid/Purchases';
 import { postDraftsOf } from '@/post/publish/PostDrafts';
 import { CommentDraft } from '@/post/writing/CommentDraft';
@@ -31,8 +31,10 @@ it('an app all of whose memory is damaged starts and connects as ever', async ()
     const ann = world.person();
     const keys = [...Object.keys(readers), 'unfinished_chats'].map((name) => `${ann.id}_${name}`);
     const damaged = [...keys, `${ann.uid}_unstored_messages`].map((key) => [key, '[["cut o']);
-    const kept = Object.assign(new KeptOnPhone(), { preferences: async () => Object.fromEntries(damaged) });
-    const { services } = await world.startApp(ann, { kept });
+    const phoneStorage = Object.assign(new PhoneStorage(), {
+      preferences: async () => Object.fromEntries(damaged),
+    });
+    const { services } = await world.startApp(ann, { phoneStorage });
     for (const [name, read] of Object.entries(readers)) expect(await read(services), name).toBeUndefined();
   } finally {
     await world.end();

@@ -15,7 +15,7 @@ import { ChatModel } from '@/chat/model/ChatModel';
 import { personChat } from '@/chat/model/chatKinds';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import type { TextContent } from '@/im/contents';
-import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
+import { AppWorld, eventually, type Person, PhoneStorage, type TestApp } from '@/im/service/testWorld';
 import { pinsOf } from '@/map/stores';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
 import { peopleOf } from '@/people/People';
@@ -287,8 +287,8 @@ function killable() {
 
 async function actIn(trouble: Trouble, { act, look, shows }: Action): Promise<TestApp> {
   const { world, ann } = scene;
-  const kept = new KeptOnPhone();
-  const app = await world.startApp(ann, { kept });
+  const phoneStorage = new PhoneStorage();
+  const app = await world.startApp(ann, { phoneStorage });
   await look(app, scene);
   app.line.trouble = trouble;
   if (trouble === 'answers late') {
@@ -307,7 +307,7 @@ async function actIn(trouble: Trouble, { act, look, shows }: Action): Promise<Te
     await new Promise(setImmediate);
     kill();
     await app.im.connection.disconnect(false);
-    const next = await world.startApp(ann, { kept });
+    const next = await world.startApp(ann, { phoneStorage });
     await mutationQueueOf(next.services).flush();
     return next;
   }
@@ -324,14 +324,14 @@ describe.each(Object.entries(actions))('whoever %s', (_, action) => {
     async (trouble) => {
       const { world, ann, ben } = scene;
       // The other phone has lain there with what it knew before.
-      const kept = new KeptOnPhone();
-      const earlier = await world.startApp(ann, { kept });
+      const phoneStorage = new PhoneStorage();
+      const earlier = await world.startApp(ann, { phoneStorage });
       await action.look(earlier, scene);
       await earlier.im.connection.disconnect(false);
       const app = await actIn(trouble, action);
       expect(await action.look(app, scene)).toEqual(action.shows);
       await app.im.connection.disconnect(false);
-      const second = await world.startApp(ann, { kept });
+      const second = await world.startApp(ann, { phoneStorage });
       expect(await action.look(second, scene)).toEqual(action.shows);
       const { partner } = action;
       if (partner) expect(await partner.look(await world.startApp(ben), scene)).toEqual(partner.shows);
@@ -437,8 +437,8 @@ const rivalries: Record<string, Rivalry> = {
 
 it.each(Object.entries(rivalries))('a phone that nobody heard meets %s', async (_, rivalry) => {
   const { world, ann } = scene;
-  const kept = new KeptOnPhone();
-  const app = await world.startApp(ann, { kept });
+  const phoneStorage = new PhoneStorage();
+  const app = await world.startApp(ann, { phoneStorage });
   await rivalry.look(app, scene);
   const kill = killable();
   app.line.trouble = 'offline';
@@ -447,7 +447,7 @@ it.each(Object.entries(rivalries))('a phone that nobody heard meets %s', async (
   kill();
   await app.im.connection.disconnect(false);
   await rivalry.actElsewhere(scene);
-  const next = await world.startApp(ann, { kept });
+  const next = await world.startApp(ann, { phoneStorage });
   await mutationQueueOf(next.services).flush();
   expect(await rivalry.look(next, scene)).toEqual(rivalry.shows);
 });

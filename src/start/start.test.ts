@@ -8,23 +8,23 @@ const ADS = 'ads for guid-1 at 0, 0';
 
 describe('the start', () => {
   it('touches neither who the phone is nor other companies before the consent', async () => {
-    const { services, told, tables } = await startTestApp({ preferences: { token: 'token-7' } });
-    expect(told).toEqual([]);
+    const { services, calls, tables } = await startTestApp({ preferences: { token: 'token-7' } });
+    expect(calls).toEqual([]);
     expect(await tables.preferences.keys()).toEqual([]);
 
     await recordConsentAccepted(services.store);
     await startAfterConsent(services);
-    expect(told).toEqual(['QQ', 'WeChat', ADS, 'crash reporting', 'analytics']);
+    expect(calls).toEqual(['QQ', 'WeChat', ADS, 'crash reporting', 'analytics']);
     expect(services.store.getInt('download_time')).toBeGreaterThan(0);
   });
 
   const known = { first_open: true, token: 'token-7', device_memory_level: 2 };
 
   it('runs straight on once the consent was given, and keeps what it knows of the phone', async () => {
-    const { services, told } = await startTestApp({
+    const { services, calls } = await startTestApp({
       preferences: { ...known, location_latitude: 31.2, location_longtitude: 121.4 },
     });
-    expect(told).toEqual(['agreeInit', 'QQ', 'WeChat', ADS, 'crash reporting', 'analytics']);
+    expect(calls).toEqual(['agreeInit', 'QQ', 'WeChat', ADS, 'crash reporting', 'analytics']);
     expect(services.store.getString('device_model')).toBe('One');
     expect(services.store.getDouble('device_memory_level')).toBe(2);
     await expect.poll(() => services.ads.adReady).toBe(true);
@@ -34,7 +34,7 @@ describe('the start', () => {
     ['who never logged in', { preferences: { first_open: true } }],
     ['who is a member', { preferences: known, replies: { profile: { vipLevel: 1 } } }],
   ])('tells those who sell ads nothing of somebody %s', async (_, phone) => {
-    expect((await startTestApp(phone)).told).not.toContain(ADS);
+    expect((await startTestApp(phone)).calls).not.toContain(ADS);
   });
 });
 

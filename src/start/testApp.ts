@@ -25,11 +25,11 @@ export interface TestAppOptions {
   isDark?: boolean;
 }
 
-/** For tests: the app's services on a phone in memory. `told` lists in order what the phone and the SDKs were asked. */
+/** For tests: the app's services on a phone in memory. `calls` lists in order what the phone and the SDKs were asked. */
 export async function startTestApp(options: TestAppOptions = {}) {
   const { preferences = {}, replies = {}, backEnd = () => {}, language = 'zh-CN', isDark = false } = options;
-  const told: string[] = [];
-  const tell = (what: string) => async () => void told.push(what);
+  const calls: string[] = [];
+  const tell = (what: string) => async () => void calls.push(what);
   const tables = {
     preferences: tableOf(preferences),
     protected: tableOf({}),
@@ -48,7 +48,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
         transport: {
           interceptors: [
             (next) => (call) => {
-              told.push(call.method.name);
+              calls.push(call.method.name);
               return next(call);
             },
           ],
@@ -85,7 +85,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
     ads: {
       register: async ({ androidPrivacy }: AdSettings) => {
         const { androidId, latitude, longitude } = androidPrivacy;
-        told.push(`ads for ${androidId} at ${latitude}, ${longitude}`);
+        calls.push(`ads for ${androidId} at ${latitude}, ${longitude}`);
         return true;
       },
     },
@@ -96,9 +96,9 @@ export async function startTestApp(options: TestAppOptions = {}) {
     },
     crashReporting: {
       initialise: tell('crash reporting'),
-      setUserId: async ({ userId }: { userId: string }) => void told.push(`crash user ${userId}`),
+      setUserId: async ({ userId }: { userId: string }) => void calls.push(`crash user ${userId}`),
       postCatchedException: async ({ crash_message }: { crash_message: string }) =>
-        void told.push(`crash: ${crash_message}`),
+        void calls.push(`crash: ${crash_message}`),
     },
     positioning: {
       isAllowed: async () => options.isLocatable ?? true,
@@ -127,11 +127,11 @@ export async function startTestApp(options: TestAppOptions = {}) {
         clear: async () => {},
       }) as unknown as Notifications,
     readDeviceModel: async () => ({ osVersion: '14', manufacturer: 'Maker', model: 'One' }),
-    leaveApp: () => told.push('left'),
+    leaveApp: () => calls.push('left'),
   });
   return {
     services,
-    told,
+    calls,
     tables,
     enterState(state: AppState) {
       Object.assign(device.lifecycle, { state });

@@ -16,14 +16,14 @@ async function openLoginPage(login: NonNullable<Parameters<typeof startTestAccou
   const phone = await startTestAccount({ login });
   const { controller, end } = openController(() => new LoginMainController(phone.services, undefined));
   await vi.waitFor(() => {
-    expect([controller.connect.weChatInstalled, phone.told]).toEqual([true, ['CheckAppVersion']]);
+    expect([controller.connect.weChatInstalled, phone.calls]).toEqual([true, ['CheckAppVersion']]);
   });
-  phone.told.length = 0;
+  phone.calls.length = 0;
   return { ...phone, controller, end, page: () => phone.page, toast: () => phone.toast };
 }
 
 it('starts no way to log in before the agreement, and none by itself after it', async () => {
-  const { controller, told, page } = await openLoginPage();
+  const { controller, calls, page } = await openLoginPage();
   const ways = [
     controller.loginWithSimCard,
     controller.loginWithPassword,
@@ -39,10 +39,10 @@ it('starts no way to log in before the agreement, and none by itself after it', 
   const waiting = controller.loginWithSimCard();
   navigator.close(undefined, true);
   await waiting;
-  expect([controller.agreed, told, page()[0]]).toEqual([true, [], '/login_login_main']);
+  expect([controller.agreed, calls, page()[0]]).toEqual([true, [], '/login_login_main']);
 
   await Promise.all([controller.loginWithSimCard(), controller.loginWithWechat()]);
-  expect(told).toEqual(['carrier', 'WeChat']);
+  expect(calls).toEqual(['carrier', 'WeChat']);
   await controller.loginWithPassword();
   expect(page()).toEqual(['/login_login_mobile', { loginByPassword: true }]);
 });
@@ -65,7 +65,7 @@ it.each<[string, CarrierEvent, page: string, calls: string[]]>([
 ])('one-tap login: %s', async (_, event, page, calls) => {
   const phone = await openLoginPage({ loginBySec: () => entered });
   phone.sdk.carrier.tell(event);
-  await vi.waitFor(() => expect([phone.page()[0], phone.told]).toEqual([page, calls]));
+  await vi.waitFor(() => expect([phone.page()[0], phone.calls]).toEqual([page, calls]));
   phone.end();
 });
 

@@ -36,15 +36,15 @@ it.each([
   ['a key between quotes', (key: string) => `"${key}"`, []],
   ['no key', () => '', ['GetPublicKey']],
   ['an unreadable key', () => 'MIIB', ['GetPublicKey']],
-])('uses the stored key, or fetches it: %s', async (_, stored, calls) => {
+])('uses the stored key, or fetches it: %s', async (_, stored, expectedCalls) => {
   const { key, decrypt } = makeServer();
-  const { services, told } = await startTestAccount({
+  const { services, calls } = await startTestAccount({
     preferences: { rsa_key: stored(key) },
     login: { getPublicKey: () => ({ value: key }) },
   });
   expect(decrypt((await encryptPasswordRsa(services.store, 'secret'))!)).toBe('secret');
   expect(decrypt((await encryptPasswordRsa(services.store, 'again'))!)).toBe('again');
-  expect(told).toEqual(calls);
+  expect(calls).toEqual(expectedCalls);
 });
 
 it('takes a first password that was typed twice alike, and encrypts it with the newest key after a refusal', async () => {
@@ -69,7 +69,7 @@ it('takes a first password that was typed twice alike, and encrypts it with the 
   expect(await submit('abcde', 'abcde')).toBe('密码至少6位');
   expect(await submit('abcdef', 'abcdeg')).toBe('两次输入的密码不一致');
   expect(account.confirmation.wrong).toBe(true);
-  expect(phone.told).toEqual([]);
+  expect(phone.calls).toEqual([]);
 
   await submit('abcdef', 'abcdef');
   expect(phone.page[0]).toBe('/login_login_main');

@@ -30,18 +30,18 @@ const open = async (options: Options = {}, purpose: SmsCodePurpose = smsCodePurp
 };
 
 it('has the SDK send the first code and the back end all others, one a minute', async () => {
-  const { openForm, restart, told } = await open();
+  const { openForm, restart, calls } = await open();
   const form = openForm();
   form.setPhone('13900000001');
   await Promise.all([form.sendCode(), form.sendCode()]);
   await form.sendCode();
-  expect(told).toEqual(['CheckRisk', 'SMS SDK']);
+  expect(calls).toEqual(['CheckRisk', 'SMS SDK']);
   expect([form.sms.cameFromBackEnd, form.sms.countdown.left]).toEqual([false, 60]);
 
   vi.advanceTimersByTime(60_000);
   expect(form.sms.countdown.left).toBe(0);
   await form.sendCode();
-  expect(told.slice(2)).toEqual(['CheckRisk', 'SendCodeByTencent']);
+  expect(calls.slice(2)).toEqual(['CheckRisk', 'SendCodeByTencent']);
   expect(form.sms.cameFromBackEnd).toBe(true);
   form.end();
 
@@ -51,7 +51,7 @@ it('has the SDK send the first code and the back end all others, one a minute', 
   vi.advanceTimersByTime(60_000);
   after.setPhone('13900000001');
   await after.sendCode();
-  expect([told.at(-1), after.sms.cameFromBackEnd]).toEqual(['SMS SDK', false]);
+  expect([calls.at(-1), after.sms.cameFromBackEnd]).toEqual(['SMS SDK', false]);
   after.end();
 });
 
@@ -79,11 +79,11 @@ it('goes on counting while no page is open, and offers the code again', async ()
 
 it('falls back to the back end when the SDK fails, and says so only when that fails too', async () => {
   const smsSdk = { err: { message: '没有信号' } };
-  const { openForm, told, toast } = await open({ smsSdk });
+  const { openForm, calls, toast } = await open({ smsSdk });
   const form = openForm();
   form.setPhone('13900000001');
   await form.sendCode();
-  expect(told).toEqual(['CheckRisk', 'SMS SDK', 'SendCodeByTencent']);
+  expect(calls).toEqual(['CheckRisk', 'SMS SDK', 'SendCodeByTencent']);
   expect([toast(), form.sms.countdown.left, form.sms.cameFromBackEnd]).toEqual([undefined, 60, false]);
   form.end();
 
@@ -100,11 +100,11 @@ it.each([
   ['bindPhone', smsCodePurposes.bindPhone, undefined],
 ])('sends nothing to a number that the back end turns away: %s', async (_, purpose, title) => {
   const refuse = () => ({ ok: false });
-  const { openForm, told } = await open({ login: { checkRisk: refuse, checkRiskByPhone: refuse } }, purpose);
+  const { openForm, calls } = await open({ login: { checkRisk: refuse, checkRiskByPhone: refuse } }, purpose);
   const form = openForm();
   form.setPhone('13900000001');
   await form.sendCode();
-  expect(told).toHaveLength(1);
+  expect(calls).toHaveLength(1);
   expect(navigator.top?.props.title).toBe(title);
   expect(form.sms.countdown.left).toBe(0);
 });
@@ -113,11 +113,11 @@ it('says nothing about a number of which the back end could not be asked', async
   const checkRisk = () => {
     throw new ConnectError('no route', Code.Unavailable);
   };
-  const { openForm, told, toast } = await open({ login: { checkRisk } });
+  const { openForm, calls, toast } = await open({ login: { checkRisk } });
   const form = openForm();
   form.setPhone('13900000001');
   await form.sendCode();
-  expect(told).toEqual(['CheckRisk']);
+  expect(calls).toEqual(['CheckRisk']);
   expect(toast()).toBe('服务暂不可用，请稍后重试');
   expect(navigator.top?.kind).toBe('page');
 });

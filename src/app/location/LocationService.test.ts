@@ -7,7 +7,7 @@ import { phoneKeys } from '../session/phoneKeys';
 beforeEach(() => void vi.useFakeTimers({ now: 1_700_000_000_000 }));
 afterEach(() => void vi.useRealTimers());
 
-const kept = { location_latitude: 31.2, location_longtitude: 121.4 };
+const stored = { location_latitude: 31.2, location_longtitude: 121.4 };
 
 async function openPhone({ isAllowed = true, preferences = {} } = {}) {
   const { services } = await startTestApp({ preferences });
@@ -34,22 +34,22 @@ test('the phone is asked once in fifteen seconds, whoever wants to know', async 
 });
 
 test('a phone that finds no place keeps the last one', async () => {
-  const { location, phone } = await openPhone({ preferences: kept });
+  const { location, phone } = await openPhone({ preferences: stored });
   phone.locate.mockResolvedValue(undefined);
   expect(await location.locate()).toEqual({ latitude: 31.2, longitude: 121.4 });
   expect((await openPhone()).location.position).toBeUndefined();
 });
 
 test('whoever has taken back his leave, between two starts or since, is nowhere in what is told', async () => {
-  const told: object[] = [];
+  const reports: object[] = [];
   const start = (isLocatable: boolean) =>
     startTestApp({
       isLocatable,
-      preferences: { ...kept, permission_location: true },
+      preferences: { ...stored, permission_location: true },
       backEnd: (router) =>
         router.service(Online, {
           saveData({ lat, lng }, { requestHeader }) {
-            told.push([lat, lng, requestHeader.get('x-lat'), requestHeader.get('x-lng')]);
+            reports.push([lat, lng, requestHeader.get('x-lat'), requestHeader.get('x-lng')]);
             return {};
           },
         }),
@@ -66,7 +66,7 @@ test('whoever has taken back his leave, between two starts or since, is nowhere 
   await start(false);
   await TrackOnline.saveData();
   const nowhere = [0, 0, '0.0', '0.0'];
-  expect(told).toEqual([[31.2, 121.4, '31.2', '121.4'], nowhere, nowhere, nowhere]);
+  expect(reports).toEqual([[31.2, 121.4, '31.2', '121.4'], nowhere, nowhere, nowhere]);
 });
 
 test('leave for one time only is asked for again once its user wants to be found, not as he comes back', async () => {
@@ -92,14 +92,14 @@ test('whoever refuses is asked again only once he wants to show where he is', as
 });
 
 test('the next account isn’t taken to be where the last one was', async () => {
-  const { location, store, phone } = await openPhone({ preferences: kept });
+  const { location, store, phone } = await openPhone({ preferences: stored });
   phone.locate.mockResolvedValue(undefined);
   await store.removeExcept((key) => phoneKeys.has(key));
   expect(await location.locate()).toBeUndefined();
 });
 
 test('whoever waits for a page waits two seconds for the phone', async () => {
-  const { location, phone } = await openPhone({ preferences: kept });
+  const { location, phone } = await openPhone({ preferences: stored });
   phone.locate.mockReturnValue(new Promise(() => {}));
   const position = location.locateSoon();
   await vi.advanceTimersByTimeAsync(2000);

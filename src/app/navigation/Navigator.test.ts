@@ -51,15 +51,15 @@ describe('Navigator', () => {
   });
 
   it('keeps one controller as long as its page, also when the view failed, and ends what that listens to', async () => {
-    const told: string[] = [];
+    const calls: string[] = [];
     const create = () => {
-      told.push('made');
+      calls.push('made');
       return {
         ready: () => {
-          told.push('ready');
-          return [() => told.push('deaf')];
+          calls.push('ready');
+          return [() => calls.push('deaf')];
         },
-        close: () => told.push('close'),
+        close: () => calls.push('close'),
       };
     };
     await navigator.replaceAll('/');
@@ -73,7 +73,7 @@ describe('Navigator', () => {
     page.show('');
     await navigator.replaceAll('/other_splash');
     await closed;
-    expect(told).toEqual(['made', 'ready', 'deaf', 'close']);
+    expect(calls).toEqual(['made', 'ready', 'deaf', 'close']);
     expect(navigator.layers.map((layer) => layer.name)).toEqual(['/other_splash']);
   });
 
@@ -177,10 +177,10 @@ describe('Navigator', () => {
   });
 
   it('lets a controller see only while its page is uncovered', async () => {
-    const told: string[] = [];
+    const calls: string[] = [];
     const seen = () => {
-      told.push('camera');
-      return () => told.push('dark');
+      calls.push('camera');
+      return () => calls.push('dark');
     };
     await navigator.replaceAll('/');
     void navigator.openPage('/user_user_home', { userId: 2 });
@@ -188,10 +188,10 @@ describe('Navigator', () => {
     page.controller('', () => ({ seen }));
     const cover = page.show('');
     cover();
-    expect(told).toEqual(['camera', 'dark']);
+    expect(calls).toEqual(['camera', 'dark']);
     page.show('');
     navigator.close();
-    expect(told).toEqual(['camera', 'dark', 'camera', 'dark']);
+    expect(calls).toEqual(['camera', 'dark', 'camera', 'dark']);
   });
 
   it('shows what lies below a page as long as fingers pull it, also if it comes to its place meanwhile', async () => {
@@ -205,14 +205,14 @@ describe('Navigator', () => {
   });
 
   it('lets the newest back handler of a page decide, until it is gone', async () => {
-    const told: string[] = [];
+    const calls: string[] = [];
     await navigator.replaceAll('/');
-    navigator.top!.handleBack(() => told.push('page'));
-    const closeDrawer = navigator.top!.handleBack(() => told.push('drawer'));
+    navigator.top!.handleBack(() => calls.push('page'));
+    const closeDrawer = navigator.top!.handleBack(() => calls.push('drawer'));
     navigator.back();
     closeDrawer();
     navigator.back();
-    expect(told).toEqual(['drawer', 'page']);
+    expect(calls).toEqual(['drawer', 'page']);
   });
 
   it('takes back a page whose code does not arrive', async () => {

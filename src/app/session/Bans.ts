@@ -86,8 +86,8 @@ export class Bans {
     const { token } = this.currentUser;
     if (this.held) return;
     const key = this.currentUser.userKey('_ban_info');
-    const kept = await this.cache.readMessage(key, GetBanInfoListReplySchema);
-    if (this.currentUser.token === token) this.held ??= kept;
+    const cached = await this.cache.readMessage(key, GetBanInfoListReplySchema);
+    if (this.currentUser.token === token) this.held ??= cached;
   }
 
   private async fetch(): Promise<void> {

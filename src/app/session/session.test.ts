@@ -142,13 +142,13 @@ describe('a logout', () => {
   };
 
   it('happens once, however many ask for it, and ends on the login page with its message', async () => {
-    const { services, told } = await startTestApp({ ...signedIn, backEnd });
+    const { services, calls } = await startTestApp({ ...signedIn, backEnd });
     const { currentUser } = services;
     await Promise.all([
       currentUser.logout({ message: '登录已过期' }),
       currentUser.logout({ message: 'again' }),
     ]);
-    expect(told.filter((what) => what === 'Logout')).toHaveLength(1);
+    expect(calls.filter((what) => what === 'Logout')).toHaveLength(1);
     expect(overlay.isBlocking).toBe(true);
     expect(navigator.currentRouteName).toBe('/');
     // A page that is still there asks for something, and fails.
@@ -209,8 +209,8 @@ describe('a logout', () => {
       '7_history_post',
       '7_profile_draft',
     ]);
-    const kept = await Promise.all([needed, other].map((file) => device.files.find(file!.path)));
-    expect(kept.map(Boolean)).toEqual([true, false]);
+    const stored = await Promise.all([needed, other].map((file) => device.files.find(file!.path)));
+    expect(stored.map(Boolean)).toEqual([true, false]);
 
     // The second one has his account deleted.
     for (const [userId, skipServer] of [
@@ -253,9 +253,9 @@ describe('a logout', () => {
     services.currentUser.onLogout(() => new Promise(() => {}));
     void services.currentUser.logout();
     await vi.advanceTimersByTimeAsync(100);
-    const kept = [...(await tables.preferences.readAll())].map(([key, text]) => [key, JSON.parse(text)]);
+    const stored = [...(await tables.preferences.readAll())].map(([key, text]) => [key, JSON.parse(text)]);
     const preferences = {
-      ...Object.fromEntries(kept),
+      ...Object.fromEntries(stored),
       '7_choices': '[]',
       phone: '13800000001',
       token: 'token-7',
@@ -271,8 +271,10 @@ describe('a logout', () => {
     services.device.removePrivateFiles = () => new Promise(() => {});
     void services.currentUser.logout({ message: '登录已过期' });
     await vi.advanceTimersByTimeAsync(100);
-    const kept = [...(await tables.preferences.readAll())].map(([key, text]) => [key, JSON.parse(text)]);
-    expect((await startTestApp({ preferences: Object.fromEntries(kept) })).told).toContain('files removed');
+    const stored = [...(await tables.preferences.readAll())].map(([key, text]) => [key, JSON.parse(text)]);
+    expect((await startTestApp({ preferences: Object.fromEntries(stored) })).calls).toContain(
+      'files removed',
+    );
   });
 
   it('without a network reaches the server later, also in the next run of the app, and whoever uses it by then', async () => {
@@ -300,17 +302,17 @@ describe('a logout', () => {
   });
 
   it('asks nothing of the server when the server has ended the account', async () => {
-    const { services, told } = await startTestApp({ ...signedIn, backEnd });
+    const { services, calls } = await startTestApp({ ...signedIn, backEnd });
     await services.currentUser.logout({ skipServer: true });
-    expect(told).not.toContain('Logout');
+    expect(calls).not.toContain('Logout');
   });
 
   it('ends the session on the phone even when another part fails to let go', async () => {
-    const { services, told } = await startTestApp({ ...signedIn, backEnd });
+    const { services, calls } = await startTestApp({ ...signedIn, backEnd });
     services.currentUser.onLogout(() => Promise.reject(new Error('database is closed')));
     await services.currentUser.logout();
     expect(services.store.getString('token')).toBe('');
-    expect(told).toContain('crash: database is closed');
+    expect(calls).toContain('crash: database is closed');
   });
 });
 

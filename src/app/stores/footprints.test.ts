@@ -9,9 +9,9 @@ it('keeps the last hundred visits, each thing once, also when several come at th
   const visit = (user_id: number, timestamp = 0) => addFootprint(services, 'user', { user_id, timestamp });
   await Promise.all(Array.from({ length: 101 }, (_, id) => visit(id)));
   await visit(50, 9);
-  const kept = await readFootprints(services, 'user');
-  expect(kept).toHaveLength(100);
-  expect(kept[0]).toMatchObject({ user_id: 50, timestamp: 9, nickname: '' });
-  expect(kept.slice(1, 3).map(({ user_id }) => user_id)).toEqual([100, 99]);
-  expect(kept.filter(({ user_id }) => user_id === 50)).toHaveLength(1);
+  const stored = await readFootprints(services, 'user');
+  expect(stored).toHaveLength(100);
+  expect(stored[0]).toMatchObject({ user_id: 50, timestamp: 9, nickname: '' });
+  expect(stored.slice(1, 3).map(({ user_id }) => user_id)).toEqual([100, 99]);
+  expect(stored.filter(({ user_id }) => user_id === 50)).toHaveLength(1);
 });

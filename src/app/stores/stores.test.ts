@@ -73,7 +73,7 @@ it('clears the cache but for drafts, filters and what the user would miss', asyn
     })
   ).services;
   await cache.clearExceptKept(7);
-  const kept = [
+  const keys = [
     'profile',
     '7_place_draft',
     '7_city_region',
@@ -82,7 +82,7 @@ it('clears the cache but for drafts, filters and what the user would miss', asyn
     '8_user_info',
     '7_history_user',
   ];
-  const left = await Promise.all(kept.map((key) => cache.readMap(key)));
+  const left = await Promise.all(keys.map((key) => cache.readMap(key)));
   expect(left.map(Boolean)).toEqual([true, true, true, false, true, false, false]);
 });
 
@@ -141,9 +141,9 @@ it('tells how long ago something was as of now, in the language of now', async (
   await startTestApp({ preferences, backEnd });
   await SnsVisit.getVisitorList(0);
   vi.setSystemTime(Date.now() + 30 * 60 * 1000);
-  const kept = await cachedReply(() => SnsVisit.getVisitorList(0));
+  const cached = await cachedReply(() => SnsVisit.getVisitorList(0));
   vi.useRealTimers();
-  expect(kept?.list.map((visit) => visit.lastVisitTime)).toEqual([
+  expect(cached?.list.map((visit) => visit.lastVisitTime)).toEqual([
     '30 min ago',
     '1 hr ago',
     '3 hr ago',

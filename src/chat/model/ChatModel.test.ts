@@ -23,7 +23,7 @@ import {
 } from '@/im/contents';
 import { AlbumAnswer } from '@/im/contents/albumAnswer';
 import { refusalText } from '@/im/service/refusals';
-import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
+import { AppWorld, eventually, type Person, PhoneStorage, type TestApp } from '@/im/service/testWorld';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
 import { peopleOf } from '@/people/People';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
@@ -407,16 +407,16 @@ describe('history', () => {
   });
 
   it('fills a gap that it could only show on a dead line', async () => {
-    const kept = new KeptOnPhone();
-    const before = await world.startApp(ann, { kept });
+    const phoneStorage = new PhoneStorage();
+    const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, '0');
     await eventually(() => expect(before.im.totalUnread).toBe(1));
     await before.im.connection.disconnect(false);
     for (let n = 1; n <= 230; n++) world.say(ben, ann, String(n));
 
     // Away for so long that the server has forgotten the phone.
-    const { stores } = kept;
-    const app = await world.startApp(ann, { kept: Object.assign(new KeptOnPhone(), { stores }) });
+    const { stores } = phoneStorage;
+    const app = await world.startApp(ann, { phoneStorage: Object.assign(new PhoneStorage(), { stores }) });
     await eventually(() => expect(app.im.totalUnread).toBe(231));
     const syncMsg = vi.spyOn(ImChannel, 'syncMsg').mockResolvedValue(undefined);
     const chat = openChat(app);
@@ -480,13 +480,13 @@ describe('what is written', () => {
   });
 
   it('waits without a network, is there in the next run, and goes out by itself', async () => {
-    const kept = new KeptOnPhone();
-    const before = await world.startApp(ann, { kept });
+    const phoneStorage = new PhoneStorage();
+    const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, 'hello');
     await eventually(() => expect(before.im.totalUnread).toBe(1));
     await before.im.connection.disconnect(false);
 
-    const app = await world.openApp(ann, { kept, offline: true });
+    const app = await world.openApp(ann, { phoneStorage, offline: true });
     await app.im.ensureStarted();
     const chat = openChat(app);
     await eventually(() => expect(texts(chat)).toEqual(['hello']));
@@ -561,21 +561,21 @@ describe('what is written', () => {
     await eventually(() => expect(chat.channel).toBeDefined());
     chat.composer.draft.reset('half a sent');
     await app.im.end();
-    const kept = new KeptOnPhone();
-    kept.tables = app.tables;
-    const later = openChat(await world.startApp(ann, { kept }));
+    const phoneStorage = new PhoneStorage();
+    phoneStorage.tables = app.tables;
+    const later = openChat(await world.startApp(ann, { phoneStorage }));
     await eventually(() => expect(later.composer.draft.text).toBe('half a sent'));
   });
 
   it('stands behind an older draft that the phone is just looking for', async () => {
-    const kept = new KeptOnPhone();
-    const before = await world.startApp(ann, { kept });
+    const phoneStorage = new PhoneStorage();
+    const before = await world.startApp(ann, { phoneStorage });
     const channel = { channelId: ben.uid, channelType: 1 };
     await before.im.channels.saveChannel({
       ...channel,
       extra: { draftText: 'half a sent', draftQuote: '1' },
     });
-    const app = await world.openApp(ann, { kept });
+    const app = await world.openApp(ann, { phoneStorage });
     let find = () => {};
     vi.spyOn(app.im.messages, 'getWithClientMsgNo').mockReturnValue(
       new Promise((resolve) => {

@@ -21,7 +21,7 @@ const located = { permission_location: true, location_latitude: 30.2, location_l
 /** A back end whose places are called after their region; those of a region that is held come when it is let go. */
 async function startCity(options: TestAppOptions & { region?: object; places?: [] } = {}) {
   const held = new Map<string, Promise<void>>();
-  const { services, told, enterState } = await startTestApp({
+  const { services, calls, enterState } = await startTestApp({
     ...options,
     preferences: { token: crypto.randomUUID(), ...options.preferences },
     backEnd: (router) => {
@@ -46,7 +46,7 @@ async function startCity(options: TestAppOptions & { region?: object; places?: [
     );
     return release;
   };
-  return { city: cityOf(services), services, told, hold, enterState };
+  return { city: cityOf(services), services, calls, hold, enterState };
 }
 
 afterEach(() => {
@@ -79,12 +79,12 @@ it('whoever has chosen his own region before the phone knew that he has travelle
 });
 
 it('begins with what the last visit showed, before anything is asked', async () => {
-  const { city, told } = await startCity({
+  const { city, calls } = await startCity({
     replies: { my_area: zhejiang, nearby_quon: { list: [{ id: 3, name: '月下酒窖' }] } },
   });
   await city.restore();
   expect(city.content!.places.items).toMatchObject([{ name: '月下酒窖' }]);
-  expect(told).toEqual([]);
+  expect(calls).toEqual([]);
 });
 
 it('knows where the user has travelled since the last run, and keeps no places of the other region', async () => {
@@ -95,38 +95,38 @@ it('knows where the user has travelled since the last run, and keeps no places o
   });
   await city.arrive();
   await when(() => city.content!.region.name === '浙江' && city.content!.places.loaded);
-  const kept = await cachedReply(() => Search.queryClubByCodeAndGeo(zhejiang.adminCode, 1, 5, true));
-  expect(kept?.list).toEqual([]);
+  const cached = await cachedReply(() => Search.queryClubByCodeAndGeo(zhejiang.adminCode, 1, 5, true));
+  expect(cached?.list).toEqual([]);
 });
 
 it('shows where the user is when he comes back to the app after a journey, and else the places around him', async () => {
   const options = { preferences: located, region: zhejiang };
-  const { city, services, told, enterState } = await startCity(options);
+  const { city, services, calls, enterState } = await startCity(options);
   openController(() => city);
   await city.arrive();
   const comeBackAt = (latitude: number, longitude: number) => {
     const locate = async () => ({ latitude, longitude });
     Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
     void services.store.setInt('location_time', 0);
-    told.length = 0;
+    calls.length = 0;
     enterState('resumed');
   };
   comeBackAt(29.9, 121.6);
-  await expect.poll(() => told).toContain('QueryClubByCodeAndGeo');
+  await expect.poll(() => calls).toContain('QueryClubByCodeAndGeo');
   options.region = beijing;
   comeBackAt(39.9, 116.4);
   await expect.poll(() => city.content?.region.name).toBe('北京');
 });
 
 it('asks once for the region of somebody who stays where he is, though the phone finds him some metres away', async () => {
-  const { city, services, told } = await startCity({ preferences: located });
+  const { city, services, calls } = await startCity({ preferences: located });
   for (const latitude of [30.2001, 30.2002, 30.2003]) {
     const locate = async () => ({ latitude, longitude: 120.1 });
     Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
     await services.store.setInt('location_time', 0);
     await city.arrive();
   }
-  expect(told.filter((call) => call === 'GetAdminCodeByGeo')).toHaveLength(1);
+  expect(calls.filter((call) => call === 'GetAdminCodeByGeo')).toHaveLength(1);
 });
 
 it('asks whoever doesn’t want to be found on this tab, not whenever he comes back to the app', async () => {
@@ -157,21 +157,21 @@ it('whoever doesn’t want to be found comes back to the region that he chose, a
 });
 
 it('asks anew who is in a region when its user comes back later, and after hours for all that is there', async () => {
-  const { city, told, enterState } = await startCity();
+  const { city, calls, enterState } = await startCity();
   city.choose(beijing);
   openController(() => city);
   await city.arrive();
   const now = vi.spyOn(Date, 'now');
   const comeBackAfter = (minutes: number) => {
-    told.length = 0;
+    calls.length = 0;
     enterState('hidden');
     now.mockReturnValue(Date.now() + minutes * 60_000);
     enterState('resumed');
   };
-  const asked = () => expect.poll(() => told.toSorted());
+  const asked = () => expect.poll(() => calls.toSorted());
   comeBackAfter(1);
   await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(told).toEqual([]);
+  expect(calls).toEqual([]);
   comeBackAfter(3);
   await asked().toEqual(['QueryActiveUserByCode']);
   comeBackAfter(60);
@@ -180,13 +180,13 @@ it('asks anew who is in a region when its user comes back later, and after hours
 });
 
 it('asks twice where the user is, then offers to choose', async () => {
-  const { city, told } = await startCity({ preferences: located, region: {} });
+  const { city, calls } = await startCity({ preferences: located, region: {} });
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const arrived = city.arrive();
-  await vi.waitFor(() => expect(told).toHaveLength(1));
+  await vi.waitFor(() => expect(calls).toHaveLength(1));
   await vi.advanceTimersByTimeAsync(3000);
-  await vi.waitFor(() => expect(told.length).toBeGreaterThan(1));
+  await vi.waitFor(() => expect(calls.length).toBeGreaterThan(1));
   await vi.advanceTimersByTimeAsync(3000);
   await arrived;
-  expect([told.length, city.content, city.isLocating]).toEqual([2, undefined, false]);
+  expect([calls.length, city.content, city.isLocating]).toEqual([2, undefined, false]);
 });

@@ -160,15 +160,15 @@ describe("everybody's posts", () => {
     const { feed, pages } = feedOf({ 0: pageOf([1], 0) });
     await feed.start();
     delete pages[0];
-    const told: boolean[] = [];
-    const stop = autorun(() => told.push(feed.failed));
+    const states: boolean[] = [];
+    const stop = autorun(() => states.push(feed.failed));
     for (const again of [feed.prependNew, feed.prependNew, feed.reload]) {
       const tried = again();
       await vi.advanceTimersByTimeAsync(2000);
       await tried;
     }
     stop();
-    expect(told).toEqual([false, true, false, true, false, true]);
+    expect(states).toEqual([false, true, false, true, false, true]);
   });
 
   it('say that nothing could be had, and come when asked again', async () => {

@@ -49,8 +49,8 @@ export class HotFeed implements RefreshableList {
 
   /** Shows what the last visit left, then what comes after it. */
   async start(): Promise<void> {
-    const kept = await cachedReply(() => this.load(0));
-    const page = kept && { ...kept, list: this.posts.addCached(kept.list) };
+    const cached = await cachedReply(() => this.load(0));
+    const page = cached && { ...cached, list: this.posts.addCached(cached.list) };
     if (page?.list.length) {
       runInAction(() => {
         this.show(page);

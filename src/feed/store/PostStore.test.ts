@@ -169,19 +169,19 @@ it('a post that the server shows no more is gone everywhere, also in the next ru
   expect(toasts).toEqual([]);
 
   const next = new PostStore(new People({ userId: 7 }), undefined, new WithheldPosts(memory));
-  const kept = next.addCached([original, forward, other]);
-  expect(kept.map(({ postId }) => postId)).toEqual([11]);
+  const cached = next.addCached([original, forward, other]);
+  expect(cached.map(({ postId }) => postId)).toEqual([11]);
   await next.load(Promise.resolve({ list: [original] }));
   expect(next.isShown(10)).toBe(true);
 });
 
 it('a late answer from before a post could be seen does not hide it', async () => {
-  const asked: ((error: Error) => void)[] = [];
-  const { posts } = await filledStore({ getDetail: () => new Promise((_, reject) => asked.push(reject)) });
+  const requests: ((error: Error) => void)[] = [];
+  const { posts } = await filledStore({ getDetail: () => new Promise((_, reject) => requests.push(reject)) });
   const late = posts.loadDetail(10);
-  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  await vi.waitFor(() => expect(requests).toHaveLength(1));
   await posts.load(Promise.resolve({ list: [original] }));
-  asked[0]!(new ConnectError('该动态不可见', Code.NotFound));
+  requests[0]!(new ConnectError('该动态不可见', Code.NotFound));
   await late;
   expect(posts.visibility(10)).toBe('ok');
 });

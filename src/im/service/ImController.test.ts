@@ -8,7 +8,7 @@ import { referencedFiles } from '@/app/stores/referencedFiles';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { MessageStatus } from '@/im/client/store/records';
 import { ImageContent, TextContent } from '@/im/contents';
-import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from './testWorld';
+import { AppWorld, eventually, type Person, PhoneStorage, type TestApp } from './testWorld';
 
 let world: AppWorld;
 let ann: Person;
@@ -51,13 +51,13 @@ describe('a session', () => {
   });
 
   it('has the chats of the last run without a network, and connects when there is one', async () => {
-    const kept = new KeptOnPhone();
-    const before = await world.startApp(ann, { kept });
+    const phoneStorage = new PhoneStorage();
+    const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, 'hello');
     await eventually(() => expect(before.im.totalUnread).toBe(1));
     await before.im.connection.disconnect(false);
 
-    const app = await world.openApp(ann, { kept, offline: true });
+    const app = await world.openApp(ann, { phoneStorage, offline: true });
     expect(await app.im.openLocalStore()).toBe(true);
     expect(await listOf(app)).toEqual([[ben.uid, 'hello', 1]]);
     await eventually(() => expect([app.im.totalUnread, app.shown.badge]).toEqual([1, 1]));
@@ -151,8 +151,8 @@ it('a phone that lay without a network leaves the account where its user is', as
 });
 
 it('what waited on a phone goes out at its next start, also when the account was on another one meanwhile', async () => {
-  const kept = new KeptOnPhone();
-  const before = await world.startApp(ann, { kept });
+  const phoneStorage = new PhoneStorage();
+  const before = await world.startApp(ann, { phoneStorage });
   before.phone.network = ['none'];
   await eventually(() => expect(before.im.networkOffline).toBe(true));
   const chat = { channelId: ben.uid, channelType: 1 };
@@ -161,7 +161,7 @@ it('what waited on a phone goes out at its next start, also when the account was
   const other = await world.startApp(ann);
   await other.im.connection.disconnect(false);
 
-  const { im } = await world.startApp(ann, { kept });
+  const { im } = await world.startApp(ann, { phoneStorage });
   const status = async () => (await im.conversations.getConversation(chat))?.lastMessage?.status;
   await eventually(async () => expect(await status()).toBe(MessageStatus.sent));
   expect(navigator.top).toBeUndefined();
@@ -297,9 +297,9 @@ describe('after a logout', () => {
     await app.services.currentUser.logout();
 
     // Its message database has left the phone.
-    const kept = new KeptOnPhone();
-    kept.tables = app.tables;
-    const later = await world.startApp(ann, { kept });
+    const phoneStorage = new PhoneStorage();
+    phoneStorage.tables = app.tables;
+    const later = await world.startApp(ann, { phoneStorage });
     expect((await later.im.channels.getChannel(chat))?.extra).toEqual({ draftText: 'I bring' });
     const theirs = await world.startApp(ben);
     await eventually(async () => expect(await listOf(theirs)).toEqual([[ann.uid, 'on my way', 1]]));
@@ -317,9 +317,9 @@ describe('after a logout', () => {
     void services.currentUser.logout();
     await new Promise((resolve) => setTimeout(resolve, 300));
 
-    const kept = new KeptOnPhone();
-    kept.tables = tables;
-    const later = await world.openApp(ann, { kept });
+    const phoneStorage = new PhoneStorage();
+    phoneStorage.tables = tables;
+    const later = await world.openApp(ann, { phoneStorage });
     expect(later.services.currentUser.token).toBe('');
     await later.logIn(ann);
     await later.im.ensureStarted();
@@ -337,9 +337,9 @@ describe('after a logout', () => {
     await other.services.currentUser.logout();
     await app.services.currentUser.logout();
 
-    const kept = new KeptOnPhone();
-    kept.tables = app.tables;
-    const later = await world.startApp(ann, { kept });
+    const phoneStorage = new PhoneStorage();
+    phoneStorage.tables = app.tables;
+    const later = await world.startApp(ann, { phoneStorage });
     expect((await later.im.channels.getChannel(chat))?.extra).toEqual({ draftText: 'I bring' });
   });
 });

@@ -14,12 +14,12 @@ afterEach(() => {
 });
 
 async function start() {
-  const asked: string[][] = [];
+  const requests: string[][] = [];
   const answers: ((isRefused: boolean) => void)[] = [];
   const backEnd = (router: ConnectRouter) =>
     router.service(User, {
       async getMetaByImUids({ imUids }) {
-        asked.push(imUids);
+        requests.push(imUids);
         if (await new Promise<boolean>((resolve) => answers.push(resolve))) throw new Error('Down');
         const known = imUids.filter((uid) => uid !== 'nobody');
         return { userMetaMap: Object.fromEntries(known.map((uid) => [uid, { nickname: `name of ${uid}` }])) };
@@ -43,20 +43,20 @@ async function start() {
     await vi.waitFor(() => expect(answers).not.toEqual([]));
     for (const resolve of answers.splice(0)) resolve(isRefused);
   };
-  return { asked, answer, make, users: make(), kept: (uid: string) => services.cache.readImUser(uid) };
+  return { requests, answer, make, users: make(), cached: (uid: string) => services.cache.readImUser(uid) };
 }
 
 it('many rows that ask for people cost one request, and one more at the next start, which waits for none', async () => {
-  const { asked, answer, make, users } = await start();
+  const { requests, answer, make, users } = await start();
   const loads = [users.loadSoon(['a', 'b'])];
   await vi.advanceTimersByTimeAsync(900);
   loads.push(users.loadSoon(['b', 'c', '']));
   await vi.advanceTimersByTimeAsync(900);
-  expect(asked).toEqual([]);
+  expect(requests).toEqual([]);
   await vi.advanceTimersByTimeAsync(100);
   await answer();
   await Promise.all(loads);
-  expect(asked).toEqual([['a', 'b', 'c']]);
+  expect(requests).toEqual([['a', 'b', 'c']]);
   expect(users.nameOf('c')).toBe('name of c');
 
   const later = make();
@@ -64,17 +64,17 @@ it('many rows that ask for people cost one request, and one more at the next sta
   expect(later.nameOf('a')).toBe('name of a');
   await answer();
   await later.load(['c', 'a']);
-  expect(asked.slice(1)).toEqual([['a', 'c']]);
+  expect(requests.slice(1)).toEqual([['a', 'c']]);
 });
 
 it('somebody who writes with thousands of people learns all their names, some hundred at a time', async () => {
-  const { asked, answer, users } = await start();
+  const { requests, answer, users } = await start();
   const uids = Array.from({ length: 2100 }, (_, index) => `n${index}`);
   const load = users.load(uids);
-  await vi.waitFor(() => expect(asked.flat()).toEqual(uids));
+  await vi.waitFor(() => expect(requests.flat()).toEqual(uids));
   await answer();
   await load;
-  expect(Math.max(...asked.map(({ length }) => length))).toBeLessThanOrEqual(1000);
+  expect(Math.max(...requests.map(({ length }) => length))).toBeLessThanOrEqual(1000);
   expect(uids.map(users.nameOf)).toEqual(uids.map((uid) => `name of ${uid}`));
 });
 
@@ -100,11 +100,11 @@ it('those whom a failing server did not tell come once it answers', async () => 
 });
 
 it('an answer that comes after the logout leaves nothing on the phone', async () => {
-  const { asked, answer, users, kept } = await start();
+  const { requests, answer, users, cached } = await start();
   const load = users.load(['a']);
-  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  await vi.waitFor(() => expect(requests).toHaveLength(1));
   users.leave();
   await answer();
   await load;
-  expect(await kept('a')).toBeUndefined();
+  expect(await cached('a')).toBeUndefined();
 });

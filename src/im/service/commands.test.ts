@@ -12,7 +12,7 @@ import { purchasesOf } from '@/paid/Purchases';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
 import { follow } from '../../../backend/people/follow';
-import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from './testWorld';
+import { AppWorld, eventually, type Person, PhoneStorage, type TestApp } from './testWorld';
 
 let world: AppWorld;
 let ann: Person;
@@ -157,8 +157,8 @@ it('what comes while the phone tells what was read here stays unread, and announ
   };
   const app = await world.startApp(ann, { interceptors: [holding] });
   Object.assign(app.services.device.lifecycle, { state: 'hidden' });
-  const heard = vi.fn();
-  app.im.events.command.add('test', heard);
+  const listener = vi.fn();
+  app.im.events.command.add('test', listener);
   world.say(ben, ann, 'one');
   await eventually(() => expect([app.im.totalUnread, app.notifications.length]).toEqual([1, 1]));
   const chat = { channelId: ben.uid, channelType: 1 };
@@ -169,7 +169,9 @@ it('what comes while the phone tells what was read here stays unread, and announ
   await eventually(() => expect([app.im.totalUnread, app.notifications.length]).toEqual([1, 1]));
   sendClearing();
   await reading;
-  await eventually(() => expect(heard).toHaveBeenCalledWith(expect.objectContaining({ cmd: 'UnreadClear' })));
+  await eventually(() =>
+    expect(listener).toHaveBeenCalledWith(expect.objectContaining({ cmd: 'UnreadClear' })),
+  );
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect([app.im.totalUnread, app.notifications.length]).toEqual([1, 1]);
 });
@@ -177,13 +179,13 @@ it('what comes while the phone tells what was read here stays unread, and announ
 it('the own account changes, also for a next start without a network', async () => {
   const { services } = await world.startApp(ann);
   const { currentUser } = services;
-  const kept = () => cachedReply(User.getProfile);
+  const cachedProfile = () => cachedReply(User.getProfile);
   approveFace();
-  await eventually(async () => expect(await kept()).toMatchObject({ isVerified: true }));
+  await eventually(async () => expect(await cachedProfile()).toMatchObject({ isVerified: true }));
   expect(currentUser.profile.isVerified).toBe(true);
   world.backend.memberships.extend(ann.id, 1, 1, 'month');
   command(CmdType.PayMember);
-  await eventually(async () => expect(await kept()).toMatchObject({ vipLevel: 1 }));
+  await eventually(async () => expect(await cachedProfile()).toMatchObject({ vipLevel: 1 }));
   expect(currentUser.membership.vipLevel).toBe(1);
 });
 
@@ -206,21 +208,21 @@ describe('commands for an absent phone', () => {
   });
 
   it('tell of many new followers by one question for all of them', async () => {
-    const kept = new KeptOnPhone();
-    const first = await world.startApp(ann, { kept });
+    const phoneStorage = new PhoneStorage();
+    const first = await world.startApp(ann, { phoneStorage });
     await eventually(() => expect(first.im.syncs).toBe(1));
     await first.im.connection.disconnect(false);
     const fans = Array.from({ length: 9 }, () => world.person('粉丝'));
     for (const fan of fans) follow(world.backend, fan.id, ann.id);
-    const asked: string[] = [];
+    const requests: string[] = [];
     const listening: Interceptor = (next) => (call) => {
-      asked.push(call.method.name);
+      requests.push(call.method.name);
       return next(call);
     };
-    const { services } = await world.startApp(ann, { kept, interceptors: [listening] });
+    const { services } = await world.startApp(ann, { phoneStorage, interceptors: [listening] });
     const people = peopleOf(services);
     await eventually(() => expect(fans.every(({ uid }) => people.getByImUid(uid).isFollower)).toBe(true));
-    expect(asked.filter((name) => name === 'GetMetaByImUids')).toHaveLength(1);
+    expect(requests.filter((name) => name === 'GetMetaByImUids')).toHaveLength(1);
   });
 
   it('are old when the phone is new', async () => {
@@ -264,17 +266,17 @@ describe('commands for an absent phone', () => {
   });
 
   it('are obeyed once, in each account its own', async () => {
-    const kept = new KeptOnPhone();
+    const phoneStorage = new PhoneStorage();
     // Seen on the phone that she had before.
     command(CmdType.NewVisitor);
-    const first = await world.startApp(ann, { kept });
+    const first = await world.startApp(ann, { phoneStorage });
     const version = () => first.services.store.getInt(`${ann.id}_sync_cmd_version`);
     await eventually(() => expect([first.im.syncs, version() > 0]).toEqual([1, true]));
     command(CmdType.NewVisitor);
     await eventually(() => expect(first.im.visits.count).toBe(1));
     await first.im.connection.disconnect(false);
 
-    const second = await world.startApp(ann, { kept });
+    const second = await world.startApp(ann, { phoneStorage });
     command(CmdType.NewVisitor);
     await eventually(() => expect(second.im.visits.count).toBe(2));
 

@@ -78,22 +78,26 @@ export class AppWorld {
   }
 
   /**
-   * The app with this person logged in, its session not started yet. `kept` is the phone's memory from an earlier
+   * The app with this person logged in, its session not started yet. `phoneStorage` is the phone's memory from an earlier
    * run; without a network, neither server can be reached. Interceptors lose calls and answers on the way.
    */
   async openApp(
     person: Person,
-    { kept = new KeptOnPhone(), offline = false, interceptors = [] as Interceptor[] } = {},
+    { phoneStorage = new PhoneStorage(), offline = false, interceptors = [] as Interceptor[] } = {},
   ) {
     const { id, uid } = person;
     const baseUrl = offline ? 'http://127.0.0.1:1' : this.server.gateway;
     const line = new TestLine();
     const app = await startTestApp({
       gateway: createGrpcTransport({ baseUrl, interceptors: [line.interceptor, ...interceptors] }),
-      preferences: { ...(await kept.preferences()), token: this.backend.sessions.start(id), user_status: 4 },
+      preferences: {
+        ...(await phoneStorage.preferences()),
+        token: this.backend.sessions.start(id),
+        user_status: 4,
+      },
       replies: { profile: { userId: id, imUid: uid } },
     });
-    kept.tables = app.tables;
+    phoneStorage.tables = app.tables;
     const { services } = app;
     const notifications: LocalNotification[] = [];
     const shown = { badge: 0 };
@@ -112,7 +116,7 @@ export class AppWorld {
     if (offline) phone.network = ['none'];
     const im = imOf(
       services,
-      () => new ImController(services, { ...phone.ports, openSocket: openNodeSocket }, kept.stores),
+      () => new ImController(services, { ...phone.ports, openSocket: openNodeSocket }, phoneStorage.stores),
     );
     this.apps.push({ im, services });
     const logIn = async (next: Person) => {
@@ -124,7 +128,7 @@ export class AppWorld {
 }
 
 /** What outlives a run of the app. */
-export class KeptOnPhone {
+export class PhoneStorage {
   readonly stores = memoryStores();
   tables?: Awaited<ReturnType<typeof startTestApp>>['tables'];
 

@@ -14,20 +14,20 @@ const located = { permission_location: true, location_latitude: 31.23, location_
 
 test('whoever comes back after hours finds those who are around by then', async () => {
   vi.stubGlobal('devicePixelRatio', 2);
-  const { services, told, enterState } = await startTestApp({ preferences: located });
+  const { services, calls, enterState } = await startTestApp({ preferences: located });
   Object.assign(services.device.positioning, { isAllowed: async () => true });
   const { controller: home, end } = openController(() => new HomeController(services));
   home.map.camera.resize(375, 812);
   home.show('near');
-  await vi.waitFor(() => expect(told).toContain('QueryNearbyUser'));
+  await vi.waitFor(() => expect(calls).toContain('QueryNearbyUser'));
   const now = vi.spyOn(Date, 'now');
   const asked = async (minutesAway: number) => {
-    told.length = 0;
+    calls.length = 0;
     enterState('hidden');
     now.mockReturnValue(Date.now() + minutesAway * 60_000);
     enterState('resumed');
     await new Promise((resolve) => setTimeout(resolve, 20));
-    return told.filter((call) => call === 'QueryMapHome' || call === 'QueryNearbyUser');
+    return calls.filter((call) => call === 'QueryMapHome' || call === 'QueryNearbyUser');
   };
   expect(await asked(5)).toEqual([]);
   expect(await asked(60)).toEqual(['QueryNearbyUser', 'QueryMapHome']);
@@ -85,14 +85,14 @@ test('whoever looks who is nearby as soon as the app is there sees those whom hi
 });
 
 test('whoever has changed his filter doesn’t find those whom the last one let through, nor at the next start', async () => {
-  const kept = { list: [{ userId: 3, avatar: 'https://cdn.quon.test/3.jpg' }] };
+  const cached = { list: [{ userId: 3, avatar: 'https://cdn.quon.test/3.jpg' }] };
   const phone = {
     preferences: { ...located, token: 'token-7' },
     replies: {
       profile: { userId: 7, imUid: 'quon-7' },
-      nearby_list: kept,
-      nearby_user_list_310000: kept,
-      nearby_user: kept,
+      nearby_list: cached,
+      nearby_user_list_310000: cached,
+      nearby_user: cached,
     },
   };
   const { services } = await startTestApp(phone);
@@ -115,7 +115,7 @@ test('whoever has changed his filter doesn’t find those whom the last one let 
 
 test('the map stays where its user looks elsewhere, also where nobody is left after hours', async () => {
   vi.stubGlobal('devicePixelRatio', 2);
-  const { services, told, enterState } = await startTestApp({
+  const { services, calls, enterState } = await startTestApp({
     preferences: located,
     backEnd: (router) => router.service(Search, { queryMapHome: () => ({}) }),
   });
@@ -129,7 +129,7 @@ test('the map stays where its user looks elsewhere, also where nobody is left af
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60_000);
   enterState('resumed');
   await vi.waitFor(() => expect(home.map.isLoading).toBe(false));
-  expect(told.filter((call) => call === 'QueryMapHome')).toHaveLength(1);
+  expect(calls.filter((call) => call === 'QueryMapHome')).toHaveLength(1);
   expect(camera.zoom).toBe(11);
   end();
   vi.restoreAllMocks();
@@ -158,7 +158,7 @@ test('a phone that found no place indoors is asked again when its user comes bac
 test('places that are announced as new stand on the map, asked for once', async () => {
   vi.stubGlobal('devicePixelRatio', 2);
   const clubList = [6, 7].map((id) => ({ id, lat: 31.23, lng: 121.47 }));
-  const { services, told } = await startTestApp({
+  const { services, calls } = await startTestApp({
     preferences: located,
     backEnd: (router) => router.service(Search, { queryMapHome: () => ({ clubList }) }),
   });
@@ -173,7 +173,7 @@ test('places that are announced as new stand on the map, asked for once', async 
   await vi.advanceTimersByTimeAsync(1000);
   vi.useRealTimers();
   await vi.waitFor(() => expect(home.map.markers.shownPlaces).toHaveLength(2));
-  expect(told.filter((call) => call === 'QueryMapHome')).toHaveLength(1);
+  expect(calls.filter((call) => call === 'QueryMapHome')).toHaveLength(1);
   end();
   vi.unstubAllGlobals();
 });

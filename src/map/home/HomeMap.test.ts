@@ -37,11 +37,11 @@ interface Neighbour {
 
 /** A map on which these people stand, and what it has asked for. */
 async function openMap(neighbours: Neighbour[], answer = async () => {}) {
-  const asked: QueryMapHomeReq[] = [];
+  const requests: QueryMapHomeReq[] = [];
   const places = [{ id: 1, lat: 31.23, lng: 121.47, logoUrl: '' }];
   const backEnd = (router: ConnectRouter) =>
     router.rpc(Search.method.queryMapHome, async (request) => {
-      asked.push(request);
+      requests.push(request);
       await answer();
       const { latMin, latMax, lngMin, lngMax } = request;
       const isInside = ({ lat, lng }: Neighbour) =>
@@ -63,7 +63,7 @@ async function openMap(neighbours: Neighbour[], answer = async () => {}) {
     map.close();
   };
   const ids = () => map.markers.shownPeople.map(({ userId }) => userId);
-  return { map, services, enterState, asked, places, ids, close };
+  return { map, services, enterState, requests, places, ids, close };
 }
 
 function drag(map: HomeMap, latitude: number, longitude = here.longitude) {
@@ -74,16 +74,16 @@ function drag(map: HomeMap, latitude: number, longitude = here.longitude) {
 }
 
 test('where nobody is in sight it looks further around and shows what it has found', async () => {
-  const { map, asked, ids } = await openMap([{ userId: 5, lat: 31.38, lng: 121.47 }]);
+  const { map, requests, ids } = await openMap([{ userId: 5, lat: 31.38, lng: 121.47 }]);
   void map.start();
   await vi.advanceTimersByTimeAsync(3000);
-  expect(asked).toHaveLength(3);
-  const heights = asked.map(({ latMin, latMax }) => latMax - latMin);
+  expect(requests).toHaveLength(3);
+  const heights = requests.map(({ latMin, latMax }) => latMax - latMin);
   expect(heights[2]! / heights[0]!).toBeCloseTo(4, 2);
   expect(ids()).toEqual([5]);
   expect(map.markers.shownPlaces).toHaveLength(1);
   const top = toPosition(map.camera.under(0, 50));
-  expect(top.latitude).toBeCloseTo(asked[2]!.latMax, 2);
+  expect(top.latitude).toBeCloseTo(requests[2]!.latMax, 2);
   expect(map).toMatchObject({ isLoading: false, isLocating: false });
 });
 
@@ -99,18 +99,18 @@ test('whoever asks who is here now hears that nobody could say it', async () => 
 test('whoever has moved the map meanwhile isn’t taken back', async () => {
   let answer = () => {};
   const slow = () => new Promise<void>((resolve) => (answer = resolve));
-  const { map, asked } = await openMap([], slow);
+  const { map, requests } = await openMap([], slow);
   void map.refresh();
   await vi.advanceTimersByTimeAsync(10);
   drag(map, 31.5);
   answer();
   await vi.advanceTimersByTimeAsync(900);
-  expect(asked).toHaveLength(1);
+  expect(requests).toHaveLength(1);
   await vi.advanceTimersByTimeAsync(200);
   answer();
   await vi.advanceTimersByTimeAsync(1000);
-  expect(asked).toHaveLength(2);
-  expect(asked[1]!.latMin).toBeGreaterThan(31.4);
+  expect(requests).toHaveLength(2);
+  expect(requests[1]!.latMin).toBeGreaterThan(31.4);
   expect(map.camera.position.latitude).toBeCloseTo(31.5);
   expect(map.isLoading).toBe(false);
 });
@@ -278,8 +278,8 @@ test('whoever comes back from a busy part of town finds all who are here, and th
 
 test('whoever has hidden himself since the last run goes with the first answer, wherever he stood', async () => {
   const { map, services, ids } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
-  const kept = [1, 2].map((userId) => ({ userId, lat: 31.23 + (userId - 1) / 2, lng: 121.47 }));
-  await services.cache.cacheReplyJson('map_marker_list', { userList: kept });
+  const cached = [1, 2].map((userId) => ({ userId, lat: 31.23 + (userId - 1) / 2, lng: 121.47 }));
+  await services.cache.cacheReplyJson('map_marker_list', { userList: cached });
   await map.markers.restore();
   expect(ids()).toEqual([1, 2]);
   await map.refresh();
@@ -330,14 +330,14 @@ test('whoever was seen elsewhere stands where he is now: he has travelled, or ha
 });
 
 test('the map goes on beyond the date line, and ends at the poles', async () => {
-  const { map, asked } = await openMap([{ userId: 5, lat: -17, lng: -179.99 }]);
+  const { map, requests } = await openMap([{ userId: 5, lat: -17, lng: -179.99 }]);
   drag(map, -17, 180.01);
   await vi.advanceTimersByTimeAsync(1100);
-  expect(asked[0]!.lngMin).toBeCloseTo(-180.01, 1);
+  expect(requests[0]!.lngMin).toBeCloseTo(-180.01, 1);
   expect(map.markers.shownPeople).toHaveLength(1);
   drag(map, 89, 540);
   await vi.advanceTimersByTimeAsync(1100);
-  expect(asked[1]!.latMax).toBeLessThan(85.1);
+  expect(requests[1]!.latMax).toBeLessThan(85.1);
   expect(Math.abs(map.camera.position.longitude)).toBeCloseTo(180);
 });
 

@@ -81,11 +81,11 @@ export class MapMarkers {
 
   /** What the map showed last. */
   async restore(): Promise<void> {
-    const kept = await this.services.cache.readMessage(CACHED, QueryMapHomeReplySchema);
-    if (!kept || this.people.length > 0) return;
-    for (const user of kept.userList) this.known.merge(user, FROM_CACHE);
+    const cached = await this.services.cache.readMessage(CACHED, QueryMapHomeReplySchema);
+    if (!cached || this.people.length > 0) return;
+    for (const user of cached.userList) this.known.merge(user, FROM_CACHE);
     runInAction(() => {
-      this.add(kept, { region: everywhere, isNew: false, isRenewed: false });
+      this.add(cached, { region: everywhere, isNew: false, isRenewed: false });
       this.areOld = true;
     });
   }
@@ -144,17 +144,17 @@ export class MapMarkers {
    * jump, until the region is renewed: then they stand where they are now. Whoever stood elsewhere has come here, or is
    * seen at a pin. Where there isn't room for all, the last ones stay: they are here.
    */
-  private addPeople(told: readonly UserMeta[], { region, isNew, isRenewed }: Scope): void {
+  private addPeople(users: readonly UserMeta[], { region, isNew, isRenewed }: Scope): void {
     const before = new Set(this.people.map(({ userId }) => userId));
-    const pins = new Map(told.map(({ userId, shadowNumber }) => [userId, shadowNumber]));
+    const pins = new Map(users.map(({ userId, shadowNumber }) => [userId, shadowNumber]));
     const elsewhere = this.people.filter((person) => !isWithin(region, person) && !pins.has(person.userId));
     const here = this.people.filter(
       (person) => !isRenewed && isWithin(region, person) && pins.get(person.userId) === person.shadowNumber,
     );
-    const newPeople = told.filter(
+    const newPeople = users.filter(
       (user, index) =>
         !isDefaultAvatar(user) &&
-        told.findIndex(({ userId }) => userId === user.userId) === index &&
+        users.findIndex(({ userId }) => userId === user.userId) === index &&
         !here.some((known) => known.userId === user.userId),
     );
     const people = newPeople.map(({ lat, lng, userId, shadowNumber }) => ({
@@ -169,15 +169,15 @@ export class MapMarkers {
 
   /** A place looks as it does now. Closed ones go, and the last ones stay, as people do. */
   private addPlaces(list: readonly ClubMeta[], { region, isNew }: Scope): void {
-    const told = new Map(list.map((place) => [place.id, place]));
-    const isHere = (shown: MapPlace) => told.has(shown.place.id) || isWithin(region, shown);
+    const placesById = new Map(list.map((place) => [place.id, place]));
+    const isHere = (shown: MapPlace) => placesById.has(shown.place.id) || isWithin(region, shown);
     const elsewhere = this.places.filter((shown) => !isHere(shown));
     const here = this.places.filter(isHere).flatMap((shown) => {
-      const place = told.get(shown.place.id);
-      told.delete(shown.place.id);
+      const place = placesById.get(shown.place.id);
+      placesById.delete(shown.place.id);
       return place ? asPlace(place, shown.isNew) : [];
     });
-    const newPlaces = [...told.values()].map((place) => asPlace(place, isNew));
+    const newPlaces = [...placesById.values()].map((place) => asPlace(place, isNew));
     this.places = [...elsewhere, ...here, ...newPlaces].slice(-MAX_PLACES);
   }
 }

@@ -16,13 +16,13 @@ async function openPins() {
     { shadowNumber: 701, valid: true, latitude: 30.25, longitude: 120.16, city: '杭州' },
     { shadowNumber: 702, valid: false, latitude: 0, longitude: 0, city: '' },
   ];
-  const server = { refuses: false, isGone: false, asked: [] as string[] };
+  const server = { refuses: false, isGone: false, requests: [] as string[] };
   const answer = () => {
     if (server.isGone) throw new ConnectError('', Code.Unavailable);
   };
   const change = (shadowNumber: number, changes: Partial<(typeof stored)[0]>) => {
     answer();
-    server.asked.push(`${shadowNumber} ${Object.values(changes)}`);
+    server.requests.push(`${shadowNumber} ${Object.values(changes)}`);
     if (server.refuses) throw new ConnectError('Not now', Code.InvalidArgument);
     Object.assign(stored.find((pin) => pin.shadowNumber === shadowNumber)!, changes);
     return {};
@@ -104,15 +104,15 @@ test('a switch is sent once, and never again after the pin has got another place
   // Whoever doesn't want to be seen there waits for nothing.
   pins.turn(placed, false);
   await vi.advanceTimersByTimeAsync(100);
-  expect(server.asked).toEqual(['701 false']);
+  expect(server.requests).toEqual(['701 false']);
   pins.turn(placed, true);
   pins.turn(placed, false);
   await vi.advanceTimersByTimeAsync(3000);
-  expect(server.asked).toEqual(['701 false']);
+  expect(server.requests).toEqual(['701 false']);
   await pins.remove(placed);
   await pins.place(placed, { latitude: 31.23, longitude: 121.47 });
   pins.turn(spare, true);
   await vi.advanceTimersByTimeAsync(3000);
-  expect(server.asked.at(-1)).toBe('702 true');
+  expect(server.requests.at(-1)).toBe('702 true');
   expect(placed.isOn).toBe(true);
 });

@@ -48,8 +48,8 @@ export class Pins {
     if (currentUser.profile.shadowCount === 0) return;
     const requestedAt = nextTimestamp();
     const loading = Product.getShadowList();
-    const kept = await cachedReply(Product.getShadowList);
-    if (kept && this.list.length === 0) this.show(kept.list, FROM_CACHE);
+    const cached = await cachedReply(Product.getShadowList);
+    if (cached && this.list.length === 0) this.show(cached.list, FROM_CACHE);
     const reply = await loading;
     if (reply) this.show(reply.list, requestedAt);
   }

@@ -70,14 +70,14 @@ it('counts at once whom the user follows on the pages above it, and who begins o
 });
 
 it('asks once for what it shows when it opens, though what the last visit left is there before', async () => {
-  const { services, told } = await startTestApp({
+  const { services, calls } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' }, userhome_7: { userId: 7 } },
   });
   const { controller: me, end } = openController(() => new Me(services));
   await when(() => me.home.homepage !== undefined);
   await me.arrive();
-  const calls = ['GetHomepage', 'GetStatistics', 'GetListBySelf'];
-  expect(told.filter((call) => calls.includes(call)).sort()).toEqual(calls.sort());
+  const expectedCalls = ['GetHomepage', 'GetStatistics', 'GetListBySelf'];
+  expect(calls.filter((call) => expectedCalls.includes(call)).sort()).toEqual(expectedCalls.sort());
   end();
 });

@@ -116,13 +116,13 @@ it.each([
   ['are too many', ['new', 'newer', 'newest'], 'newest,newer,new', 'selectionLimit'],
 ])(
   'lets the user bring files at once when it is empty, and says when some %s',
-  async (_, names, all, told) => {
+  async (_, names, all, toast) => {
     library = [];
     chosenFiles.next = names.map((name) => entry(name));
     const { album, shown } = await openAlbum({ max: 2 });
     expect(shown()).toBe(all);
     expect(album.selection.map(({ path }) => path)).toEqual(['local:new', 'local:newer']);
-    expect(overlay.toast?.text).toBe(told);
+    expect(overlay.toast?.text).toBe(toast);
     await album.browse();
     expect(album.selection).toHaveLength(2);
   },

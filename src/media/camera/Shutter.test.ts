@@ -6,16 +6,16 @@ afterEach(() => void vi.useRealTimers());
 
 /** What follows when a finger rests so long on the shutter, in ms. */
 function hold(duration: number, takesVideo = true) {
-  const told: string[] = [];
+  const calls: string[] = [];
   const shutter = new Shutter(takesVideo, {
-    tap: () => told.push('photo'),
-    startRecording: () => told.push('video begins'),
-    stopRecording: () => told.push('video ends'),
+    tap: () => calls.push('photo'),
+    startRecording: () => calls.push('video begins'),
+    stopRecording: () => calls.push('video ends'),
   });
   shutter.press();
   vi.advanceTimersByTime(duration);
   shutter.release();
-  return told;
+  return calls;
 }
 
 it('takes a photo when tapped and a video when held, and neither in between', () => {

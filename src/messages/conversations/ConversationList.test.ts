@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImChannel, ImConversation } from '@/api/client/im';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import type { TextContent } from '@/im/contents';
-import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
+import { AppWorld, eventually, type Person, PhoneStorage, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { type ConversationList, conversationsOf } from './ConversationList';
 
@@ -88,14 +88,14 @@ describe('the conversations', () => {
   });
 
   it('keep what happens while the database is being read', async () => {
-    const kept = new KeptOnPhone();
-    const before = await world.startApp(ann, { kept });
+    const phoneStorage = new PhoneStorage();
+    const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, 'old');
     world.say(cat, ann, 'to be deleted');
     await eventually(() => expect(before.im.totalUnread).toBe(2));
     await before.im.connection.disconnect(false);
 
-    const app = await world.startApp(ann, { kept });
+    const app = await world.startApp(ann, { phoneStorage });
     const stored = await app.im.conversations.getAll();
     let answer = (_items: typeof stored) => {};
     vi.spyOn(app.im.conversations, 'getAll').mockReturnValue(
@@ -116,14 +116,14 @@ describe('the conversations', () => {
   });
 
   it('are there without a network, with their names', async () => {
-    const kept = new KeptOnPhone();
-    const before = await world.startApp(ann, { kept });
+    const phoneStorage = new PhoneStorage();
+    const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, 'hello');
     await eventually(() => expect(before.im.totalUnread).toBe(1));
     await before.im.users.load([ben.uid]);
     await before.im.connection.disconnect(false);
 
-    const app = await world.openApp(ann, { kept, offline: true });
+    const app = await world.openApp(ann, { phoneStorage, offline: true });
     const list = await listOf(app);
     expect(shown(list)).toEqual([[ben.uid, 'hello', 1]]);
     expect(rowOf(list, ben)?.channel.channelName).toBe('本');
@@ -211,16 +211,16 @@ describe('a deleted conversation', () => {
   });
 
   it('stays away when the app was killed before it had a network again', async () => {
-    const kept = new KeptOnPhone();
-    const before = await world.startApp(ann, { kept });
+    const phoneStorage = new PhoneStorage();
+    const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, 'first');
     await eventually(() => expect(before.im.totalUnread).toBe(1));
     await before.im.connection.disconnect(false);
-    const offline = await world.openApp(ann, { kept, offline: true });
+    const offline = await world.openApp(ann, { phoneStorage, offline: true });
     void (await listOf(offline)).delete(channelOf(ben));
     await eventually(() => expect(offline.im.totalUnread).toBe(0));
 
-    const app = await world.startApp(ann, { kept });
+    const app = await world.startApp(ann, { phoneStorage });
     const list = await listOf(app);
     await eventually(() => expect(list.isSettled).toBe(true));
     expect([list.keys, app.im.totalUnread]).toEqual([[], 0]);
@@ -230,15 +230,15 @@ describe('a deleted conversation', () => {
 
 describe('a conversation whose partner is gone', () => {
   it('leaves the list, also when that is found at the start, and the phone and the server keep it', async () => {
-    const kept = new KeptOnPhone();
-    const before = await world.startApp(ann, { kept });
+    const phoneStorage = new PhoneStorage();
+    const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, 'goodbye');
     world.say(cat, ann, 'hello');
     await eventually(() => expect(before.im.totalUnread).toBe(2));
     await before.im.connection.disconnect(false);
     world.backend.users.patch(ben.id, { deletedAt: Date.now() });
 
-    const app = await world.startApp(ann, { kept });
+    const app = await world.startApp(ann, { phoneStorage });
     const list = await listOf(app);
     await eventually(() => expect(shown(list)).toEqual([[cat.uid, 'hello', 1]]));
     await eventually(() => expect(app.im.totalUnread).toBe(1));

@@ -37,11 +37,11 @@ it('an answer from before a Sparkle was begun doesn’t end it', async () => {
     });
   const { services } = await startTestApp({ backEnd });
   const countdown = callCountdownOf(services);
-  const asked = countdown.load();
+  const request = countdown.load();
   countdown.begin(CallDuration.HalfHour);
   await expect.poll(() => answer).toBeDefined();
   answer!();
-  await asked;
+  await request;
   expect(countdown.isRunning).toBe(true);
 });
 

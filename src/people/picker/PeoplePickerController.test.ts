@@ -17,7 +17,7 @@ const user = (userId: number) => ({ userId, imUid: `quon-${userId}`, nickname: `
 
 /** A back end that suggests the users 1 to 3, then 3 and 4, and finds 9 under any keyword but "nobody". */
 async function openPicker(replies: Record<string, unknown> = {}, { answers = true, fails = '' } = {}) {
-  const asked: string[] = [];
+  const requests: string[] = [];
   const app = await startTestApp({
     replies,
     preferences: { token: 'token-7' },
@@ -35,7 +35,7 @@ async function openPicker(replies: Record<string, unknown> = {}, { answers = tru
       });
       router.service(Relation, {
         getMentionList({ keyword, page }) {
-          asked.push(`${keyword}:${page}`);
+          requests.push(`${keyword}:${page}`);
           if (keyword && keyword === fails) throw new ConnectError('busy', Code.Unavailable);
           if (!answers) return new Promise(() => {});
           if (keyword === 'nobody') return {};
@@ -53,18 +53,18 @@ async function openPicker(replies: Record<string, unknown> = {}, { answers = tru
   };
   const { picker, recent } = open();
   await vi.waitFor(() => expect(picker.suggestions.loaded).toBe(true));
-  return { asked, open, picker, recent, cache: app.services.cache };
+  return { requests, open, picker, recent, cache: app.services.cache };
 }
 const ids = (picker: PeoplePickerController) => picker.users.map(({ userId }) => userId);
 
 it('lists those of the last times first, then all others once, page by page', async () => {
-  const { asked, picker } = await openPicker({ at_users_nearly: [user(8), user(2)] });
+  const { requests, picker } = await openPicker({ at_users_nearly: [user(8), user(2)] });
   expect(ids(picker)).toEqual([8, 2, 1, 3]);
   await picker.suggestions.loadMore();
   expect(ids(picker)).toEqual([8, 2, 1, 3, 4]);
   await picker.suggestions.loadMore();
   await picker.suggestions.loadMore();
-  expect(asked).toEqual([':1', ':2', ':3']);
+  expect(requests).toEqual([':1', ':2', ':3']);
 });
 
 it('remembers a pick for the next time, each user once', async () => {
@@ -81,7 +81,7 @@ it('shows those of the last times as they are now, and nobody who is blocked sin
 });
 
 it('searches once nobody has typed for a second, and keeps the found ones out of the cache', async () => {
-  const { asked, picker, cache } = await openPicker();
+  const { requests, picker, cache } = await openPicker();
   picker.search('a');
   await vi.advanceTimersByTimeAsync(900);
   picker.search('');
@@ -95,7 +95,7 @@ it('searches once nobody has typed for a second, and keeps the found ones out of
   await vi.waitFor(() => expect(ids(picker)).toEqual([9]));
   await picker.list.loadMore!();
   expect(ids(picker)).toEqual([9, 10]);
-  expect(asked).toEqual([':1', 'abc:1', 'abc:2']);
+  expect(requests).toEqual([':1', 'abc:1', 'abc:2']);
   expect((await cache.readMap('at_users_list'))?.users).toHaveLength(3);
 
   picker.search('');

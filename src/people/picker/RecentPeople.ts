@@ -44,12 +44,12 @@ export class RecentPeople {
 
   private async restore(): Promise<void> {
     const { people } = this;
-    const kept = (await this.services.cache.readMessages(this.key, UserMetaSchema)) ?? [];
-    if (kept.length === 0) return;
+    const cached = (await this.services.cache.readMessages(this.key, UserMetaSchema)) ?? [];
+    if (cached.length === 0) return;
     runInAction(() => {
-      for (const user of kept) people.merge(user, FROM_CACHE);
-      this.ids = [...new Set([...this.ids, ...kept.map(({ userId }) => userId)])];
+      for (const user of cached) people.merge(user, FROM_CACHE);
+      this.ids = [...new Set([...this.ids, ...cached.map(({ userId }) => userId)])];
     });
-    await Promise.all([learnBlocked(people), loadAliases(people, kept)]);
+    await Promise.all([learnBlocked(people), loadAliases(people, cached)]);
   }
 }

@@ -158,7 +158,7 @@ describe('comments', () => {
     ['a reply that doesn’t come along', 201, 145],
     ['nothing that is further down', 101, undefined],
   ])('have what a notice named at the top for a moment: %s', async (_, commentId, top) => {
-    const { page, ids, told } = await visit({ commentId });
+    const { page, ids, calls } = await visit({ commentId });
     await vi.waitFor(() => expect(ids().length > 20 || page.comments.highlightedId).toBeTruthy());
     await vi.waitFor(() => expect(page.comments.highlightedId).toBe(top && commentId));
     expect(ids()[0]).toBe(top ?? 145);
@@ -166,7 +166,7 @@ describe('comments', () => {
     await vi.advanceTimersByTimeAsync(2000);
     expect(page.comments.highlightedId).toBeUndefined();
     // Under a busy post they fill hundreds of pages.
-    expect(told.includes('GetCommentSubList')).toBe(commentId === 201);
+    expect(calls.includes('GetCommentSubList')).toBe(commentId === 201);
   });
 
   it('have it there also when they could only be had later', async () => {
@@ -554,7 +554,7 @@ describe('a new comment', () => {
       await panel.open(comment(1));
       panel.draft.input.append(text);
       panel.hide();
-      return { panel, kept: services.store.getString('7_comment_draft_10') };
+      return { panel, stored: services.store.getString('7_comment_draft_10') };
     };
     const goOn = async (panel: Awaited<ReturnType<typeof begin>>['panel']) => {
       await panel.open();
@@ -562,9 +562,9 @@ describe('a new comment', () => {
       await panel.send();
       return publish.mock.lastCall![0];
     };
-    const { panel, kept } = await begin('是');
+    const { panel, stored } = await begin('是');
     expect(await goOn(panel)).toMatchObject({ content: '是的', replyId: 144 });
-    const later = await visit({ service: { publish }, preferences: { '7_comment_draft_10': kept } });
+    const later = await visit({ service: { publish }, preferences: { '7_comment_draft_10': stored } });
     expect(await goOn(later.panel)).toMatchObject({ content: '是的', replyId: 144 });
 
     const { panel: given } = await begin('不');
@@ -604,9 +604,9 @@ describe('a new comment', () => {
     panel.hide();
     await panel.open(comment(1));
     life.end();
-    const kept = services.store.readJson('7_comment_draft_10', {});
-    expect(kept).toMatchObject({ text: '好看' });
-    expect(kept).not.toHaveProperty('answered');
+    const stored = services.store.readJson('7_comment_draft_10', {});
+    expect(stored).toMatchObject({ text: '好看' });
+    expect(stored).not.toHaveProperty('answered');
   });
 
   it('is for the post once the one that it was to answer is gone, also when that was found out on an earlier visit', async () => {
@@ -621,8 +621,8 @@ describe('a new comment', () => {
     expect([overlay.toast?.text, ids().includes(144)]).toEqual(['该评论已删除', false]);
     expect([panel.draft.input.text, panel.answeredName]).toEqual(['是的', author.nickname]);
 
-    const kept = services.store.getString('7_comment_draft_10');
-    const later = await visit({ service: { publish }, preferences: { '7_comment_draft_10': kept } });
+    const stored = services.store.getString('7_comment_draft_10');
+    const later = await visit({ service: { publish }, preferences: { '7_comment_draft_10': stored } });
     await later.panel.open();
     await later.panel.send();
     expect([later.ids()[0], later.panel.draft.isEmpty]).toEqual([300, true]);
@@ -722,12 +722,12 @@ describe('a new comment', () => {
   });
 
   it('isn’t sent without its picture', async () => {
-    const { panel, services, told } = await visit();
+    const { panel, services, calls } = await visit();
     await panel.open();
     panel.draft.input.append('看');
     panel.draft.attachImage(await services.device.files.add(new Blob(['no picture'])));
     await panel.send();
-    expect(told).not.toContain('publish');
+    expect(calls).not.toContain('publish');
     expect([panel.draft.input.text, panel.draft.image !== undefined, overlay.toast !== undefined]).toEqual([
       '看',
       true,
@@ -741,9 +741,9 @@ describe('a new comment', () => {
     first.panel.draft.input.addMention(guest);
     first.panel.draft.attachImage(await first.services.device.files.add(new Blob(['a picture'])));
     first.page.close();
-    const kept = first.services.store.getString('7_comment_draft_10');
+    const stored = first.services.store.getString('7_comment_draft_10');
     const draftOf = async (options: Visit) => {
-      const { panel } = await visit({ ...options, preferences: { '7_comment_draft_10': kept } });
+      const { panel } = await visit({ ...options, preferences: { '7_comment_draft_10': stored } });
       return [panel.draft.input.text, panel.draft.input.mentions, panel.draft.image];
     };
     // The picture has left the phone meanwhile.

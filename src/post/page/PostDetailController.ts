@@ -77,8 +77,8 @@ export class PostDetailController {
   }
 
   private async restore(): Promise<void> {
-    const kept = await cachedReply(() => FeedPost.getDetail(this.opened.postId));
-    if (kept) this.posts.addCachedDetail(kept);
+    const cached = await cachedReply(() => FeedPost.getDetail(this.opened.postId));
+    if (cached) this.posts.addCachedDetail(cached);
   }
 
   async loadDetail(): Promise<void> {

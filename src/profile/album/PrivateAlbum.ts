@@ -54,14 +54,14 @@ export class PrivateAlbum {
 
   /** What the back end told to whom asked at that moment. What it doesn't know yet stays. */
   show(stored: readonly string[], requestedAt: number): void {
-    const isIn = (photo: string, told: string) =>
-      this.mutationQueue.reconcile('albumPhoto', photoKey(photo), told, requestedAt) !== '';
-    const told = stored.filter((photo) => isIn(photo, photo));
-    const names = new Set(told.map(photoKey));
+    const isIn = (photo: string, serverValue: string) =>
+      this.mutationQueue.reconcile('albumPhoto', photoKey(photo), serverValue, requestedAt) !== '';
+    const inAlbum = stored.filter((photo) => isIn(photo, photo));
+    const names = new Set(inAlbum.map(photoKey));
     const waiting = this.photos.filter(
       ({ stored: own }) => !own || (!names.has(photoKey(own)) && isIn(own, '')),
     );
-    this.photos = [...told.map((picture) => ({ picture, stored: picture })), ...waiting];
+    this.photos = [...inAlbum.map((picture) => ({ picture, stored: picture })), ...waiting];
   }
 
   /** One that is chosen again is there already, perhaps since an earlier run of the app. */

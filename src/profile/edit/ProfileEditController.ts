@@ -187,9 +187,9 @@ export class ProfileEditController {
   }
 
   private async restore(): Promise<void> {
-    const kept = await cachedReply(() => User.getInfo());
+    const cached = await cachedReply(() => User.getInfo());
     runInAction(() => {
-      if (kept && !this.saved) this.show(kept, FROM_CACHE);
+      if (cached && !this.saved) this.show(cached, FROM_CACHE);
     });
   }
 

@@ -39,7 +39,7 @@ const stored = {
   privateAlbum: ['https://cdn.example/1.jpg', 'https://cdn.example/2.jpg'],
 };
 
-async function startEditor(kept: { preferences?: object; replies?: object } = {}) {
+async function startEditor(storage: { preferences?: object; replies?: object } = {}) {
   const saves: UpdateInfoReq[] = [];
   const albums: UpdateAlbumReq[] = [];
   const server = { isAway: false, refuses: false, info: Promise.resolve(stored) as Promise<object> };
@@ -48,8 +48,8 @@ async function startEditor(kept: { preferences?: object; replies?: object } = {}
     return {};
   };
   const { services } = await startTestApp({
-    preferences: { token: 'token-7', ...kept.preferences },
-    replies: { profile: { userId: 7, imUid: 'quon-7' }, ...kept.replies },
+    preferences: { token: 'token-7', ...storage.preferences },
+    replies: { profile: { userId: 7, imUid: 'quon-7' }, ...storage.replies },
     backEnd: (router) => {
       router.service(Login, {
         getPublicKey() {

@@ -38,10 +38,10 @@ async function openHome(userId: number, distance?: string) {
     album: {},
     posts: [] as MessageInitShape<typeof PostPublicInfoSchema>[],
     silence: Promise.resolve(),
-    heard: [] as string[],
+    calls: [] as string[],
   };
   const hear = (what: string) => () => {
-    server.heard.push(what);
+    server.calls.push(what);
     return {};
   };
   const refuse = () => {
@@ -210,10 +210,10 @@ it('whoever waits for an album visits its owner only as he comes to his page, or
 
   const visitsAfter = async (event: () => void) => {
     await home.load();
-    server.heard.length = 0;
+    server.calls.length = 0;
     event();
     await home.load();
-    return server.heard.filter((what) => what === 'homepage').length - 1;
+    return server.calls.filter((what) => what === 'homepage').length - 1;
   };
   const lookAtPhone = () => {
     enterState('hidden');
@@ -282,13 +282,13 @@ it('whoever comes back to somebody’s open pages after hours finds what he has 
   );
   await expect.poll(() => controller.posts.loaded).toBe(true);
   people.merge({ userId: 3, onlineTime: '在线' });
-  server.heard.length = 0;
+  server.calls.length = 0;
   enterState('hidden');
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * 60 * 60_000);
   enterState('resumed');
   now.mockRestore();
   // Here, and on the page of all his posts above it.
-  await expect.poll(() => server.heard).toEqual(['posts', 'posts']);
+  await expect.poll(() => server.calls).toEqual(['posts', 'posts']);
   // He may be anywhere by now.
   expect(home.person.onlineTime).toBe('');
 });
@@ -299,12 +299,12 @@ it('whoever taps his name in a chat that was opened on his page sees him as he i
   await home.load();
   cover();
   server.album = { privateAlbum: ['one.jpg'], intro: '刚写的' };
-  server.heard.length = 0;
+  server.calls.length = 0;
   home.reopened({ userId: 3, distance: '200m' });
   comeBack();
   await expect.poll(() => home.homepage?.intro).toBe('刚写的');
   expect(home.distance).toBe('200m');
-  expect(server.heard.toSorted()).toEqual(['homepage', 'posts']);
+  expect(server.calls.toSorted()).toEqual(['homepage', 'posts']);
 });
 
 it.each([
@@ -359,25 +359,25 @@ it('whoever is blocked reads nothing of his page at the next visit either while 
 
 it('nobody’s page is asked for as long as the server may not know that its visitor is incognito', async () => {
   const { home, services, server } = await openHome(3);
-  await vi.waitFor(() => expect(server.heard).toContain('homepage'));
-  server.heard.length = 0;
+  await vi.waitFor(() => expect(server.calls).toContain('homepage'));
+  server.calls.length = 0;
   server.isDeaf = true;
   void mutationQueueOf(services).mutate('privacy', 'StealthMode', true, false);
   await home.load();
-  expect([server.heard.includes('homepage'), home.hasFailed]).toEqual([false, true]);
+  expect([server.calls.includes('homepage'), home.hasFailed]).toEqual([false, true]);
   server.isDeaf = false;
   await home.load();
-  expect(server.heard.slice(-3)).toEqual(['incognito', 'homepage', 'posts']);
+  expect(server.calls.slice(-3)).toEqual(['incognito', 'homepage', 'posts']);
 });
 
 it('a page opened while its owner was blocked is loaded once he is let go, and the server knows', async () => {
   const { home, people, server } = await openHome(3);
   await home.load();
-  const { heard } = server;
+  const { calls } = server;
   people.patch({ userId: 3, isBlocking: true });
   await people.unblock(3);
-  await expect.poll(() => heard.at(-1)).toBe('posts');
-  expect(heard.slice(heard.indexOf('unblock'))).toEqual(['unblock', 'homepage', 'posts']);
+  await expect.poll(() => calls.at(-1)).toBe('posts');
+  expect(calls.slice(calls.indexOf('unblock'))).toEqual(['unblock', 'homepage', 'posts']);
 });
 
 it('what he writes for his fans comes once the server knows of a new one', async () => {
@@ -385,11 +385,11 @@ it('what he writes for his fans comes once the server knows of a new one', async
   const { controller: posts } = openController(() => new UserPostsController(services, { userId: 3 }));
   await home.load();
   await expect.poll(() => posts.posts.loaded).toBe(true);
-  server.heard.length = 0;
+  server.calls.length = 0;
   await people.follow(3);
   await new Promise((resolve) => setTimeout(resolve, 50));
   // Each of the two pages asks once.
-  expect(server.heard).toEqual(['follow', 'posts', 'posts']);
+  expect(server.calls).toEqual(['follow', 'posts', 'posts']);
 });
 
 it('photos leave his page once they are known to be deleted, or for his fans only', async () => {

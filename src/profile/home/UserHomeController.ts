@@ -223,11 +223,11 @@ export class UserHomeController {
     return homepage;
   }
 
-  private show(told: GetHomepageReply, requestedAt: number): void {
-    this.homepages.merge(this.userId, told, requestedAt);
-    this.hidesDistance = requestedAt !== FROM_CACHE && told.distance === '';
-    if (this.isOwn) privateAlbumOf(this.services).show(told.privateAlbum, requestedAt);
-    const [isShut, isInvalid] = [told.status > UserStatus.NormalUser, told.status > UserStatus.FrozenUser];
+  private show(reply: GetHomepageReply, requestedAt: number): void {
+    this.homepages.merge(this.userId, reply, requestedAt);
+    this.hidesDistance = requestedAt !== FROM_CACHE && reply.distance === '';
+    if (this.isOwn) privateAlbumOf(this.services).show(reply.privateAlbum, requestedAt);
+    const [isShut, isInvalid] = [reply.status > UserStatus.NormalUser, reply.status > UserStatus.FrozenUser];
     this.people.merge({ ...this.homepage, isShut, isInvalid }, requestedAt);
   }
 

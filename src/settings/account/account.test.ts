@@ -49,7 +49,7 @@ it('links what WeChat names once, unlinks after a question, and says where a lin
   await vi.waitFor(() => expect(account.isLinked('bindQq')).toBe(true));
   await vi.waitFor(async () => {
     await account.toggle('bindWechat', '微信');
-    expect(phone.told).toContain('WeChat');
+    expect(phone.calls).toContain('WeChat');
   });
   for (let delivery = 0; delivery < 2; delivery++) phone.sdk.weChat.tell({ errCode: 0, code: 'c' });
   await vi.waitFor(() => expect(account.isLinked('bindWechat')).toBe(true));
@@ -95,7 +95,7 @@ it('leads nobody to WeChat who has linked it, after the server could not be aske
   const { controller: account, end } = openController(() => new AccountSettingsController(phone.services));
   await vi.waitFor(() => expect(account.hasFailed).toBe(true));
   await account.toggle('bindWechat', '微信');
-  expect([phone.toast, phone.told.includes('WeChat')]).toEqual([t('serviceUnavailable'), false]);
+  expect([phone.toast, phone.calls.includes('WeChat')]).toEqual([t('serviceUnavailable'), false]);
   isReachable = true;
   const unlinking = account.toggle('bindWechat', '微信');
   await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
@@ -112,7 +112,7 @@ it('deletes the account after half a minute of reading and a last question, unle
     throw new ConnectError('现在不行', Code.FailedPrecondition);
   };
   const deregister = vi.fn<(request: object) => object>(refuse);
-  const { services, told } = await signIn({
+  const { services, calls } = await signIn({
     user: { getBanInfoList: () => ({ list: bans }), deregister },
   });
   const leave = vi.fn();
@@ -153,7 +153,7 @@ it('deletes the account after half a minute of reading and a last question, unle
     { personalReason: '' },
     { reason: '其它原因', personalReason: '搬家' },
   ]);
-  expect(told).not.toContain('Logout');
+  expect(calls).not.toContain('Logout');
   await vi.advanceTimersByTimeAsync(2000);
   expect(navigator.top?.props).toMatchObject({ info: '账号已注销' });
   deletion.close();

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { Blacklist } from '@/api/schema/gen/sns/v1/sns_pb';
 import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
-import { AppWorld, eventually, KeptOnPhone } from '@/im/service/testWorld';
+import { AppWorld, eventually, PhoneStorage } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { BlacklistController } from './BlacklistController';
 
@@ -27,12 +27,12 @@ it('knows whom the user has blocked on a page above it', async () => {
 
 it('shows whom the user blocks also without a network, but nobody whom he has let go, and hides them nowhere else', async () => {
   const [ann, ben, tom] = [world.person('安'), world.person('本'), world.person('汤')];
-  const kept = new KeptOnPhone();
+  const phoneStorage = new PhoneStorage();
   const listOf = (services: Services) =>
     openController(() => new BlacklistController(services)).controller.list;
   const idsIn = (list: ReturnType<typeof listOf>) => list.items.map(({ userId }) => userId);
 
-  const { services, tables } = await world.openApp(ann, { kept });
+  const { services, tables } = await world.openApp(ann, { phoneStorage });
   await world.call(Blacklist, ann).add({ sourceId: ben.id });
   await peopleOf(services).block(tom.id);
   const list = listOf(services);
@@ -40,7 +40,7 @@ it('shows whom the user blocks also without a network, but nobody whom he has le
   await peopleOf(services).unblock(tom.id);
   expect(idsIn(list)).toEqual([ben.id]);
 
-  const next = await world.openApp(ann, { kept, offline: true });
+  const next = await world.openApp(ann, { phoneStorage, offline: true });
   for (const [key, text] of await tables.api_cache.readAll())
     await next.tables.api_cache.write(new Map([[key, text]]));
   const remembered = listOf(next.services);

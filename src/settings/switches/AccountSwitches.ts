@@ -150,9 +150,9 @@ export class AccountSwitches {
   private async restore(): Promise<void> {
     for (const group of groupNames) {
       const { names, ask } = groups[group];
-      const kept: States | undefined = await cachedReply<object | undefined>(ask);
+      const cached: States | undefined = await cachedReply<object | undefined>(ask);
       runInAction(() => {
-        for (const name of names) if (this.isOn(name) === undefined) this.states.set(name, kept?.[name]);
+        for (const name of names) if (this.isOn(name) === undefined) this.states.set(name, cached?.[name]);
       });
     }
   }

@@ -12,10 +12,10 @@ it.each([
   ['a slow one after two quick ones', [0, 150, 600], ['twice', 'once']],
 ])('%s', (_, times, meant) => {
   const element = new EventTarget();
-  const heard: string[] = [];
+  const calls: string[] = [];
   followTaps(element as HTMLElement, {
-    taps: () => heard.push('once'),
-    tapsTwice: () => heard.push('twice'),
+    taps: () => calls.push('once'),
+    tapsTwice: () => calls.push('twice'),
   });
   const start = Date.now();
   for (const time of times) {
@@ -23,5 +23,5 @@ it.each([
     element.dispatchEvent(Object.defineProperty(new Event('click'), 'timeStamp', { value: time }));
   }
   vi.advanceTimersByTime(1000);
-  expect(heard).toEqual(meant);
+  expect(calls).toEqual(meant);
 });

@@ -6,9 +6,9 @@ type Reply = Page<string, number> | undefined;
 
 /** Pages that answer when the test says so. */
 function slowPages() {
-  const asked: { cursor?: number; answer: (page: Reply) => void }[] = [];
-  const load = (cursor?: number) => new Promise<Reply>((answer) => asked.push({ cursor, answer }));
-  return { asked, load };
+  const requests: { cursor?: number; answer: (page: Reply) => void }[] = [];
+  const load = (cursor?: number) => new Promise<Reply>((answer) => requests.push({ cursor, answer }));
+  return { requests, load };
 }
 
 /** Everything that waits for an answer has gone on. */
@@ -22,19 +22,19 @@ const ordersOf = <Step>(steps: readonly Step[]): Step[][] =>
 
 describe('PagedList', () => {
   it('shows what the last visit left until the first page is there, then grows to its end', async () => {
-    const { asked, load } = slowPages();
+    const { requests, load } = slowPages();
     const list = new PagedList({ load, cached: () => ['old'] });
     const started = list.start();
     await vi.waitFor(() => expect(list.items).toEqual(['old']));
-    asked[0]!.answer({ items: ['a', 'b'], nextCursor: 2 });
+    requests[0]!.answer({ items: ['a', 'b'], nextCursor: 2 });
     await started;
     expect(list).toMatchObject({ items: ['a', 'b'], more: 'idle', loaded: true });
 
     const grown = list.loadMore();
     void list.loadMore();
     expect(list.more).toBe('loading');
-    expect(asked.map(({ cursor }) => cursor)).toEqual([undefined, 2]);
-    asked[1]!.answer({ items: ['c'] });
+    expect(requests.map(({ cursor }) => cursor)).toEqual([undefined, 2]);
+    requests[1]!.answer({ items: ['c'] });
     await grown;
     expect(list).toMatchObject({ items: ['a', 'b', 'c'], more: 'ended' });
   });
@@ -46,7 +46,7 @@ describe('PagedList', () => {
       { items: ['c'] },
     ];
     for (const order of ordersOf(['refresh', 'answer', 'answer the latest', 'fail', 'scroll'] as const)) {
-      const { asked, load } = slowPages();
+      const { requests, load } = slowPages();
       const list = new PagedList({ load, cached: () => ['a'], key: (item) => item });
       const isEndInSight = observable.box(false);
       // As the footer does, which asks again after a failure once the line is back.
@@ -54,12 +54,12 @@ describe('PagedList', () => {
         () => isEndInSight.get() && list.loaded && list.more,
         (more) => (more === 'idle' || more === 'failed') && void list.loadMore(),
       );
-      const answer = (asking = asked.shift()) => asking?.answer(pages[asking.cursor ?? 0]);
+      const answer = (asking = requests.shift()) => asking?.answer(pages[asking.cursor ?? 0]);
       const steps = {
         refresh: () => void list.refresh(),
         answer: () => answer(),
-        'answer the latest': () => answer(asked.pop()),
-        fail: () => asked.shift()?.answer(undefined),
+        'answer the latest': () => answer(requests.pop()),
+        fail: () => requests.shift()?.answer(undefined),
         scroll: () => runInAction(() => isEndInSight.set(true)),
       };
       void list.start();
@@ -67,17 +67,17 @@ describe('PagedList', () => {
         await settled();
         steps[step]();
       }
-      for (await settled(); asked.length > 0; await settled()) answer();
+      for (await settled(); requests.length > 0; await settled()) answer();
       expect(list, order.join(', ')).toMatchObject({ items: ['a', 'b', 'c'], more: 'ended' });
       stop();
     }
   });
 
   it('puts what is new on top of all that is loaded, and goes on where it was', async () => {
-    const { asked, load } = slowPages();
+    const { requests, load } = slowPages();
     const list = new PagedList({ load, key: (item) => item });
     const answer = async (asking: Promise<unknown>, page: Reply) => {
-      asked.pop()!.answer(page);
+      requests.pop()!.answer(page);
       await asking;
     };
     await answer(list.prependNew(), { items: ['e', 'd'], nextCursor: 4 });
@@ -98,7 +98,7 @@ describe('PagedList', () => {
     const news = list.prependNew();
     for (const page of ['ml', 'kj', 'ih']) {
       await settled();
-      asked.pop()!.answer({ items: [...page], nextCursor: 8 });
+      requests.pop()!.answer({ items: [...page], nextCursor: 8 });
     }
     await news;
     expect(list).toMatchObject({ items: ['m', 'l', 'k', 'j', 'i', 'h'], more: 'idle' });
@@ -147,11 +147,11 @@ describe('PagedList', () => {
   });
 
   it('is renewed as far as it was loaded, and at once', async () => {
-    const { asked, load } = slowPages();
+    const { requests, load } = slowPages();
     const list = new PagedList({ load, key: (item) => item });
     const answer = async (page: Reply) => {
       await settled();
-      asked.pop()!.answer(page);
+      requests.pop()!.answer(page);
     };
     void list.refresh();
     await answer({ items: ['a', 'b'], nextCursor: 2 });
@@ -170,29 +170,29 @@ describe('PagedList', () => {
     await answer({ items: ['d', 'e'], nextCursor: 3 });
     await renewed;
     expect(list).toMatchObject({ items: ['c', 'a', 'd', 'e'], more: 'idle' });
-    expect(asked).toEqual([]);
+    expect(requests).toEqual([]);
   });
 
   it('shows what is new, and what follows, also while news comes faster than answers', async () => {
-    const { asked, load } = slowPages();
+    const { requests, load } = slowPages();
     const list = new PagedList({ load, key: (item) => item });
     const started = list.start();
     const news = [list.prependNew(), list.prependNew()];
-    asked[0]!.answer({ items: ['b'], nextCursor: 1 });
+    requests[0]!.answer({ items: ['b'], nextCursor: 1 });
     await started;
     expect(list.items).toEqual(['b']);
     const more = list.loadMore();
     news.push(list.prependNew());
-    expect(asked.map(({ cursor }) => cursor)).toEqual([undefined, undefined, 1]);
-    asked[2]!.answer({ items: ['a'] });
+    expect(requests.map(({ cursor }) => cursor)).toEqual([undefined, undefined, 1]);
+    requests[2]!.answer({ items: ['a'] });
     await more;
-    asked[1]!.answer({ items: ['c', 'b'], nextCursor: 1 });
+    requests[1]!.answer({ items: ['c', 'b'], nextCursor: 1 });
     await settled();
     expect(list.items).toEqual(['c', 'b', 'a']);
-    asked[3]!.answer({ items: ['d', 'c'], nextCursor: 2 });
+    requests[3]!.answer({ items: ['d', 'c'], nextCursor: 2 });
     await Promise.all(news);
     expect(list).toMatchObject({ items: ['d', 'c', 'b', 'a'], more: 'ended' });
-    expect(asked).toHaveLength(4);
+    expect(requests).toHaveLength(4);
   });
 
   it('leaves out what is hidden, for as long as it is', async () => {
@@ -220,63 +220,63 @@ describe('PagedList', () => {
   });
 
   it('drops pages that were asked for before the latest refresh', async () => {
-    const { asked, load } = slowPages();
+    const { requests, load } = slowPages();
     const list = new PagedList({ load });
     const first = list.refresh();
     const second = list.refresh();
-    asked[1]!.answer({ items: ['new'], nextCursor: 1 });
+    requests[1]!.answer({ items: ['new'], nextCursor: 1 });
     await second;
-    asked[0]!.answer({ items: ['late'] });
+    requests[0]!.answer({ items: ['late'] });
     await first;
     expect(list.items).toEqual(['new']);
 
     const more = list.loadMore();
     const refreshed = list.refresh();
-    asked[3]!.answer({ items: ['newest'], nextCursor: 5 });
+    requests[3]!.answer({ items: ['newest'], nextCursor: 5 });
     await refreshed;
-    asked[2]!.answer({ items: ['of the old list'] });
+    requests[2]!.answer({ items: ['of the old list'] });
     await more;
     expect(list).toMatchObject({ items: ['newest'], more: 'idle' });
   });
 
   it('can be asked for more after a refresh that failed', async () => {
-    const { asked, load } = slowPages();
+    const { requests, load } = slowPages();
     const list = new PagedList({ load, cached: () => ['old'] });
     const started = list.start();
     await vi.waitFor(() => expect(list.loaded).toBe(true));
-    asked[0]!.answer(undefined);
+    requests[0]!.answer(undefined);
     await started;
     expect(list).toMatchObject({ items: ['old'], more: 'failed' });
     const first = list.loadMore();
-    asked[1]!.answer({ items: ['a'], nextCursor: 1 });
+    requests[1]!.answer({ items: ['a'], nextCursor: 1 });
     await first;
     expect(list).toMatchObject({ items: ['a'], more: 'idle' });
 
     const cutOff = list.loadMore();
     const refreshed = list.refresh();
-    asked[3]!.answer(undefined);
+    requests[3]!.answer(undefined);
     await refreshed;
-    asked[2]!.answer({ items: ['b'] });
+    requests[2]!.answer({ items: ['b'] });
     await cutOff;
     const again = list.loadMore();
-    asked[4]!.answer({ items: ['b'] });
+    requests[4]!.answer({ items: ['b'] });
     await again;
     expect(list).toMatchObject({ items: ['a', 'b'], more: 'ended' });
   });
 
   it('shows nothing that answered another question, also when the new one gets no answer', async () => {
-    const { asked, load } = slowPages();
+    const { requests, load } = slowPages();
     const list = new PagedList({ load });
     const found = list.refresh();
-    asked[0]!.answer({ items: ['a', 'b'], nextCursor: 2 });
+    requests[0]!.answer({ items: ['a', 'b'], nextCursor: 2 });
     await found;
     const lost = list.reset();
     expect(list).toMatchObject({ items: [], loaded: false, failed: false });
-    asked[1]!.answer(undefined);
+    requests[1]!.answer(undefined);
     await lost;
     expect(list).toMatchObject({ items: [], loaded: false, failed: true });
     const again = list.refresh();
-    asked[2]!.answer({ items: ['b'] });
+    requests[2]!.answer({ items: ['b'] });
     await again;
     expect(list).toMatchObject({ items: ['b'], more: 'ended' });
   });
@@ -291,7 +291,7 @@ describe('PagedList', () => {
       () => ({ items: ['b', 'c'] }),
       () => undefined,
     ];
-    const told = vi.spyOn(console, 'error').mockImplementation(() => {});
+    const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
     const list = new PagedList({ load: async () => replies.shift()!(), key: (item) => item });
     await list.refresh();
     expect(list).toMatchObject({ loaded: false, failed: true, empty: false });
@@ -299,7 +299,7 @@ describe('PagedList', () => {
     expect(list).toMatchObject({ loaded: true, failed: false });
     await list.loadMore();
     expect(list).toMatchObject({ items: ['a', 'b'], more: 'failed' });
-    expect(told).toHaveBeenCalledOnce();
+    expect(logged).toHaveBeenCalledOnce();
     await list.loadMore();
     expect(list.items).toEqual(['a', 'b', 'c']);
     await list.refresh();

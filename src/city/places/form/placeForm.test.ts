@@ -21,7 +21,7 @@ vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
 vi.mock('@/app/navigation/openNamedRoute', () => ({ openNamedRoute: vi.fn() }));
 
 const soon = () => new Promise((resolve) => setTimeout(resolve, 20));
-const told = () => overlay.toast?.text;
+const toast = () => overlay.toast?.text;
 
 beforeEach(() => {
   vi.mocked(uploadImage).mockImplementation(async (file) => `quon-audit-test/li/${await file.text()}`);
@@ -88,7 +88,7 @@ it('a new place waits with its pictures until the back end has taken it', async 
   vi.mocked(uploadImage).mockImplementationOnce(async () => 'quon-audit-test/li/logo');
   vi.mocked(uploadImage).mockRejectedValueOnce(new Error('The network went'));
   await page.submit();
-  expect([sent.length, told()]).toEqual([0, '提交失败，请重试']);
+  expect([sent.length, toast()]).toEqual([0, '提交失败，请重试']);
   refuse(true);
   await page.submit();
   expect([page.form.isSent, sent.length]).toEqual([false, 0]);
@@ -121,7 +121,7 @@ it('a draft whose logo has left the phone asks for another one', async () => {
   const { page, form } = await openForm(services);
   expect(form.missing).toBe('placeLogoMissing');
   await page.submit();
-  expect(told()).toBe('请上传地点图标');
+  expect(toast()).toBe('请上传地点图标');
 });
 
 it('the map opens for a new place although the phone still asks or looks, but not for whoever refuses', async () => {
@@ -131,7 +131,7 @@ it('the map opens for a new place although the phone still asks or looks, but no
   const { form } = await openForm(services);
   vi.mocked(openNamedRoute).mockClear();
   await form.pickLocation();
-  expect([told(), vi.mocked(openNamedRoute).mock.calls]).toEqual(['请开启定位权限', []]);
+  expect([toast(), vi.mocked(openNamedRoute).mock.calls]).toEqual(['请开启定位权限', []]);
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   let allow = (_isAllowed: boolean) => {};

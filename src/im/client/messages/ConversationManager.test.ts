@@ -5,23 +5,23 @@ import { startManagers } from './testManagers';
 const chat = { channelId: ANN, channelType: 1 };
 let im: Awaited<ReturnType<typeof startManagers>>;
 /** What the app hears, in order. */
-let heard: unknown[];
+let events: unknown[];
 
 beforeEach(async () => {
   im = await startManagers();
-  heard = [];
-  im.events.newMessages.add('chat', (messages, isCatchUp) => heard.push([messages.length, isCatchUp]));
-  im.events.conversationsRefreshed.add('list', (items) => heard.push(items[0]!.unreadCount));
-  im.events.channelRefreshed.add('channels', (channel) => heard.push(channel.mute));
+  events = [];
+  im.events.newMessages.add('chat', (messages, isCatchUp) => events.push([messages.length, isCatchUp]));
+  im.events.conversationsRefreshed.add('list', (items) => events.push(items[0]!.unreadCount));
+  im.events.channelRefreshed.add('channels', (channel) => events.push(channel.mute));
 });
 
 it('stores what changed, tells of it, and is done', async () => {
   im.api.syncConversations.mockResolvedValue([conversation(range(1, 3), { unread: 3, mute: true })]);
-  await im.conversations.syncConversations(() => heard.push('done'));
-  expect(heard).toEqual([true, [3, false], 3, 'done']);
+  await im.conversations.syncConversations(() => events.push('done'));
+  expect(events).toEqual([true, [3, false], 3, 'done']);
   im.api.syncConversations.mockResolvedValue([conversation(range(4, 40), { unread: 40, mute: true })]);
-  await im.conversations.syncConversations(() => heard.push('done'));
-  expect(heard.slice(4)).toEqual([[37, true], 40, 'done']);
+  await im.conversations.syncConversations(() => events.push('done'));
+  expect(events.slice(4)).toEqual([[37, true], 40, 'done']);
   expect(im.api.syncConversations.mock.calls).toEqual([[''], [`${ANN}:1:3`]]);
 });
 
@@ -42,12 +42,12 @@ describe('of many conversations', () => {
     im.api.syncConversations.mockResolvedValue(MANY);
     const store = vi.spyOn(im.database.currentDb!, 'call');
     duringFirstPart(() => store.mockRejectedValueOnce('killed'));
-    await expect(im.conversations.syncConversations(() => heard.push('done'))).rejects.toBe('killed');
+    await expect(im.conversations.syncConversations(() => events.push('done'))).rejects.toBe('killed');
     expect(await im.conversations.getAll()).toHaveLength(5);
-    await im.conversations.syncConversations(() => heard.push('done'));
+    await im.conversations.syncConversations(() => events.push('done'));
     expect(im.api.syncConversations.mock.calls).toEqual([[''], ['']]);
     expect(await im.conversations.getAll()).toHaveLength(12);
-    expect(heard.indexOf('done')).toBe(heard.length - 1);
+    expect(events.indexOf('done')).toBe(events.length - 1);
   });
 
   it('stores each as it is when its turn comes, and has none sent again after a break in the line', async () => {
@@ -60,24 +60,24 @@ describe('of many conversations', () => {
       duringFirstPart(() => {
         mute = true;
         im.connection.generation++;
-        resolve(im.conversations.syncConversations(() => heard.push('done again')));
+        resolve(im.conversations.syncConversations(() => events.push('done again')));
       });
     });
-    await im.conversations.syncConversations(() => heard.push('done'));
+    await im.conversations.syncConversations(() => events.push('done'));
     await again;
     const muted = (await im.conversations.getAll()).filter(({ channel }) => channel.mute);
     expect(muted).toHaveLength(7);
     expect(im.api.syncConversations.mock.calls[1]![0].split('|')).toHaveLength(12);
-    expect(heard.filter((one) => String(one).startsWith('done'))).toEqual(['done again']);
+    expect(events.filter((one) => String(one).startsWith('done'))).toEqual(['done again']);
   });
 });
 
 it('is done without news; without an answer, too, but then says that it has to be repeated', async () => {
   im.api.syncConversations.mockResolvedValueOnce([]).mockResolvedValueOnce(undefined);
-  await im.conversations.syncConversations(() => heard.push('done'));
-  const refused = im.conversations.syncConversations(() => heard.push('done'));
+  await im.conversations.syncConversations(() => events.push('done'));
+  const refused = im.conversations.syncConversations(() => events.push('done'));
   await expect(refused).rejects.toThrow('No answer');
-  expect(heard).toEqual(['done', 'done']);
+  expect(events).toEqual(['done', 'done']);
 });
 
 it.each<[string, () => unknown]>([
@@ -88,9 +88,9 @@ it.each<[string, () => unknown]>([
     await change();
     return [conversation([1])];
   });
-  await im.conversations.syncConversations(() => heard.push('done'));
+  await im.conversations.syncConversations(() => events.push('done'));
   await im.database.openImDatabase();
-  expect(heard).toEqual([]);
+  expect(events).toEqual([]);
   expect(await im.conversations.getAll()).toEqual([]);
 });
 
@@ -103,11 +103,11 @@ it('has to be repeated as long as the database does not open', async () => {
 it('waits 15 s for an answer', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   im.api.syncConversations.mockReturnValue(new Promise(() => {}));
-  const outcome = expect(im.conversations.syncConversations(() => heard.push('done'))).rejects.toThrow();
+  const outcome = expect(im.conversations.syncConversations(() => events.push('done'))).rejects.toThrow();
   await vi.advanceTimersByTimeAsync(15_000);
   await outcome;
   vi.useRealTimers();
-  expect(heard).toEqual([]);
+  expect(events).toEqual([]);
 });
 
 it('tells of changes that the user makes, and only of changes', async () => {
@@ -115,13 +115,13 @@ it('tells of changes that the user makes, and only of changes', async () => {
   im.events.allConversationsCleared.add('list', cleared);
   im.events.conversationDeleted.add('list', cleared);
   await im.messages.onRecv([packet(1)]);
-  heard = [];
+  events = [];
   for (const _ of [1, 2]) {
     await im.conversations.updateRedDot(chat);
     await im.conversations.clearAllUnread();
     await im.conversations.deleteConversation(chat);
   }
-  expect(heard).toEqual([0]);
+  expect(events).toEqual([0]);
   expect(cleared.mock.calls).toEqual([[chat]]);
 });
 

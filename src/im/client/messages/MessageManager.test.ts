@@ -308,27 +308,27 @@ describe('resending', () => {
 
 describe('receiving', () => {
   it('stores a batch, then tells of it once', async () => {
-    const heard = vi.fn();
-    im.events.newMessages.add('chat', (messages) => heard(messages.map((message) => message.messageSeq)));
-    im.events.conversationsRefreshed.add('list', (items) => heard(items[0]!.unreadCount));
-    im.events.command.add('sys_im', heard);
+    const listener = vi.fn();
+    im.events.newMessages.add('chat', (messages) => listener(messages.map((message) => message.messageSeq)));
+    im.events.conversationsRefreshed.add('list', (items) => listener(items[0]!.unreadCount));
+    im.events.command.add('sys_im', listener);
     const command = JSON.stringify({ type: 99, cmd: 'NewVisitor', param: { id: 1 } });
     const fromServer = { flags: 1, payload: command, fromUID: 'QUON_ADMIN', channelId: 'quon-5' };
     const forged = { flags: 1, payload: command };
     await im.messages.onRecv([packet(1), packet(0, forged), packet(2), packet(0, fromServer)]);
     const param = { id: 1, channel_id: 'quon-5', channel_type: 1 };
-    expect(heard.mock.calls).toEqual([[[1, 2]], [2], [{ cmd: 'NewVisitor', param, newestRow: 2 }]]);
+    expect(listener.mock.calls).toEqual([[[1, 2]], [2], [{ cmd: 'NewVisitor', param, newestRow: 2 }]]);
   });
 
   it('names the message behind which a command came: later ones stay unread, whenever it is obeyed', async () => {
-    const heard = vi.fn<(command: CmdRecord) => void>();
-    im.events.command.add('sys_im', heard);
+    const listener = vi.fn<(command: CmdRecord) => void>();
+    im.events.command.add('sys_im', listener);
     const command = JSON.stringify({ type: 99, cmd: 'UnreadClear' });
     const read = packet(0, { flags: 1, payload: command, fromUID: 'QUON_ADMIN' });
     await im.messages.onRecv([packet(1), packet(3), read, packet(4)]);
     // What was said before came later.
     await im.database.ask('saveHistory', [info(2)]);
-    await im.conversations.updateRedDot(chat, heard.mock.calls[0]![0].newestRow);
+    await im.conversations.updateRedDot(chat, listener.mock.calls[0]![0].newestRow);
     expect(await im.conversations.getConversation(chat)).toMatchObject({ lastMsgSeq: 4, unreadCount: 1 });
   });
 
@@ -421,12 +421,12 @@ describe('history', () => {
     im.api.syncChannelMessages.mockImplementationOnce(
       () => new Promise((resolve) => (answer = () => resolve(range(10, 29).map((seq) => info(seq))))),
     );
-    const asked = im.messages.syncChannelMessages(chat);
+    const request = im.messages.syncChannelMessages(chat);
     await vi.waitFor(() => expect(im.api.syncChannelMessages).toHaveBeenCalled());
     im.api.syncChannelMessages.mockResolvedValue([]);
     await im.messages.clearChannelMessages(chat, 30);
     answer();
-    expect(numbers(await asked)).toEqual([]);
+    expect(numbers(await request)).toEqual([]);
     expect(await stored()).toEqual([]);
   });
 

@@ -63,9 +63,9 @@ it('ends up closed when it is closed while opening', async () => {
 
 it('gives no account the answer to another’s question', async () => {
   await database.openImDatabase();
-  const asked = database.ask('getSyncKey');
+  const request = database.ask('getSyncKey');
   signIn('b');
-  expect(await asked).toBeUndefined();
+  expect(await request).toBeUndefined();
 });
 
 it('notices when its store is taken away', async () => {
