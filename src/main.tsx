@@ -1,13 +1,13 @@
 import './app/theme/theme.css';
 import { createRoot } from 'react-dom/client';
-import { applyKeptTheme } from './app/settings/applyTheme';
+import { applyStoredTheme } from './app/settings/applyTheme';
 import { bearPageTranslation } from './device/pageTranslation';
 import { LaunchScreen } from './start/LaunchScreen';
 
 // The app and its first font load beside the splash, not before it. Without the font the phone's own serves.
 const app = import('./start/startApp');
 document.fonts.load('14px Inter').catch(() => {});
-applyKeptTheme();
+applyStoredTheme();
 bearPageTranslation();
 const screen = createRoot(document.getElementById('phone')!, { onCaughtError: window.reportError });
 screen.render(<LaunchScreen />);

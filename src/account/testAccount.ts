@@ -25,7 +25,7 @@ interface TestAccountOptions {
 }
 
 /**
- * For tests: the app on a phone with the consent given, on the login page. `told` lists the calls to the back end
+ * For tests: the app on a phone with the consent given, on the login page. `calls` lists the calls to the back end
  * and to the SDKs; `sdk` lets WeChat, QQ and the carrier answer.
  */
 export async function startTestAccount(options: TestAccountOptions = {}) {

@@ -33,7 +33,7 @@ export interface Services {
   readonly links: AppLinks;
   readonly push: PushService;
   /** Any picture, voice or video by the name that the app has for it; fails when it can't be had. */
-  readonly openMedia: (reference: string, onlyKept?: boolean) => Promise<Blob>;
+  readonly openMedia: (reference: string, fromCacheOnly?: boolean) => Promise<Blob>;
   /** The address under which a video or sound plays while it loads. */
   readonly streamMedia: (reference: string) => Promise<string>;
   /** For errors that are caught, but that nobody expected. */

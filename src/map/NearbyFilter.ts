@@ -36,11 +36,11 @@ export class NearbyFilter {
 
   /** Brings back what was chosen last, once, however often it is asked. */
   restore(): Promise<void> {
-    this.restoring ??= this.readKept();
+    this.restoring ??= this.readStored();
     return this.restoring;
   }
 
-  private async readKept(): Promise<void> {
+  private async readStored(): Promise<void> {
     const stored = await this.services.cache.readMap(this.key);
     const filter = stored && filterFromJson(stored);
     // Whoever was quicker than the phone's storage has the last word.

@@ -8,18 +8,18 @@ import { signUrlIfNeeded, webAddressOf } from './signedUrls';
 
 /**
  * Any picture, voice or video, however it is named: by its path on the phone, by its web address, or by the object
- * path that an upload gave. What has been downloaded before comes from the phone, and `onlyKept` asks for nothing
+ * path that an upload gave. What has been downloaded before comes from the phone, and `fromCacheOnly` asks for nothing
  * else. Fails when it can't be had.
  */
 export async function openMedia(
   { device, currentUser }: Pick<Services, 'device' | 'currentUser'>,
   reference: string,
-  onlyKept = false,
+  fromCacheOnly = false,
 ): Promise<Blob> {
   if (isLocalPath(reference)) return found(await device.files.find(reference));
   const { mediaCache } = device;
   const key = found(imageCacheKeyFromUrl(reference));
-  if (onlyKept) return found(await mediaCache.find(key));
+  if (fromCacheOnly) return found(await mediaCache.find(key));
   const download = (url: string) => mediaCache.load(url, key, { referer: buildReferer(currentUser.userId) });
   // The back end has signed everything else that this user may see: an address under review without a signature
   // is a picture that others wait for, too.

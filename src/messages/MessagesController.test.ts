@@ -116,13 +116,13 @@ it('turns the privacy switches only for those who may have them, and on the serv
   await eventually(() => expect(navigator.currentRouteName).toBe('/me_vip_pop'));
   messages.turnOnlyVerified(true);
   expect(navigator.top?.kind).toBe('dialog');
-  expect([messages.readsSecretly, messages.acceptsOnlyVerified]).toEqual([false, false]);
+  expect([messages.hidesReadReceipts, messages.acceptsOnlyVerified]).toEqual([false, false]);
 
   runInAction(() => Object.assign(profile, { isVerified: true, vipLevel: 1 }));
   messages.turnOnlyVerified(true);
   messages.turnSecretReading(true);
   messages.turnSecretReading(false);
-  expect([messages.readsSecretly, messages.acceptsOnlyVerified]).toEqual([false, true]);
+  expect([messages.hidesReadReceipts, messages.acceptsOnlyVerified]).toEqual([false, true]);
   const privacy = () => world.backend.users.get(ann.id)!.privacy;
   await eventually(() => expect(privacy().onlyAcceptVerifiedUserMsg).toBe(true));
 

@@ -101,7 +101,7 @@ export class MessagesController {
     return this.switches.isOn('onlyAcceptVerifiedUserMsg');
   }
 
-  get readsSecretly(): boolean | undefined {
+  get hidesReadReceipts(): boolean | undefined {
     return this.switches.isOn('disableReadReceiptForStranger');
   }
 

@@ -22,7 +22,7 @@ export const SettingsPanel = observer(function SettingsPanel({ messages }: Setti
 });
 
 const Settings = observer(function Settings({ messages }: SettingsProps) {
-  const { acceptsOnlyVerified, readsSecretly } = messages;
+  const { acceptsOnlyVerified, hidesReadReceipts } = messages;
   const membersMark = (
     <AppImage source="asset" path="assets/images/icon_mark_vip.svg" width={20} height={13} alt="VIP" />
   );
@@ -45,7 +45,7 @@ const Settings = observer(function Settings({ messages }: SettingsProps) {
       <DropPanelRow icon="message_invisible_40" text={t('incognitoRead')} mark={membersMark}>
         <AppSwitch
           label={t('incognitoRead')}
-          value={readsSecretly}
+          value={hidesReadReceipts}
           onChange={(isOn) => messages.turnSecretReading(isOn)}
         />
       </DropPanelRow>

@@ -27,20 +27,20 @@ export class OpenOrders {
   }
 
   add(order: OpenOrder): Promise<unknown> {
-    return this.keep([...this.all, order]);
+    return this.save([...this.all, order]);
   }
 
   /** What the server says stands, whatever the phone says later. */
   notePaid(number: string, paidBy: 'phone' | 'server'): Promise<unknown> {
     const isMeant = (order: OpenOrder) => order.number === number && order.paidBy !== 'server';
-    return this.keep(this.all.map((order) => (isMeant(order) ? { ...order, paidBy } : order)));
+    return this.save(this.all.map((order) => (isMeant(order) ? { ...order, paidBy } : order)));
   }
 
   remove(number: string): Promise<unknown> {
-    return this.keep(this.all.filter((order) => order.number !== number));
+    return this.save(this.all.filter((order) => order.number !== number));
   }
 
-  private keep(orders: readonly OpenOrder[]): Promise<unknown> {
+  private save(orders: readonly OpenOrder[]): Promise<unknown> {
     const { store, key } = this;
     return orders.length > 0 ? store.setString(key, JSON.stringify(orders)) : store.remove(key);
   }

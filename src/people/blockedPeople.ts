@@ -8,7 +8,7 @@ export const blockedPeople = (people: People, cursor: number) =>
   );
 
 /** Makes all of them known: for lists that the phone itself remembers, and that no server has gone through. */
-export async function learnBlocked(people: People): Promise<void> {
+export async function loadBlocked(people: People): Promise<void> {
   for (let cursor = 0; ; ) {
     const page = await blockedPeople(people, cursor);
     if (!page?.last || page.list.length === 0) return;

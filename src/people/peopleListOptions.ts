@@ -5,7 +5,7 @@ import type { PersonReply } from './Person';
 /**
  * Pages of people, or of what people did. Everybody in them is known from then on, and whom the user blocks is out
  * of sight for as long as he does, as is who is gone:
- * `new PagedList({ ...peoplePages(people, (last = 0) => SnsLike.getLikedList(last), readPage), key })`
+ * `new PagedList({ ...peopleListOptions(people, (last = 0) => SnsLike.getLikedList(last), readPage), key })`
  */
 export function peopleListOptions<
   Reply extends { readonly list: readonly PersonReply[] } | { readonly users: readonly PersonReply[] },

@@ -20,7 +20,7 @@ interface StartTask {
 
 /** What begins once the signed-in user reaches the root screen, in this order. */
 const tasks: StartTask[] = [
-  { run: tellChoices },
+  { run: flushMutations },
   { run: finishSubmissions },
   { first: true, run: ({ im }) => im.ensureStarted() },
   { run: () => TrackOnline.saveDataWithProvinceCode() },
@@ -46,7 +46,7 @@ const PROFILE_DELAY = 1000;
  * What the user saves of his profile shows at once, also when he comes back before the server has heard it. Once it has,
  * or has refused, its word counts.
  */
-async function tellChoices(services: Services): Promise<void> {
+async function flushMutations(services: Services): Promise<void> {
   const mutationQueue = mutationQueueOf(services);
   const { currentUser } = services;
   const refresh = () => Promise.all([currentUser.refreshCurrentUserIfSet(), User.getInfo()]);

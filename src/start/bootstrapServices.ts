@@ -119,7 +119,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     analytics: new AnalyticsService(device.analytics),
     links,
     push: new PushService(device.push, notifications, links),
-    openMedia: (reference, onlyKept) => openMedia({ device, currentUser }, reference, onlyKept),
+    openMedia: (reference, fromCacheOnly) => openMedia({ device, currentUser }, reference, fromCacheOnly),
     streamMedia: (reference) => streamMedia(currentUser, reference),
     reportError,
     leaveApp,

@@ -9,13 +9,17 @@ const post = schema.Post.method;
 const comment = schema.Comment.method;
 
 /** Of everybody's posts only a whole screen of them is kept for the next start. */
-export const isKeptPage = ({ list }: { list: readonly unknown[] }) => list.length >= 16;
+export const isCacheablePage = ({ list }: { list: readonly unknown[] }) => list.length >= 16;
 
 export const FeedPost = {
   getListByFollow: (last: number) =>
     callApi(post.getListByFollow, { last, size: 20 }, firstPage(userKey('_follow_post_list'), !last)),
   getListByPublic: (last: number) =>
-    callApi(post.getListByPublic, { last, size: 20 }, { cache: 'public_post_list', cacheIf: isKeptPage }),
+    callApi(
+      post.getListByPublic,
+      { last, size: 20 },
+      { cache: 'public_post_list', cacheIf: isCacheablePage },
+    ),
   getListByCodeNew: (code: string, last: number, isHere = false) =>
     callApi(
       post.getListByCodeNew,

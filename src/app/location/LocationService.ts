@@ -58,7 +58,7 @@ export class LocationService {
     this.checking ??= this.phone
       .isAllowed({ mayAsk })
       .catch(() => false)
-      .then((isAllowed) => this.learn(isAllowed));
+      .then((isAllowed) => this.onPermissionResult(isAllowed));
     return this.checking;
   }
 
@@ -79,7 +79,7 @@ export class LocationService {
     return this.position;
   }
 
-  private learn(isAllowed: boolean | undefined): boolean {
+  private onPermissionResult(isAllowed: boolean | undefined): boolean {
     this.checking = undefined;
     this.isAllowed = isAllowed ?? this.isAllowed;
     if (!isAllowed) this.forget();

@@ -11,7 +11,7 @@ export function applyTheme(isDark: boolean): void {
 /** The first picture can't wait for the stores: it finds the user's choice here. */
 export const keepThemeMode = (mode: ThemeMode): void => localStorage.setItem(KEY, mode);
 
-export function applyKeptTheme(): void {
+export function applyStoredTheme(): void {
   const mode = localStorage.getItem(KEY);
   applyTheme(mode === 'dark' || (mode !== 'light' && display.isDark));
 }

@@ -13,8 +13,8 @@ const MOST = 200;
 export class ConfirmedMutations {
   private entries: readonly ConfirmedMutation[];
 
-  constructor(private readonly note: PersistedValue<ConfirmedMutation[]>) {
-    this.entries = note.initialValue.filter(
+  constructor(private readonly storage: PersistedValue<ConfirmedMutation[]>) {
+    this.entries = storage.initialValue.filter(
       ([, , , createdAt]) => Date.now() - createdAt <= MUTATION_MAX_AGE_MS,
     );
   }
@@ -29,7 +29,7 @@ export class ConfirmedMutations {
     if (typeof subject === 'string' && name !== 'albumPhoto') return;
     const others = this.entries.filter((entry) => entry[0] !== name || entry[1] !== subject);
     this.entries = [...others.map((entry) => withoutOverridden(entry, confirmed)), confirmed].slice(-MOST);
-    this.note.save([...this.entries]);
+    this.storage.save([...this.entries]);
   }
 }
 

@@ -59,8 +59,8 @@ export async function openChatViewer(
 
 /** Of what has expired, only those can be seen whose picture the phone has kept. */
 async function isThere({ openMedia }: Pick<Services, 'openMedia'>, item: ChatItem): Promise<boolean> {
-  const { onlyKept, url, cover = url, origin } = item;
-  if (!onlyKept) return true;
+  const { fromCacheOnly, url, cover = url, origin } = item;
+  if (!fromCacheOnly) return true;
   const kept = [cover, origin].flatMap((address) => (address ? openMedia(address, true) : []));
   return Promise.any(kept).then(
     () => true,
@@ -71,7 +71,7 @@ async function isThere({ openMedia }: Pick<Services, 'openMedia'>, item: ChatIte
 function itemOf(chat: ChatModel, message: MessageRecord): ChatItem | undefined {
   const { body, clientMsgNo, extra, timestamp } = message;
   if (extra.revoke || chat.authors.isFolded(message)) return undefined;
-  const known = { clientMsgNo, name: chat.authors.of(message).name, onlyKept: isPhotoExpired(message) };
+  const known = { clientMsgNo, name: chat.authors.of(message).name, fromCacheOnly: isPhotoExpired(message) };
   if (body.type === VideoContent.type) {
     const { localPath, url, coverLocalPath, coverUrl } = body;
     return {
@@ -80,7 +80,7 @@ function itemOf(chat: ChatModel, message: MessageRecord): ChatItem | undefined {
       url: localPath || url,
       origin: url,
       cover: coverLocalPath || sentPicture(coverUrl, 'small'),
-      onlyKept: isMediaExpired(timestamp),
+      fromCacheOnly: isMediaExpired(timestamp),
     };
   }
   if (body.type !== ImageContent.type && (body.type !== ExchangeContent.type || !isSpent(message)))
@@ -89,7 +89,12 @@ function itemOf(chat: ChatModel, message: MessageRecord): ChatItem | undefined {
   const [small, large] = [sentPicture(url, 'small'), sentPicture(url, 'large')];
   const cover = 'coverLocalPath' in body ? body.coverLocalPath : '';
   // What the chat shows is there at once, and may be all that is left of an old one.
-  return { ...known, url: cover || small, full: localPath || large, origin: known.onlyKept ? small : large };
+  return {
+    ...known,
+    url: cover || small,
+    full: localPath || large,
+    origin: known.fromCacheOnly ? small : large,
+  };
 }
 
 const ChatBars = observer(function ChatBars({ viewer }: { viewer: Viewer<ChatItem> }) {

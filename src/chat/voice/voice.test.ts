@@ -44,7 +44,7 @@ describe('a held button', () => {
       voice,
       visit,
       sent,
-      mayWrite: ensureCanSend,
+      ensureCanSend,
       recording,
       interrupt,
       pass,
@@ -102,7 +102,7 @@ describe('a held button', () => {
   });
 
   it('listens only to whoever may write, and keeps what was said until it can be sent', async () => {
-    const { voice, sent, mayWrite: ensureCanSend, recording, pass, files } = await open();
+    const { voice, sent, ensureCanSend, recording, pass, files } = await open();
     ensureCanSend.mockResolvedValueOnce(false);
     await voice.hold();
     expect(voice.isRecording).toBe(false);

@@ -48,7 +48,7 @@ export class CityTabController implements PageController {
 
   /** Shows what the last visit left. */
   restore(): Promise<void> {
-    this.restoring ??= this.readKept();
+    this.restoring ??= this.restoreFromCache();
     return this.restoring;
   }
 
@@ -83,18 +83,18 @@ export class CityTabController implements PageController {
   /** The user may have changed his mind in the phone's settings, or be somewhere else by now. Nobody is asked here. */
   private async comeBack(): Promise<void> {
     // Whoever comes to this tab later arrives then.
-    if (this.isLeft) return;
+    if (this.isOtherTabShown) return;
     if (await this.services.location.check({ mayAsk: false })) await this.arrive();
     else await this.open();
   }
 
   /** Another tab is shown: on a slow line the user may have gone on to it before this one came. */
-  private get isLeft(): boolean {
+  private get isOtherTabShown(): boolean {
     const { root } = this.services;
     return root !== undefined && root.shownTab !== 'near';
   }
 
-  private async readKept(): Promise<void> {
+  private async restoreFromCache(): Promise<void> {
     const region = await cachedReply(() => TrackOnline.getAdminCodeByGeo());
     if (!region?.adminCode) return this.readChosen();
     if (this.content) return;
@@ -121,7 +121,7 @@ export class CityTabController implements PageController {
       this.isLocating = false;
     });
     // Whoever doesn't want to be found is asked again only where nothing can be shown otherwise.
-    if (this.content || this.isLeft) return;
+    if (this.content || this.isOtherTabShown) return;
     if (await explainPermission(this.services, 'nearbyUsers')) await this.locate();
   }
 

@@ -26,9 +26,9 @@ export class RegionContent {
   /** Who is there now, by user id. */
   readonly users: PagedList<number>;
   readonly posts: PagedList<number>;
-  private usersAsked = Number.NEGATIVE_INFINITY;
+  private usersRequestedAt = Number.NEGATIVE_INFINITY;
   /** Where the user was: the places nearest to him come first. */
-  private placesAskedAt?: Position;
+  private placesRequestedFrom?: Position;
 
   constructor(
     private readonly services: Services,
@@ -72,10 +72,10 @@ export class RegionContent {
 
   /** The user looks at it. Posts wait to be asked for anew, and places until he is elsewhere; people come and go. */
   async open(): Promise<void> {
-    const age = Math.abs(Date.now() - this.usersAsked);
+    const age = Math.abs(Date.now() - this.usersRequestedAt);
     if (age === Number.POSITIVE_INFINITY) return this.refresh();
     const { places, users, posts } = this;
-    const isElsewhere = !isSamePlace(this.placesAskedAt, this.services.location.position);
+    const isElsewhere = !isSamePlace(this.placesRequestedFrom, this.services.location.position);
     await Promise.all([
       (users.failed || age > USERS_KEEP) && this.refreshUsers(),
       (places.failed || isElsewhere) && this.refreshPlaces(),
@@ -84,12 +84,12 @@ export class RegionContent {
   }
 
   private async refreshPlaces(): Promise<void> {
-    this.placesAskedAt = this.services.location.position;
+    this.placesRequestedFrom = this.services.location.position;
     await this.places.refresh();
   }
 
   private async refreshUsers(): Promise<void> {
-    this.usersAsked = Date.now();
+    this.usersRequestedAt = Date.now();
     await this.users.refresh();
   }
 }

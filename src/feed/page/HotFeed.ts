@@ -1,6 +1,6 @@
 import { makeAutoObservable, observable, runInAction, when } from 'mobx';
 import { cachedReply } from '@/api/client/callApi';
-import { FeedPost, isKeptPage } from '@/api/client/feed';
+import { FeedPost, isCacheablePage } from '@/api/client/feed';
 import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { LocalCacheService } from '@/app/stores/LocalCacheService';
 import type { MoreState } from '@/ui_kit/lists/PagedList';
@@ -151,7 +151,7 @@ export class HotFeed implements RefreshableList {
     try {
       const page = await this.posts.load(this.load(from));
       if (!page) return undefined;
-      if (isKeptPage(page)) void this.cache?.cacheReplyJson(CACHED_FROM, { from, last: page.last });
+      if (isCacheablePage(page)) void this.cache?.cacheReplyJson(CACHED_FROM, { from, last: page.last });
       return page;
     } catch (error) {
       console.error(error);

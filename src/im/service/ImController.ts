@@ -86,7 +86,7 @@ export class ImController implements ImSession {
     });
     this.events.sentAfterDelete.add('recall', (message) => this.mutations.recall(message));
     this.connection.statusChanged.add('home', (status, reason) => this.onConnectionStatus(status, reason));
-    this.followUnread();
+    this.syncUnreadBadge();
   }
 
   get messages() {
@@ -298,7 +298,7 @@ export class ImController implements ImSession {
   }
 
   /** The sum at the tab and at the app's icon. */
-  private followUnread(): void {
+  private syncUnreadBadge(): void {
     const refresh = () => void this.unread.refresh();
     this.events.conversationsRefreshed.add('unread', refresh);
     this.events.conversationDeleted.add('unread', refresh);

@@ -195,11 +195,11 @@ export class HomeMap {
   }
 
   private async findMe(): Promise<Position | undefined> {
-    const begun = Date.now();
+    const startedAt = Date.now();
     for (let tried = 1; tried <= FIXES; tried++) {
       const position = await this.services.location.locate();
       if (position) return position;
-      if (Date.now() - begun >= LONGEST_SEARCH) break;
+      if (Date.now() - startedAt >= LONGEST_SEARCH) break;
       if (tried < FIXES) await wait(FIX_PAUSE);
     }
     return undefined;

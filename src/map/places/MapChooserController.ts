@@ -64,7 +64,7 @@ export class MapChooserController implements PageController {
     return [
       this.camera.follow((by) => by === 'gesture' && this.onMoved()),
       reaction(() => this.mark, this.show),
-      reaction(() => this.location.position, this.learnStart),
+      reaction(() => this.location.position, this.onLocationFound),
     ];
   }
 
@@ -184,7 +184,7 @@ export class MapChooserController implements PageController {
   }
 
   /** The phone may find its place only now. Whoever has gone on to another one isn't taken back. */
-  private learnStart(position: Position | undefined): void {
+  private onLocationFound(position: Position | undefined): void {
     if (!position || this.given) return;
     const way = distanceBetween(position, this.start);
     if (way < DOUBT) return;

@@ -104,10 +104,10 @@ export class CameraController implements PageController {
     }
     const recording = loadEncoder().then(async ({ encodeStream }) => {
       const encoding = await encodeStream(stream);
-      const begun = performance.now();
+      const startedAt = performance.now();
       return {
         async stop() {
-          if (performance.now() - begun >= MIN_VIDEO_MS) return encoding.finish();
+          if (performance.now() - startedAt >= MIN_VIDEO_MS) return encoding.finish();
           encoding.discard();
           return undefined;
         },

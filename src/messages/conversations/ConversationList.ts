@@ -16,7 +16,7 @@ import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { isWithPerson } from '@/im/service/systemChannels';
 import { whenElsewhere } from '@/map/distances';
-import { learnBlocked } from '@/people/blockedPeople';
+import { loadBlocked } from '@/people/blockedPeople';
 import { peopleOf } from '@/people/People';
 
 /** Names a conversation: a group may have the id of a person. */
@@ -59,13 +59,13 @@ export class ConversationList {
     });
     const { events } = im;
     this.disposers = [
-      events.conversationsRefreshed.add('list', (items) => this.follow(() => this.show(items))),
+      events.conversationsRefreshed.add('list', (items) => this.enqueueChange(() => this.show(items))),
       events.newMessages.add('list', (messages) => this.markAuthorsActive(messages)),
       events.conversationDeleted.add('list', (channel) =>
-        this.follow(() => this.items.delete(keyOf(channel))),
+        this.enqueueChange(() => this.items.delete(keyOf(channel))),
       ),
-      events.allConversationsCleared.add('list', () => this.follow(() => this.showAllRead())),
-      events.channelRefreshed.add('list', (channel) => this.follow(() => this.showChannel(channel))),
+      events.allConversationsCleared.add('list', () => this.enqueueChange(() => this.showAllRead())),
+      events.channelRefreshed.add('list', (channel) => this.enqueueChange(() => this.showChannel(channel))),
       reaction(
         () => this.deletedAccounts,
         (keys) => this.hideDeletedAccounts(keys),
@@ -77,7 +77,7 @@ export class ConversationList {
       ),
       reaction(
         () => this.hasGroups && im.syncs,
-        (syncs) => syncs && learnBlocked(peopleOf(services)).catch(services.reportError),
+        (syncs) => syncs && loadBlocked(peopleOf(services)).catch(services.reportError),
         { fireImmediately: true },
       ),
       // Each row tells how far away somebody is.
@@ -170,7 +170,7 @@ export class ConversationList {
   /**
    * What comes in one go shows in one go. While the database is being read it waits: it is newer than the answer.
    */
-  private follow(change: () => void): void {
+  private enqueueChange(change: () => void): void {
     this.changes.push(change);
     if (this.changes.length === 1) queueMicrotask(() => this.isReading || this.applyChanges());
   }

@@ -11,7 +11,7 @@ import {
   switchesOf,
 } from '@/settings/switches/AccountSwitches';
 import { type Page, PagedList, type PagedListOptions } from '@/ui_kit/lists/PagedList';
-import { followNotices, isListSeen } from './followNotices';
+import { isListSeen, subscribeToNotices } from './subscribeToNotices';
 
 type Pages<Item> = Omit<PagedListOptions<Item, number>, 'key'> & {
   key: (item: Item) => string | number;
@@ -49,7 +49,7 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
   }
 
   seen(): Disposer {
-    return followNotices(this.services, this.channel, () => void this.list.prependNew());
+    return subscribeToNotices(this.services, this.channel, () => void this.list.prependNew());
   }
 
   isUnread(item: Item): boolean {

@@ -4,7 +4,7 @@ import { type ChannelKey, ChannelType, type MessageRecord } from '@/im/client/st
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { PagedList } from '@/ui_kit/lists/PagedList';
-import { followNotices, isListSeen } from './followNotices';
+import { isListSeen, subscribeToNotices } from './subscribeToNotices';
 
 /** What the house has written to the user in one of its channels, newest first. */
 export class SystemNotices implements PageController {
@@ -22,7 +22,7 @@ export class SystemNotices implements PageController {
   }
 
   seen(): Disposer {
-    return followNotices(this.services, this.channel, () => void this.list.prependNew());
+    return subscribeToNotices(this.services, this.channel, () => void this.list.prependNew());
   }
 
   private async load(orderSeq = 0) {

@@ -17,7 +17,7 @@ export class SparkleCallers {
   readonly callers: PagedList<CallingUserInfo>;
   count = 0;
   private readonly countdown: CallCountdown;
-  private askedAt = Number.NEGATIVE_INFINITY;
+  private requestedAt = Number.NEGATIVE_INFINITY;
   private answer = Promise.resolve();
 
   constructor(services: Services) {
@@ -30,8 +30,8 @@ export class SparkleCallers {
 
   load(): Promise<void> {
     const now = Date.now();
-    if (Math.abs(now - this.askedAt) >= RETRY_DELAY || this.callers.failed) {
-      this.askedAt = now;
+    if (Math.abs(now - this.requestedAt) >= RETRY_DELAY || this.callers.failed) {
+      this.requestedAt = now;
       this.answer = this.ask();
     }
     return this.answer;

@@ -26,7 +26,7 @@ export class CallCountdown implements SessionScoped {
   remainingSeconds = 0;
   private timer?: ReturnType<typeof setInterval>;
   /** When what holds was asked for. */
-  private toldAt = 0;
+  private requestedAt = 0;
   private readonly endFollowing: () => void;
 
   constructor({ device }: Pick<Services, 'device'>) {
@@ -70,8 +70,8 @@ export class CallCountdown implements SessionScoped {
 
   /** An answer from before a Sparkle was begun says nothing of it. */
   applyCallInfo(info: GetCallInfoByUserReply, requestedAt = nextTimestamp()): void {
-    if (requestedAt < this.toldAt) return;
-    this.toldAt = requestedAt;
+    if (requestedAt < this.requestedAt) return;
+    this.requestedAt = requestedAt;
     this.callInfo = info;
     this.tick();
     clearInterval(this.timer);

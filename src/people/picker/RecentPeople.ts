@@ -4,7 +4,7 @@ import { messageToJsonMap } from '@/api/client/protoJson';
 import { UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Services } from '@/app/services';
 import { FROM_CACHE } from '@/app/sync/logicalClock';
-import { learnBlocked } from '../blockedPeople';
+import { loadBlocked } from '../blockedPeople';
 import { loadAliases } from '../loadAliases';
 import { type People, peopleOf } from '../People';
 import type { Person } from '../Person';
@@ -50,6 +50,6 @@ export class RecentPeople {
       for (const user of cached) people.merge(user, FROM_CACHE);
       this.ids = [...new Set([...this.ids, ...cached.map(({ userId }) => userId)])];
     });
-    await Promise.all([learnBlocked(people), loadAliases(people, cached)]);
+    await Promise.all([loadBlocked(people), loadAliases(people, cached)]);
   }
 }

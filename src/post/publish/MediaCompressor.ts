@@ -28,7 +28,7 @@ export class MediaCompressor {
   constructor(private readonly services: Pick<Services, 'device'>) {}
 
   /** Begins with what has been chosen, and gives up what no longer is. */
-  follow(pieces: readonly MediaPiece[]): void {
+  setPieces(pieces: readonly MediaPiece[]): void {
     const wanted = new Set(pieces.map(({ path }) => path as string));
     for (const [path, { stop }] of this.works) {
       if (wanted.has(path)) continue;
@@ -63,7 +63,7 @@ export class MediaCompressor {
   }
 
   stop(): void {
-    this.follow([]);
+    this.setPieces([]);
   }
 
   private async prepare(

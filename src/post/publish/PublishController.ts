@@ -73,7 +73,7 @@ export class PublishController implements PageController {
       reaction(
         () => draft.pieces,
         (pieces) => {
-          this.compressor.follow(pendingUploads(draft.snapshot));
+          this.compressor.setPieces(pendingUploads(draft.snapshot));
           for (const { path } of pieces) this.made.add(path);
         },
         { equals: compareStructural },

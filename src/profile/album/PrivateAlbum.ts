@@ -45,7 +45,7 @@ export class PrivateAlbum {
     reaction(() => this.photos.filter(({ stored }) => !stored).map(({ picture }) => picture), waiting.save, {
       equals: compareStructural,
     });
-    this.mutationQueue.subscribe('albumPhoto', this.note);
+    this.mutationQueue.subscribe('albumPhoto', this.addSaved);
   }
 
   get isSaving(): boolean {
@@ -119,7 +119,7 @@ export class PrivateAlbum {
   }
 
   /** An earlier run of the app may have added it. */
-  private note(name: string, address: string): void {
+  private addSaved(name: string, address: string): void {
     const isKnown = this.photos.some(({ stored }) => stored && photoKey(stored) === name);
     if (address && !isKnown) this.photos = [...this.photos, { picture: address, stored: address }];
   }

@@ -63,7 +63,7 @@ export class HomeAlbum {
   }
 
   /** He may open it while his page is seen, and say so. */
-  follow(): Disposer {
+  subscribe(): Disposer {
     const isOpening = ({ body, fromUid }: MessageRecord) =>
       body.type === AlbumUnlockedContent.type && fromUid === this.home.person.imUid;
     const { newMessages } = imOf(this.services).events;

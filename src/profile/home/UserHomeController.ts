@@ -146,7 +146,7 @@ export class UserHomeController {
   seen(): Disposer {
     // Whoever was led back here visits him already.
     if (!this.visiting.isRunning) this.album.look();
-    return this.album.follow();
+    return this.album.subscribe();
   }
 
   /** Whoever taps his name in a chat that was opened here visits him again: he may have just told of a new photo. */

@@ -18,7 +18,7 @@ export interface Picture {
  * A picture by its path on the phone, its web address, or the object path that its upload gave. What has left the
  * phone comes from `origin`.
  */
-export function usePicture(url: string | undefined, origin?: string, onlyKept?: boolean): Picture {
+export function usePicture(url: string | undefined, origin?: string, fromCacheOnly?: boolean): Picture {
   const { device, openMedia } = useServices();
   const [shown, setShown] = useState<{ url?: string; picture: Picture }>({ picture: {} });
   const key = url && imageCacheKeyFromUrl(url);
@@ -30,7 +30,7 @@ export function usePicture(url: string | undefined, origin?: string, onlyKept?: 
     let leave: () => void;
     const show = (picture: Picture) => !left && setShown({ url, picture });
     const open = async (reference: string) => {
-      const file = await openMedia(reference, onlyKept);
+      const file = await openMedia(reference, fromCacheOnly);
       return lightenImage(file).catch(() => file);
     };
     const load = () => {
@@ -55,7 +55,7 @@ export function usePicture(url: string | undefined, origin?: string, onlyKept?: 
       left = true;
       leave();
     };
-  }, [url, key, origin, onlyKept, device, openMedia]);
+  }, [url, key, origin, fromCacheOnly, device, openMedia]);
   if (shown.url === url) return shown.picture;
   return known ? { address: known, ready: true } : {};
 }

@@ -28,7 +28,7 @@ export function usePlayable(address: string) {
 
   useEffect(() => {
     if (refused.address !== address) return;
-    let isLeft = false;
+    let isCancelled = false;
     let stopWaiting = () => {};
     const making = makeCopy(device.mediaCache, refused).then(mediaAddress);
     making.then(
@@ -37,12 +37,12 @@ export function usePlayable(address: string) {
         setCopy({ of: address });
         reportError(error);
         // What converts it is large, and the line may have broken off meanwhile.
-        if (!isLeft && !(error instanceof Unplayable))
+        if (!isCancelled && !(error instanceof Unplayable))
           stopWaiting = onceOnline(() => setRefused({ ...refused }));
       },
     );
     return () => {
-      isLeft = true;
+      isCancelled = true;
       stopWaiting();
       making.then(
         (made) => URL.revokeObjectURL(made.address),

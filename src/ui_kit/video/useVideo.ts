@@ -19,12 +19,12 @@ export function useVideo(reference: string | undefined, origin = reference): Vid
   const [shown, setShown] = useState<{ reference?: string; video: Video }>({ video: {} });
   useEffect(() => {
     if (!reference) return;
-    let isLeft = false;
+    let isCancelled = false;
     let leave: () => void;
-    const show = (video: Video) => !isLeft && setShown({ reference, video });
+    const show = (video: Video) => !isCancelled && setShown({ reference, video });
     const fail = (error: unknown) => {
       show({ failed: true });
-      if (!isLeft && error instanceof ConnectError) leave = retryOnReconnect(open);
+      if (!isCancelled && error instanceof ConnectError) leave = retryOnReconnect(open);
     };
     const open = () => {
       const kept = device.objectUrls.show(imageCacheKeyFromUrl(reference) ?? reference, () =>
@@ -35,7 +35,7 @@ export function useVideo(reference: string | undefined, origin = reference): Vid
     };
     open();
     return () => {
-      isLeft = true;
+      isCancelled = true;
       leave();
     };
   }, [reference, origin, device, openMedia, streamMedia]);

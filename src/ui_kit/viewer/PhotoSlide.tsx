@@ -16,11 +16,11 @@ interface PhotoSlideProps {
 
 /** The small picture at once, and the full one over it as soon as it is there. */
 export function PhotoSlide({ item, isShown, onTap, onHold }: PhotoSlideProps) {
-  const { url, origin, full = url, onlyKept } = item;
+  const { url, origin, full = url, fromCacheOnly } = item;
   const box = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
-  const small = usePicture(url, origin, onlyKept);
-  const large = usePicture(full === url ? undefined : full, origin, onlyKept);
+  const small = usePicture(url, origin, fromCacheOnly);
+  const large = usePicture(full === url ? undefined : full, origin, fromCacheOnly);
   const [arrived, setArrived] = useState<string>();
   const hasFailed = small.failed && (full === url || large.failed);
   useEffect(() => {

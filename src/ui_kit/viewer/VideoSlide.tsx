@@ -20,7 +20,7 @@ interface VideoSlideProps {
 /** Plays as soon as it shows, twice as fast while a finger holds it. A tap stops it and lets it go on. */
 export const VideoSlide = observer(function VideoSlide(props: VideoSlideProps) {
   const { viewer, item, isShown } = props;
-  const { url, origin, cover, onlyKept } = item;
+  const { url, origin, cover, fromCacheOnly } = item;
   const [playback] = useState(() => new Playback());
   const picture = usePicture(cover || undefined);
   const { address, failed } = useVideo(isShown ? url : undefined, origin);
@@ -42,7 +42,7 @@ export const VideoSlide = observer(function VideoSlide(props: VideoSlideProps) {
         onClick={playback.toggle}
       >
         {failed || playback.hasFailed
-          ? t(onlyKept ? 'contentExpired' : 'loadFailed')
+          ? t(fromCacheOnly ? 'contentExpired' : 'loadFailed')
           : playback.isLoading
             ? isShown && <LoadingMark size={30} />
             : !playback.isOn && <AppImage source="asset" path="assets/images/video_play_44.svg" width={60} />}

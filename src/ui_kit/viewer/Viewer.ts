@@ -12,7 +12,7 @@ export interface ViewerItem {
   cover?: string;
   isVideo?: boolean;
   /** Nothing of it is fetched from the web any more. */
-  onlyKept?: boolean;
+  fromCacheOnly?: boolean;
 }
 
 export interface ViewerMotion {

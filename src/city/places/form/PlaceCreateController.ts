@@ -17,7 +17,7 @@ export class PlaceCreateController implements PageController {
   }
 
   ready(): Disposer[] {
-    return [this.form.keepAs(placeDraftKey(this.services))];
+    return [this.form.autosaveAs(placeDraftKey(this.services))];
   }
 
   async submit(): Promise<void> {

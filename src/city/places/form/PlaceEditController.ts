@@ -25,7 +25,7 @@ export class PlaceEditController {
 
   ready(): Disposer[] {
     const { currentUser } = this.services;
-    return [this.form.keepAs(currentUser.unsentKey('place_draft', this.place.clubId))];
+    return [this.form.autosaveAs(currentUser.unsentKey('place_draft', this.place.clubId))];
   }
 
   /** Back asks first when something would be lost. */

@@ -77,7 +77,7 @@ export class PlaceForm {
   }
 
   /** Another visit goes on with what this one leaves. */
-  keepAs(key: UnsentKey): Disposer {
+  autosaveAs(key: UnsentKey): Disposer {
     return autosaveDraft(this.services.cache, key, { read: () => this.draft, restore: this.restore });
   }
 
@@ -186,7 +186,7 @@ export class PlaceForm {
     if (this.missing) showToast(t(this.missing));
     if (this.missing || !this.isChanged) return false;
     await this.action.run(async () => {
-      if (!(await this.renew())) return;
+      if (!(await this.refetchOriginal())) return;
       const pictures = await this.upload().catch(this.services.reportError);
       if (!pictures) return showToast(t('submitFailed'));
       const isSent = Boolean(await send({ ...this.filled, ...pictures }));
@@ -203,7 +203,7 @@ export class PlaceForm {
   }
 
   /** Whatever the user hasn't changed is as the back end has it now. False when that can't be asked. */
-  private async renew(): Promise<boolean> {
+  private async refetchOriginal(): Promise<boolean> {
     if (!this.ask) return true;
     const latest = await this.ask();
     if (!latest) return false;

@@ -41,11 +41,11 @@ export class FileUploads {
   ): Promise<UploadResult> {
     for (;;) {
       await this.untilConnected(store, signal);
-      const begun = this.context.ports.clock.now();
+      const startedAt = this.context.ports.clock.now();
       try {
         return await this.askForUpload(message, signal);
       } catch (error) {
-        const hasSlept = this.context.ports.clock.now() - begun > UPLOAD_TIMEOUT + RETRY_DELAY;
+        const hasSlept = this.context.ports.clock.now() - startedAt > UPLOAD_TIMEOUT + RETRY_DELAY;
         if (signal.aborted || (!hasSlept && (await this.isConnected()))) throw error;
       }
     }

@@ -7,7 +7,7 @@ import { imOf } from '@/im/service/imOf';
  * Updates a list that can be seen now and with each new notice. Under another page, or on a phone that was put away,
  * nobody sees it: what comes then is announced, and waits for the user's return.
  */
-export function followNotices(services: Services, channel: ChannelKey, update: () => void): Disposer {
+export function subscribeToNotices(services: Services, channel: ChannelKey, update: () => void): Disposer {
   return services.device.lifecycle.whileSeen(() => {
     update();
     return imOf(services).openChats.add(channel, { onNewMessages: update, onMessageRefreshed: update });
