@@ -13,11 +13,11 @@ export function peopleListOptions<
   Cursor = number,
 >(
   people: People,
-  ask: (cursor: Cursor | undefined) => Promise<Reply | undefined>,
+  request: (cursor: Cursor | undefined) => Promise<Reply | undefined>,
   read: (reply: Reply, cursor: Cursor | undefined, requestedAt: number) => Page<Item, Cursor>,
 ) {
   return {
-    ...pagedListOptions((cursor: Cursor | undefined) => people.mergeReply(ask(cursor), peopleIn), read),
+    ...pagedListOptions((cursor: Cursor | undefined) => people.mergeReply(request(cursor), peopleIn), read),
     select: (items: readonly Item[]) =>
       items.filter((item) => !people.isHidden(typeof item === 'number' ? item : item.userId)),
   };

@@ -160,10 +160,10 @@ let isReadingCache = false;
  * What the phone kept of the last answer to the same question, for a page that opens: makes no call.
  * `cachedReply(() => SnsRelation.getFollower(0))`
  */
-export function cachedReply<Reply>(ask: () => Promise<Reply>): Promise<Reply | undefined> {
+export function cachedReply<Reply>(call: () => Promise<Reply>): Promise<Reply | undefined> {
   isReadingCache = true;
   try {
-    return ask();
+    return call();
   } finally {
     isReadingCache = false;
   }

@@ -54,13 +54,13 @@ export class Backoff {
  * `isWanted` tells whether somebody still waits for it.
  */
 export async function retryUntilAnswered<Reply>(
-  ask: () => Promise<Reply>,
+  call: () => Promise<Reply>,
   isWanted: () => boolean | Promise<boolean>,
 ): Promise<Reply | undefined> {
   const backoff = new Backoff();
   do {
     try {
-      return await ask();
+      return await call();
     } catch (error) {
       if (!(error instanceof ConnectError)) throw error;
     }

@@ -5,7 +5,7 @@ import type { LocalCacheService } from './LocalCacheService';
 import type { UnsentKey } from './unsentKeys';
 
 /** In ms: an app that is ended while somebody writes loses no more than that. */
-const AUTOSAVE_DELAY = 500;
+const AUTOSAVE_DELAY_MS = 500;
 
 interface Draft {
   /** What to keep; nothing when it has been sent or given up. */
@@ -30,7 +30,7 @@ export function autosaveDraft(
     isRestored = true;
     if (draft) restore(draft);
   });
-  const stop = reaction(read, save, { delay: AUTOSAVE_DELAY, equals: compareStructural });
+  const stop = reaction(read, save, { delay: AUTOSAVE_DELAY_MS, equals: compareStructural });
   return () => {
     stop();
     save();

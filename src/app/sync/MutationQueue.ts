@@ -22,10 +22,10 @@ interface Mutation {
   timer?: ReturnType<typeof setTimeout>;
 }
 
-type Listener = (subject: unknown, value: unknown, isRefused?: boolean) => void;
+type Listener = (subject: unknown, value: unknown, isRolledBack?: boolean) => void;
 
 /** Debounces choices: so long the user must leave a control alone before his is told. */
-export const COMMIT_DELAY = 2000;
+export const MUTATION_DEBOUNCE_MS = 2000;
 
 /** In ms. */
 const WRITE_DELAY = 100;
@@ -138,7 +138,7 @@ export class MutationQueue {
   /** Shows each choice as it is made, what was before when the server refuses, and now what an earlier run left. */
   subscribe<Name extends MutationName>(
     name: Name,
-    listener: (subject: Subject<Name>, value: Value<Name>, isRefused?: boolean) => void,
+    listener: (subject: Subject<Name>, value: Value<Name>, isRolledBack?: boolean) => void,
   ): () => void {
     const listeners = this.listeners.get(name) ?? new Set();
     this.listeners.set(name, listeners.add(listener as Listener));

@@ -6,7 +6,7 @@ import { MAX_TEXT_LENGTH } from '../input/ChatInputTarget';
 import type { ChatContext } from './ChatContext';
 
 /** In ms: an app that is ended while somebody writes loses no more than that. */
-const AUTOSAVE_DELAY = 1000;
+const AUTOSAVE_DELAY_MS = 1000;
 
 interface DraftPart {
   text: string;
@@ -42,7 +42,7 @@ export class ChatDraft {
   ready(): Disposer[] {
     return [
       this.context.services.device.lifecycle.listen(() => void this.save()),
-      reaction(() => this.field.text, this.save, { delay: AUTOSAVE_DELAY }),
+      reaction(() => this.field.text, this.save, { delay: AUTOSAVE_DELAY_MS }),
     ];
   }
 

@@ -2,7 +2,7 @@ import { autorun, makeAutoObservable, when } from 'mobx';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
-import { COMMIT_DELAY, mutationQueueOf } from '@/app/sync/MutationQueue';
+import { MUTATION_DEBOUNCE_MS, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { PostRevalidator } from '@/feed/store/PostRevalidator';
 import { postStoreOf } from '@/feed/store/postStoreOf';
@@ -154,7 +154,7 @@ export class ChatModel implements OpenChat, PageController {
   turn(name: 'top' | 'mute', isOn: boolean): void {
     const { services, channel } = this.context;
     if (this.channel) this.channel = { ...this.channel, [name]: isOn };
-    void mutationQueueOf(services).mutate(name, channel.channelId, isOn, !isOn, COMMIT_DELAY);
+    void mutationQueueOf(services).mutate(name, channel.channelId, isOn, !isOn, MUTATION_DEBOUNCE_MS);
   }
 
   /** Leads to a message that another one answers. */

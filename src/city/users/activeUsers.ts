@@ -12,7 +12,7 @@ const NEXT_PAGE = 21;
 /** The people of a region, as the filter has them. */
 export function activeUsers(services: Services, adminCode: string, filter: NearbyFilter) {
   const people = peopleOf(services);
-  const ask = (cursor: number) => {
+  const loadPage = (cursor: number) => {
     const { latitude: lat, longitude: lng } = services.location.position ?? {};
     const pageSize = cursor ? NEXT_PAGE : FIRST_PAGE;
     // Unlike around the user, everybody sees here also those who aren't here now.
@@ -23,7 +23,7 @@ export function activeUsers(services: Services, adminCode: string, filter: Nearb
   return new PagedList<NearbyPerson, number>({
     ...peopleListOptions(
       people,
-      (cursor = 0) => ask(cursor),
+      (cursor = 0) => loadPage(cursor),
       ({ list, cursor }) => ({
         items: list.filter((user) => !isDefaultAvatar(user)),
         nextCursor: (list.length > 0 && cursor) || undefined,

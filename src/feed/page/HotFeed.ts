@@ -84,7 +84,7 @@ export class HotFeed implements RefreshableList {
   async loadMore(): Promise<void> {
     if (this.more === 'loading') return;
     this.more = 'loading';
-    const page = this.cursor === 0 ? { list: [], last: 0 } : await findPosts(this.ask, this.cursor);
+    const page = this.cursor === 0 ? { list: [], last: 0 } : await findPosts(this.loadPage, this.cursor);
     runInAction(() => {
       if (page) this.listed.push(...this.unlisted(page.list));
       this.cursor = page?.last ?? this.cursor;
@@ -118,7 +118,7 @@ export class HotFeed implements RefreshableList {
     // Whoever reads on at the end waits, or a stretch would be missing there.
     this.more = 'loading';
     this.failed = false;
-    const page = await this.ask(0);
+    const page = await this.loadPage(0);
     runInAction(() => {
       this.more = more;
       this.failed = !page;
@@ -128,9 +128,9 @@ export class HotFeed implements RefreshableList {
 
   /** The cached posts are asked for once more: they know nothing of later likes and deletions. */
   private async revalidate(cached: PostPage): Promise<void> {
-    const asked = await this.cache?.readMap(CACHED_FROM);
-    if (asked?.last !== cached.last) return;
-    this.show((await this.ask(Number(asked.from))) ?? cached);
+    const cachedFrom = await this.cache?.readMap(CACHED_FROM);
+    if (cachedFrom?.last !== cached.last) return;
+    this.show((await this.loadPage(Number(cachedFrom.from))) ?? cached);
   }
 
   private show({ list, last }: PostPage): void {
@@ -141,13 +141,13 @@ export class HotFeed implements RefreshableList {
 
   /** The next stretch of the way. */
   private async goOn(): Promise<PostPage | undefined> {
-    const page = await this.ask(this.cursor);
+    const page = await this.loadPage(this.cursor);
     if (page) this.cursor = page.last;
     return page;
   }
 
   /** Nothing when it could not be had: whoever asked has told the user. */
-  private async ask(from: number): Promise<PostPage | undefined> {
+  private async loadPage(from: number): Promise<PostPage | undefined> {
     try {
       const page = await this.posts.load(this.load(from));
       if (!page) return undefined;

@@ -8,7 +8,7 @@ import {
 } from '@/api/schema/gen/feed/v1/feed_pb';
 import { EntityStore, type OptimisticUpdates } from '@/app/sync/EntityStore';
 import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
-import { COMMIT_DELAY, MutationQueue } from '@/app/sync/MutationQueue';
+import { MUTATION_DEBOUNCE_MS, MutationQueue } from '@/app/sync/MutationQueue';
 import type { Value } from '@/app/sync/mutations';
 import { momentOf } from '@/app/timeLabels';
 import type { People } from '@/people/People';
@@ -75,8 +75,8 @@ export class PostStore {
       isDeleted ? this.remove(postId) : this.bringBack(postId),
     );
     // What can't be liked may be gone.
-    mutationQueue.subscribe('like', (postId, _, isRefused) => {
-      if (isRefused) void this.loadDetail(postId, true);
+    mutationQueue.subscribe('like', (postId, _, isRolledBack) => {
+      if (isRolledBack) void this.loadDetail(postId, true);
     });
   }
 
@@ -180,7 +180,7 @@ export class PostStore {
   }
 
   /** A tap: the like shows everywhere at once, the server hears of it when the user has made up his mind. */
-  like(postId: number, like: boolean, delay = COMMIT_DELAY): void {
+  like(postId: number, like: boolean, delay = MUTATION_DEBOUNCE_MS): void {
     void this.mutationQueue.mutate('like', postId, like, !like, delay);
   }
 

@@ -91,8 +91,8 @@ export class CommandReceiver {
   }
 
   /** Without an answer it is tried again, as long as the account is here: what was taken back has to go. */
-  private retryUntilAnswered<Reply>(ask: () => Promise<Reply>): Promise<Reply | undefined> {
+  private retryUntilAnswered<Reply>(call: () => Promise<Reply>): Promise<Reply | undefined> {
     const { signal } = this.context.services.currentUser.session;
-    return retryUntilAnswered(ask, () => !signal.aborted);
+    return retryUntilAnswered(call, () => !signal.aborted);
   }
 }

@@ -175,11 +175,11 @@ export class ImController implements ImSession {
 
   /** Asks once the phone has a network, until there is an answer. None when nobody waits for it any more. */
   async retryUntilAnswered<Reply>(
-    ask: () => Promise<Reply>,
+    call: () => Promise<Reply>,
     signal: AbortSignal,
   ): Promise<Reply | undefined> {
     const isWanted = async () => (await this.untilOnline()) && !signal.aborted;
-    return (await isWanted()) ? retryUntilAnswered(ask, isWanted) : undefined;
+    return (await isWanted()) ? retryUntilAnswered(call, isWanted) : undefined;
   }
 
   /**

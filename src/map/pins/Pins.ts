@@ -4,7 +4,7 @@ import { Product } from '@/api/client/product';
 import type { ShadowInfo } from '@/api/schema/gen/product/v1/product_pb';
 import type { Services } from '@/app/services';
 import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
-import { COMMIT_DELAY, type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
+import { MUTATION_DEBOUNCE_MS, type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { Position } from '@/device/positioning';
 import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 import { distanceBetween } from '../distances';
@@ -67,7 +67,7 @@ export class Pins {
   }
 
   turn({ number }: Pin, isOn: boolean): void {
-    void this.mutationQueue.mutate('pinPower', number, isOn, !isOn, COMMIT_DELAY);
+    void this.mutationQueue.mutate('pinPower', number, isOn, !isOn, MUTATION_DEBOUNCE_MS);
   }
 
   /** Puts a pin on the map and turns it on. False when the server refused; the user has been told. */

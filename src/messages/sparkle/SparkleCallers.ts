@@ -32,12 +32,12 @@ export class SparkleCallers {
     const now = Date.now();
     if (Math.abs(now - this.requestedAt) >= RETRY_DELAY || this.callers.failed) {
       this.requestedAt = now;
-      this.answer = this.ask();
+      this.answer = this.reload();
     }
     return this.answer;
   }
 
-  private async ask(): Promise<void> {
+  private async reload(): Promise<void> {
     const [total] = await Promise.all([
       SnsCall.getCallCount(),
       this.callers.refresh(),

@@ -12,7 +12,7 @@ export interface Comment
   > {
   readonly id: number;
   /** Of a reply: whom it answers. */
-  readonly answered?: CommentAuthor;
+  readonly replyTo?: CommentAuthor;
   readonly likedByAuthor?: boolean;
   /** The user has deleted it, or the server has said so. */
   readonly isGone: boolean;
@@ -26,8 +26,8 @@ export const commentOf = ({ commentId: id, subList, subCount, ...info }: Comment
 
 export function replyOf({ subCommentId: id, user: author, replyUser, ...info }: CommentSubInfo): Comment {
   // Who goes on after his own words answers nobody.
-  const answered = replyUser?.userId === author?.userId ? undefined : replyUser;
-  return { ...info, id, author, answered, isGone: false };
+  const replyTo = replyUser?.userId === author?.userId ? undefined : replyUser;
+  return { ...info, id, author, replyTo, isGone: false };
 }
 
 /** Every comment and reply that the app has heard of, each once. Threads and drafts hold ids. */

@@ -33,7 +33,7 @@ interface CommentRowProps extends CommentsProps {
 /** One comment or reply. The whole row answers it; only the controls on it take taps for themselves. */
 export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
   const { comment, comments, panel, isReply = false } = props;
-  const { id, author, answered } = comment;
+  const { id, author, replyTo } = comment;
   const people = usePeople();
   const posts = usePostStore();
   const isOwnPost = people.get(posts.post(comments.postId)?.authorId ?? 0).isSelf;
@@ -72,7 +72,7 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
               <CommentRichText
                 text={comment.content}
                 mentions={comment.mentions}
-                replyTo={answered && !people.isHidden(answered.userId) ? answered : undefined}
+                replyTo={replyTo && !people.isHidden(replyTo.userId) ? replyTo : undefined}
               />
             </p>
           )}

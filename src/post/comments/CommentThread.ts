@@ -38,7 +38,7 @@ export class CommentThread {
   async loadMore(): Promise<void> {
     if (this.loading || !this.hasMore) return;
     this.loading = true;
-    const page = await this.ask(this.nextCursor!);
+    const page = await this.loadPage(this.nextCursor!);
     runInAction(() => {
       this.loading = false;
       if (!page) return;
@@ -59,7 +59,7 @@ export class CommentThread {
   async findReply(replyId: number, isSought: () => boolean): Promise<boolean> {
     let next = this.hasMore ? this.nextCursor : undefined;
     while (next !== undefined && isSought()) {
-      const page = await this.ask(next);
+      const page = await this.loadPage(next);
       if (page?.replies.includes(replyId) && isSought()) {
         runInAction(() => {
           this.replies = [replyId, ...this.replies];
@@ -71,7 +71,7 @@ export class CommentThread {
     return false;
   }
 
-  private async ask(cursor: number): Promise<{ replies: number[]; nextCursor?: number } | undefined> {
+  private async loadPage(cursor: number): Promise<{ replies: number[]; nextCursor?: number } | undefined> {
     const requestedAt = nextTimestamp();
     const page = await FeedComment.getCommentSubList(this.id, this.postId, cursor);
     return page && { replies: this.mergeReplies(page.list, requestedAt), nextCursor: page.last || undefined };

@@ -4,7 +4,7 @@ import type { CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_
 import type { Services } from '@/app/services';
 import type { EntityStore } from '@/app/sync/EntityStore';
 import { nextTimestamp } from '@/app/sync/logicalClock';
-import { COMMIT_DELAY, type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
+import { MUTATION_DEBOUNCE_MS, type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { relativeTimeText } from '@/app/timeLabels';
 import { serverNow } from '@/device/serverClock';
 import type { PostStore } from '@/feed/store/PostStore';
@@ -63,8 +63,8 @@ export class PostComments {
       select: (threads) => this.selectThreads(threads),
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-    this.unsubscribe = this.mutationQueue.subscribe('commentLike', (commentId, _, isRefused) => {
-      if (isRefused) void this.lookFor(commentId);
+    this.unsubscribe = this.mutationQueue.subscribe('commentLike', (commentId, _, isRolledBack) => {
+      if (isRolledBack) void this.lookFor(commentId);
     });
   }
 
@@ -102,7 +102,13 @@ export class PostComments {
   }
 
   like(comment: Comment): void {
-    void this.mutationQueue.mutate('commentLike', comment.id, !comment.like, comment.like, COMMIT_DELAY);
+    void this.mutationQueue.mutate(
+      'commentLike',
+      comment.id,
+      !comment.like,
+      comment.like,
+      MUTATION_DEBOUNCE_MS,
+    );
   }
 
   /** The user's new comment on the post. For the same words twice in a row the server has one. */
@@ -114,12 +120,12 @@ export class PostComments {
   }
 
   /** The user's new reply to a comment or to one of its replies. */
-  addReply(answered: Pick<Comment, 'id'>, info: CommentSubInfo): void {
+  addReply(replyTo: Pick<Comment, 'id'>, info: CommentSubInfo): void {
     const reply = replyOf(info);
     const { id } = reply;
     this.writtenId = id;
     this.comments.merge(id, reply);
-    const threadId = this.threadWith(answered.id)?.id;
+    const threadId = this.threadWith(replyTo.id)?.id;
     const [since, written] = [nextTimestamp(), serverNow()];
     if (threadId) this.replied = [{ id, threadId, since, written }, ...this.replied];
     this.posts.adjustCommentCount(this.postId, 1);

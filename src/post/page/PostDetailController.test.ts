@@ -543,7 +543,7 @@ describe('a new comment', () => {
     panel.draft.input.append('是的');
     await panel.send();
     expect(publish.mock.calls[1]![0]).toMatchObject({ replyId: 212 });
-    expect(said.repliesOf(thread)[0]).toMatchObject({ id: 300, content: '是的', answered: author });
+    expect(said.repliesOf(thread)[0]).toMatchObject({ id: 300, content: '是的', replyTo: author });
     expect([said.replyCountOf(thread), count()]).toEqual([14, 60]);
   });
 

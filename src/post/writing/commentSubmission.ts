@@ -104,10 +104,10 @@ async function* repliesTo(replyId: number, postId: number): AsyncGenerator<Comme
 }
 
 /** Page by page, as far as somebody reads. */
-async function* allOf<Item>(ask: (last: number) => Promise<{ list: Item[]; last: number } | undefined>) {
+async function* allOf<Item>(loadPage: (last: number) => Promise<{ list: Item[]; last: number } | undefined>) {
   let last = 0;
   do {
-    const page = requireReply(await ask(last));
+    const page = requireReply(await loadPage(last));
     yield* page.list;
     last = page.list.length > 0 ? page.last : 0;
   } while (last !== 0);

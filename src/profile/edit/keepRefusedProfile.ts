@@ -7,10 +7,10 @@ import type { ProfileChanges } from '@/app/sync/mutations';
 export function keepRefusedProfile(services: Services): void {
   const { cache, currentUser } = services;
   let saved: ProfileChanges = {};
-  mutationQueueOf(services).subscribe('profile', (_, profile, isRefused) => {
+  mutationQueueOf(services).subscribe('profile', (_, profile, isRolledBack) => {
     const { avatar, isFace, backgroundImage, ...typed } = saved;
     saved = profile;
-    if (!isRefused || Object.keys(typed).length === 0) return;
+    if (!isRolledBack || Object.keys(typed).length === 0) return;
     void cache.cacheReplyJson(currentUser.unsentKey('profile_draft'), {
       ...typed,
       before: profile,

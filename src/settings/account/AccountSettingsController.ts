@@ -29,7 +29,7 @@ const noNumber = '*'.repeat(11);
 export class AccountSettingsController implements PageController {
   hasFailed = false;
   private readonly links: EntityStore<ConnectChannel, { isLinked: boolean }>;
-  private readonly loading = new SingleFlight(() => this.ask());
+  private readonly loading = new SingleFlight(() => this.loadLinks());
   private readonly waiting: BlockingAction;
   private readonly elsewhere: VendorAccounts;
   private readonly mutationQueue: MutationQueue;
@@ -80,7 +80,7 @@ export class AccountSettingsController implements PageController {
     return this.loading.run();
   }
 
-  private async ask(): Promise<void> {
+  private async loadLinks(): Promise<void> {
     this.hasFailed = false;
     const requestedAt = nextTimestamp();
     const fresh = UserConnect.getConnectInfo();

@@ -10,7 +10,7 @@ import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { nextTimestamp } from '@/app/sync/logicalClock';
-import { COMMIT_DELAY, type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
+import { MUTATION_DEBOUNCE_MS, type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import { membersOnly } from './membersOnly';
 
@@ -44,8 +44,8 @@ export type SwitchName = UserSwitch | (typeof privacySwitches)[number];
 
 /** Two services of the back end share the switches. */
 const groups = {
-  setting: { names: userSwitches as readonly SwitchName[], ask: UserSetting.getUserSetting },
-  privacy: { names: privacySwitches as readonly SwitchName[], ask: SnsSetting.getUserPrivacySetting },
+  setting: { names: userSwitches as readonly SwitchName[], fetch: UserSetting.getUserSetting },
+  privacy: { names: privacySwitches as readonly SwitchName[], fetch: SnsSetting.getUserPrivacySetting },
 };
 
 type Group = keyof typeof groups;
@@ -77,7 +77,7 @@ export class AccountSwitches {
   private readonly mutationQueue: MutationQueue;
   private readonly refreshing = new SingleFlight(async () => {
     const requestedAt = nextTimestamp();
-    const answered = await Promise.all(groupNames.map((group) => this.ask(group, requestedAt)));
+    const answered = await Promise.all(groupNames.map((group) => this.loadGroup(group, requestedAt)));
     if (answered.every(Boolean)) this.backoff.reset();
     // Somebody may be looking at switches that nobody knows yet.
     else void this.backoff.retry(() => this.refresh());
@@ -116,9 +116,9 @@ export class AccountSwitches {
   turn(name: SwitchName, isOn: boolean): void {
     if (isOn && membersOnly.has(name) && !this.services.currentUser.isVip)
       return void openNamedRoute('/me_vip_pop');
-    void this.mutationQueue.mutate(groupOf(name), name, isOn, this.isOn(name), COMMIT_DELAY);
+    void this.mutationQueue.mutate(groupOf(name), name, isOn, this.isOn(name), MUTATION_DEBOUNCE_MS);
     const notices = name in noticeChannels && noticeChannels[name as NoticeSwitch];
-    if (notices) void this.mutationQueue.mutate('mute', notices, !isOn, isOn, COMMIT_DELAY);
+    if (notices) void this.mutationQueue.mutate('mute', notices, !isOn, isOn, MUTATION_DEBOUNCE_MS);
   }
 
   /** Several at once. False when the server refuses, undefined as long as it hasn't answered. */
@@ -134,9 +134,9 @@ export class AccountSwitches {
     if (!this.signal.aborted) await this.refreshing.run();
   }
 
-  private async ask(group: Group, requestedAt: number): Promise<boolean> {
-    const { names, ask } = groups[group];
-    const reply: States | undefined = await ask();
+  private async loadGroup(group: Group, requestedAt: number): Promise<boolean> {
+    const { names, fetch } = groups[group];
+    const reply: States | undefined = await fetch();
     if (!reply) return false;
     const latest = names.map((name) => [
       name,
@@ -149,8 +149,8 @@ export class AccountSwitches {
   /** What the phone remembers shows until the server has answered. */
   private async restore(): Promise<void> {
     for (const group of groupNames) {
-      const { names, ask } = groups[group];
-      const cached: States | undefined = await cachedReply<object | undefined>(ask);
+      const { names, fetch } = groups[group];
+      const cached: States | undefined = await cachedReply<object | undefined>(fetch);
       runInAction(() => {
         for (const name of names) if (this.isOn(name) === undefined) this.states.set(name, cached?.[name]);
       });

@@ -25,17 +25,17 @@ export interface PagedListOptions<Item, Cursor> {
  * `new PagedList({ ...pagedListOptions((last = 0) => SnsLike.getLikedList(last), readPage), key })`
  */
 export function pagedListOptions<Reply, Item, Cursor = number>(
-  ask: (cursor: Cursor | undefined) => Promise<Reply | undefined>,
+  request: (cursor: Cursor | undefined) => Promise<Reply | undefined>,
   read: (reply: Reply, cursor: Cursor | undefined, requestedAt: number) => Page<Item, Cursor>,
 ): Pick<PagedListOptions<Item, Cursor>, 'load' | 'cached'> {
   return {
     async load(cursor) {
       const requestedAt = nextTimestamp();
-      const reply = await ask(cursor);
+      const reply = await request(cursor);
       return reply && read(reply, cursor, requestedAt);
     },
     async cached() {
-      const cached = await cachedReply(() => ask(undefined));
+      const cached = await cachedReply(() => request(undefined));
       return cached && read(cached, undefined, FROM_CACHE).items;
     },
   };
@@ -101,7 +101,7 @@ export class PagedList<Item, Cursor = number> {
 
   /** What was asked for before is not waited for any more. */
   refresh(): Promise<boolean> {
-    return this.begin(this.ask(undefined));
+    return this.begin(this.loadPage(undefined));
   }
 
   /** All anew that is loaded, and at once: nothing moves for whoever has read on and didn't ask for it. */
@@ -170,7 +170,7 @@ export class PagedList<Item, Cursor = number> {
     }
     const { round } = this;
     this.more = 'loading';
-    const page = await this.ask(this.nextCursor);
+    const page = await this.loadPage(this.nextCursor);
     if (round !== this.round) return;
     runInAction(() => {
       if (page) this.take({ ...page, items: [...this.received, ...this.unknown(page.items, this.received)] });
@@ -206,10 +206,10 @@ export class PagedList<Item, Cursor = number> {
     isEnough: (page: Page<Item, Cursor>) => boolean,
     most: number,
   ): Promise<Page<Item, Cursor> | undefined> {
-    let page = await this.ask(undefined);
+    let page = await this.loadPage(undefined);
     for (let pages = 1; pages < most; pages++) {
       if (page?.nextCursor === undefined || isEnough(page)) break;
-      const further = await this.ask(page.nextCursor);
+      const further = await this.loadPage(page.nextCursor);
       if (!further) return undefined;
       page = { ...further, items: [...page.items, ...this.unknown(further.items, page.items)] };
     }
@@ -240,7 +240,7 @@ export class PagedList<Item, Cursor = number> {
     this.take(page);
   }
 
-  private async ask(cursor: Cursor | undefined) {
+  private async loadPage(cursor: Cursor | undefined) {
     try {
       return await this.options.load(cursor);
     } catch (error) {
