@@ -4,32 +4,32 @@ import styles from './LetterIndex.module.css';
 
 interface LetterIndexProps {
   letters: readonly string[];
-  /** The finger has come to another letter. */
+  /** Called when the finger reaches another letter. */
   onLetter: (letter: string) => void;
   className?: string;
 }
 
-/** The letters beside a long list: it follows the finger that moves over them. */
+/** The alphabet beside a long list. Tapping a letter or sliding over the letters jumps to their sections. */
 export function LetterIndex({ letters, onLetter, className = '' }: LetterIndexProps) {
   const last = useRef<string>(undefined);
-  const follow = ({ currentTarget, clientY }: PointerEvent<HTMLElement>) => {
+  const onMove = ({ currentTarget, clientY }: PointerEvent<HTMLElement>) => {
     const { top, height } = currentTarget.getBoundingClientRect();
-    const place = Math.floor(((clientY - top) / height) * letters.length);
-    const letter = letters[Math.min(Math.max(place, 0), letters.length - 1)];
+    const index = Math.floor(((clientY - top) / height) * letters.length);
+    const letter = letters[Math.min(Math.max(index, 0), letters.length - 1)];
     if (letter === undefined || letter === last.current) return;
     last.current = letter;
     onLetter(letter);
   };
-  const finger = useHold({
+  const holdHandlers = useHold({
     begins(event) {
       last.current = undefined;
-      follow(event);
+      onMove(event);
     },
-    moves: follow,
+    moves: onMove,
   });
   return (
     <div className={`${styles.letters} ${className}`} aria-hidden>
-      <div className={styles.track} data-keeps-drags {...finger}>
+      <div className={styles.track} data-keeps-drags {...holdHandlers}>
         {letters.map((letter) => (
           <span key={letter} className={styles.letter}>
             {letter}
@@ -40,7 +40,7 @@ export function LetterIndex({ letters, onLetter, className = '' }: LetterIndexPr
   );
 }
 
-/** Brings the part of a list that begins with a letter to its top: an element in it is marked with `data-letter`. */
+/** Scrolls a list to the element that has this letter in its `data-letter` attribute. */
 export function scrollToLetter(list: HTMLElement | null, letter: string): void {
   const heading = list?.querySelector<HTMLElement>(`[data-letter="${CSS.escape(letter)}"]`);
   if (list && heading)

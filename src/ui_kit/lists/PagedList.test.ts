@@ -4,24 +4,22 @@ import { type Page, PagedList } from './PagedList';
 
 type Reply = Page<string, number> | undefined;
 
-/** Pages that answer when the test says so. */
+/** Requests stay pending until the test answers them. */
 function slowPages() {
   const requests: { cursor?: number; answer: (page: Reply) => void }[] = [];
   const load = (cursor?: number) => new Promise<Reply>((answer) => requests.push({ cursor, answer }));
   return { requests, load };
 }
 
-/** Everything that waits for an answer has gone on. */
-const settled = () => new Promise((resolve) => setTimeout(resolve));
+const flushPromises = () => new Promise((resolve) => setTimeout(resolve));
 
-/** All orders in which some things can happen. */
-const ordersOf = <Step>(steps: readonly Step[]): Step[][] =>
+const permute = <Step>(steps: readonly Step[]): Step[][] =>
   steps.length === 0
     ? [[]]
-    : steps.flatMap((step, index) => ordersOf(steps.toSpliced(index, 1)).map((others) => [step, ...others]));
+    : steps.flatMap((step, index) => permute(steps.toSpliced(index, 1)).map((others) => [step, ...others]));
 
 describe('PagedList', () => {
-  it('shows what the last visit left until the first page is there, then grows to its end', async () => {
+  it('shows the cached items until the first page arrives, then appends the next pages', async () => {
     const { requests, load } = slowPages();
     const list = new PagedList({ load, cached: () => ['old'] });
     const started = list.start();
@@ -39,22 +37,22 @@ describe('PagedList', () => {
     expect(list).toMatchObject({ items: ['a', 'b', 'c'], more: 'ended' });
   });
 
-  it('ends with its last page whoever waits at its end, in whichever order all happens', async () => {
+  it('loads every page while its end is in view, in whatever order requests succeed, fail and restart', async () => {
     const pages: Page<string, number>[] = [
       { items: ['a'], nextCursor: 1 },
       { items: ['b'], nextCursor: 2 },
       { items: ['c'] },
     ];
-    for (const order of ordersOf(['refresh', 'answer', 'answer the latest', 'fail', 'scroll'] as const)) {
+    for (const order of permute(['refresh', 'answer', 'answer the latest', 'fail', 'scroll'] as const)) {
       const { requests, load } = slowPages();
       const list = new PagedList({ load, cached: () => ['a'], key: (item) => item });
       const isEndInSight = observable.box(false);
-      // As the footer does, which asks again after a failure once the line is back.
+      // Does what the list's footer does, including its retry after a failure.
       const stop = reaction(
         () => isEndInSight.get() && list.loaded && list.more,
         (more) => (more === 'idle' || more === 'failed') && void list.loadMore(),
       );
-      const answer = (asking = requests.shift()) => asking?.answer(pages[asking.cursor ?? 0]);
+      const answer = (request = requests.shift()) => request?.answer(pages[request.cursor ?? 0]);
       const steps = {
         refresh: () => void list.refresh(),
         answer: () => answer(),
@@ -64,27 +62,27 @@ describe('PagedList', () => {
       };
       void list.start();
       for (const step of order) {
-        await settled();
+        await flushPromises();
         steps[step]();
       }
-      for (await settled(); requests.length > 0; await settled()) answer();
+      for (await flushPromises(); requests.length > 0; await flushPromises()) answer();
       expect(list, order.join(', ')).toMatchObject({ items: ['a', 'b', 'c'], more: 'ended' });
       stop();
     }
   });
 
-  it('puts what is new on top of all that is loaded, and goes on where it was', async () => {
+  it('adds new items on top of the loaded pages without losing its place in the pagination', async () => {
     const { requests, load } = slowPages();
     const list = new PagedList({ load, key: (item) => item });
-    const answer = async (asking: Promise<unknown>, page: Reply) => {
+    const answer = async (request: Promise<unknown>, page: Reply) => {
       requests.pop()!.answer(page);
-      await asking;
+      await request;
     };
     await answer(list.prependNew(), { items: ['e', 'd'], nextCursor: 4 });
     await answer(list.loadMore(), { items: ['c', 'b'], nextCursor: 2 });
     await answer(list.prependNew(), { items: ['f', 'e'], nextCursor: 5 });
     expect(list).toMatchObject({ items: ['f', 'e', 'd', 'c', 'b'], more: 'idle' });
-    // Somebody took back "e", and what "c" tells of happened once more.
+    // "e" was deleted, and "c" has moved to the top.
     await answer(list.prependNew(), { items: ['c', 'f', 'd'], nextCursor: 4 });
     expect(list.items).toEqual(['c', 'f', 'd', 'b']);
 
@@ -95,16 +93,16 @@ describe('PagedList', () => {
     expect(list).toMatchObject({ items: ['c', 'f', 'd', 'b', 'a'], more: 'ended' });
     await answer(list.prependNew(), { items: ['c', 'f', 'd', 'b', 'a'], nextCursor: 1 });
     expect(list.more).toBe('idle');
-    const news = list.prependNew();
+    const updates = list.prependNew();
     for (const page of ['ml', 'kj', 'ih']) {
-      await settled();
+      await flushPromises();
       requests.pop()!.answer({ items: [...page], nextCursor: 8 });
     }
-    await news;
+    await updates;
     expect(list).toMatchObject({ items: ['m', 'l', 'k', 'j', 'i', 'h'], more: 'idle' });
   });
 
-  it('keeps what is loaded also when new items stand among the old ones, as of somebody followed since', async () => {
+  it('keeps the loaded items when an update brings new ones that belong between them', async () => {
     const written = ['9', '7', '5', '3', '1'];
     const load = vi.fn(async (from = 0) => ({
       items: written.slice(from, from + 2),
@@ -119,7 +117,7 @@ describe('PagedList', () => {
     await list.loadMore();
     expect(list).toMatchObject({ items: ['9', '8', '7', '5', '3', '1'], more: 'ended' });
 
-    // Where some are gone the first page goes on beyond what was loaded: one is enough.
+    // After a deletion, the first page reaches beyond the loaded items, so no second page is requested.
     await list.refresh();
     written.shift();
     load.mockClear();
@@ -128,7 +126,7 @@ describe('PagedList', () => {
     expect(load).toHaveBeenCalledOnce();
   });
 
-  it('leaves whoever has read on for many pages where he is when it is renewed', async () => {
+  it('refetches at most ten loaded pages and keeps the items below them', async () => {
     const numbers = Array.from({ length: 30 }, (_, index) => index);
     const load = vi.fn(async (from = 0) => ({
       items: numbers.slice(from, from + 2),
@@ -146,56 +144,56 @@ describe('PagedList', () => {
     expect(list.items).toEqual(numbers);
   });
 
-  it('is renewed as far as it was loaded, and at once', async () => {
+  it('replaces refetched pages in one step, and not at all if one of them fails', async () => {
     const { requests, load } = slowPages();
     const list = new PagedList({ load, key: (item) => item });
     const answer = async (page: Reply) => {
-      await settled();
+      await flushPromises();
       requests.pop()!.answer(page);
     };
     void list.refresh();
     await answer({ items: ['a', 'b'], nextCursor: 2 });
-    await settled();
+    await flushPromises();
     void list.loadMore();
     await answer({ items: ['c', 'd'], nextCursor: 3 });
-    await settled();
+    await flushPromises();
     const lost = list.refetchLoaded();
     await answer({ items: ['c', 'a'], nextCursor: 2 });
     await answer(undefined);
     expect(await lost).toBe(false);
-    const renewed = list.refetchLoaded();
+    const refetched = list.refetchLoaded();
     await answer({ items: ['c', 'a'], nextCursor: 2 });
-    await settled();
+    await flushPromises();
     expect(list.items).toEqual(['a', 'b', 'c', 'd']);
     await answer({ items: ['d', 'e'], nextCursor: 3 });
-    await renewed;
+    await refetched;
     expect(list).toMatchObject({ items: ['c', 'a', 'd', 'e'], more: 'idle' });
     expect(requests).toEqual([]);
   });
 
-  it('shows what is new, and what follows, also while news comes faster than answers', async () => {
+  it('merges updates that are requested while another one is pending, and can load more meanwhile', async () => {
     const { requests, load } = slowPages();
     const list = new PagedList({ load, key: (item) => item });
     const started = list.start();
-    const news = [list.prependNew(), list.prependNew()];
+    const updates = [list.prependNew(), list.prependNew()];
     requests[0]!.answer({ items: ['b'], nextCursor: 1 });
     await started;
     expect(list.items).toEqual(['b']);
     const more = list.loadMore();
-    news.push(list.prependNew());
+    updates.push(list.prependNew());
     expect(requests.map(({ cursor }) => cursor)).toEqual([undefined, undefined, 1]);
     requests[2]!.answer({ items: ['a'] });
     await more;
     requests[1]!.answer({ items: ['c', 'b'], nextCursor: 1 });
-    await settled();
+    await flushPromises();
     expect(list.items).toEqual(['c', 'b', 'a']);
     requests[3]!.answer({ items: ['d', 'c'], nextCursor: 2 });
-    await Promise.all(news);
+    await Promise.all(updates);
     expect(list).toMatchObject({ items: ['d', 'c', 'b', 'a'], more: 'ended' });
     expect(requests).toHaveLength(4);
   });
 
-  it('leaves out what is hidden, for as long as it is', async () => {
+  it('removes an item when it gets hidden and shows it again when it no longer is', async () => {
     const hidden = observable.set(['a']);
     const list = new PagedList<string>({
       load: async () => ({ items: ['a', 'b'] }),
@@ -209,7 +207,7 @@ describe('PagedList', () => {
     expect(list.items).toEqual(['a', 'b']);
   });
 
-  it('isn’t empty as long as more may come than what is hidden', async () => {
+  it('is not empty while all loaded items are hidden but another page remains', async () => {
     const pages: Page<string, number>[] = [{ items: ['a'], nextCursor: 1 }, { items: ['b'] }];
     const load = async (page = 0) => pages[page];
     const list = new PagedList({ load, select: (items) => items.filter((item) => item !== 'a') });
@@ -219,7 +217,7 @@ describe('PagedList', () => {
     expect(list.items).toEqual(['b']);
   });
 
-  it('drops pages that were asked for before the latest refresh', async () => {
+  it('ignores responses to requests from before the latest refresh', async () => {
     const { requests, load } = slowPages();
     const list = new PagedList({ load });
     const first = list.refresh();
@@ -239,7 +237,7 @@ describe('PagedList', () => {
     expect(list).toMatchObject({ items: ['newest'], more: 'idle' });
   });
 
-  it('can be asked for more after a refresh that failed', async () => {
+  it('loads the next page after a failed refresh', async () => {
     const { requests, load } = slowPages();
     const list = new PagedList({ load, cached: () => ['old'] });
     const started = list.start();
@@ -264,7 +262,7 @@ describe('PagedList', () => {
     expect(list).toMatchObject({ items: ['a', 'b'], more: 'ended' });
   });
 
-  it('shows nothing that answered another question, also when the new one gets no answer', async () => {
+  it('clears the items of the previous query even if the request for the new one fails', async () => {
     const { requests, load } = slowPages();
     const list = new PagedList({ load });
     const found = list.refresh();
@@ -281,7 +279,7 @@ describe('PagedList', () => {
     expect(list).toMatchObject({ items: ['b'], more: 'ended' });
   });
 
-  it('keeps what it shows when a page cannot be had, and goes on from there when asked again', async () => {
+  it('keeps the loaded items when a page fails to load, and continues with that page on retry', async () => {
     const replies: (() => Reply)[] = [
       () => undefined,
       () => ({ items: ['a', 'b'], nextCursor: 2 }),
@@ -291,7 +289,7 @@ describe('PagedList', () => {
       () => ({ items: ['b', 'c'] }),
       () => undefined,
     ];
-    const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+    const consoleError = vi.spyOn(console, 'error').mockImplementation(() => {});
     const list = new PagedList({ load: async () => replies.shift()!(), key: (item) => item });
     await list.refresh();
     expect(list).toMatchObject({ loaded: false, failed: true, empty: false });
@@ -299,7 +297,7 @@ describe('PagedList', () => {
     expect(list).toMatchObject({ loaded: true, failed: false });
     await list.loadMore();
     expect(list).toMatchObject({ items: ['a', 'b'], more: 'failed' });
-    expect(logged).toHaveBeenCalledOnce();
+    expect(consoleError).toHaveBeenCalledOnce();
     await list.loadMore();
     expect(list.items).toEqual(['a', 'b', 'c']);
     await list.refresh();

@@ -4,24 +4,24 @@ import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 
 export interface Page<Item, Cursor> {
   items: readonly Item[];
-  /** Where the next page begins; without it the list has ended. */
+  /** The cursor of the next page. Undefined on the last page. */
   nextCursor?: Cursor;
 }
 
 export interface PagedListOptions<Item, Cursor> {
-  /** The page at a cursor, the first one without it. Nothing when it could not be had: whoever asked has said so. */
+  /** Loads the page at a cursor, or the first page. Resolves to undefined on failure, after the user has been told. */
   load: (cursor: Cursor | undefined) => Promise<Page<Item, Cursor> | undefined>;
-  /** The first page of the last visit, shown until the new one is there. */
+  /** Returns the first page of the last visit. It is shown until the new one arrives. */
   cached?: () => Promise<readonly Item[] | undefined> | readonly Item[] | undefined;
-  /** Pages shift while people write: an item that stands in the list already is not added again. */
+  /** Identifies an item. New items shift the pages, so the next page may repeat some. These are dropped. */
   key?: (item: Item) => unknown;
-  /** What is to be seen just now of all that has come: without what is hidden, and with what the user has added. */
+  /** Derives the visible items from the loaded ones, for example by removing hidden and adding local ones. */
   select?(received: readonly Item[]): readonly Item[];
 }
 
 /**
- * Pages of the back end, by the request at a cursor and what its reply holds. The first page of the last visit comes
- * with them, wherever the request keeps it:
+ * Creates the options of a `PagedList` from an API call and a function that reads its reply. If the API client caches
+ * the call, the list starts with the cached first page:
  * `new PagedList({ ...pagedListOptions((last = 0) => SnsLike.getLikedList(last), readPage), key })`
  */
 export function pagedListOptions<Reply, Item, Cursor = number>(
@@ -42,31 +42,31 @@ export function pagedListOptions<Reply, Item, Cursor = number>(
 }
 
 /**
- * So many pages of news are asked for until they meet what is loaded: they may fill more than one, or stand among the
- * rest, as the posts of somebody followed since.
+ * `prependNew` loads at most this many pages to reach the items that are already shown. New items can fill more than
+ * one page, or appear between the old ones, for example the earlier posts of a newly followed user.
  */
-const PAGES_OF_NEWS = 3;
-/** What whoever has read on further has there beyond them stays as it is. */
-const PAGES_ANEW = 10;
+const MAX_NEW_PAGES = 3;
+/** At most this many of the loaded pages are refetched. Items further down stay as they are. */
+const MAX_REFETCHED_PAGES = 10;
 
 export type MoreState = 'idle' | 'loading' | 'ended' | 'failed';
 
-/** A list that arrives page by page. A reply that was asked for before the latest refresh changes nothing. */
+/** A list that loads page by page. Responses to requests from before the latest refresh are ignored. */
 export class PagedList<Item, Cursor = number> {
-  /** Whether a first page, kept or new, has arrived: until then a skeleton stands in its place. */
+  /** False until the first page arrives, from the cache or the server. The list shows a skeleton until then. */
   loaded = false;
-  /** The last refresh brought nothing; with nothing to show either, the page offers to try again. */
+  /** Whether the latest refresh failed. If nothing is loaded either, the list shows a retry button. */
   failed = false;
-  /** While a first page is on its way, what follows it is too: whoever waits at the end asks once both are known. */
+  /** State of the next page. Also 'loading' during a refresh, because the next page needs the refreshed cursor. */
   more: MoreState = 'idle';
   private received: readonly Item[] = [];
   private nextCursor?: Cursor;
-  /** What the phone has kept says nothing of what follows. */
-  private knowsNext = false;
-  private round = 0;
-  /** The first page that is on its way. */
-  private first?: Promise<boolean> = undefined;
-  private nextUpdate?: Promise<boolean> = undefined;
+  /** False while only cached items are shown: the cache holds no cursor. */
+  private isCursorKnown = false;
+  /** Increases with every refresh. Responses to requests of an earlier generation are ignored. */
+  private generation = 0;
+  private firstPageRequest?: Promise<boolean> = undefined;
+  private queuedPrepend?: Promise<boolean> = undefined;
 
   constructor(private readonly options: PagedListOptions<Item, Cursor>) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -77,19 +77,19 @@ export class PagedList<Item, Cursor = number> {
     return select(this.received);
   }
 
-  /** To its end: where all of a page is hidden, the next one may hold something to see. */
+  /** True only once the last page is loaded: if all items so far are hidden, the next page may have visible ones. */
   get empty(): boolean {
     return this.loaded && this.items.length === 0 && this.more === 'ended';
   }
 
-  /** Shows what the last visit left, then the newest first page. */
+  /** Loads the first page, and shows the cached one until it arrives. */
   async start(): Promise<void> {
     const refreshed = this.refresh();
     await this.restore();
     await refreshed;
   }
 
-  /** Shows what the last visit left, for a list that will start once it is seen. */
+  /** Shows the cached first page without a request, for a list that isn't visible yet. */
   async restore(): Promise<void> {
     const cached = await this.options.cached?.();
     runInAction(() => {
@@ -99,145 +99,141 @@ export class PagedList<Item, Cursor = number> {
     });
   }
 
-  /** What was asked for before is not waited for any more. */
+  /** Replaces the list with a fresh first page. */
   refresh(): Promise<boolean> {
-    return this.begin(this.loadPage(undefined));
+    return this.replace(this.loadPage(undefined));
   }
 
-  /** All anew that is loaded, and at once: nothing moves for whoever has read on and didn't ask for it. */
+  /** Refetches all loaded pages and replaces them in one step, so that the scroll position stays. */
   refetchLoaded(): Promise<boolean> {
     const { length } = this.received;
     const isWhole = ({ items, nextCursor }: Page<Item, Cursor>) =>
       items.length >= length || nextCursor === undefined;
-    const answer = this.askUntil(isWhole, PAGES_ANEW);
-    return this.begin(answer.then((page) => (page && !isWhole(page) ? this.withRest(page) : page)));
+    const response = this.loadPagesUntil(isWhole, MAX_REFETCHED_PAGES);
+    return this.replace(response.then((page) => (page && !isWhole(page) ? this.withOlderItems(page) : page)));
   }
 
-  private withRest({ items }: Page<Item, Cursor>): Page<Item, Cursor> {
-    const rest = this.unknown(this.received.slice(items.length), items);
+  private withOlderItems({ items }: Page<Item, Cursor>): Page<Item, Cursor> {
+    const rest = this.without(this.received.slice(items.length), items);
     return { items: [...items, ...rest], nextCursor: this.nextCursor };
   }
 
-  private begin(answer: Promise<Page<Item, Cursor> | undefined>): Promise<boolean> {
-    const round = ++this.round;
-    // A list that had ended stays so until more is known.
+  private replace(response: Promise<Page<Item, Cursor> | undefined>): Promise<boolean> {
+    const generation = ++this.generation;
+    // An ended list stays 'ended' during the request: its footer and its empty placeholder would flicker otherwise.
     if (this.more !== 'ended') this.more = 'loading';
-    return this.askFirst((page) => {
-      if (round !== this.round) return false;
-      if (page) this.take(page);
-      else this.more = this.knowsNext ? this.rest : 'failed';
+    return this.trackFirstPage((page) => {
+      if (generation !== this.generation) return false;
+      if (page) this.show(page);
+      else this.more = this.isCursorKnown ? this.idleOrEnded : 'failed';
       return true;
-    }, answer);
+    }, response);
   }
 
-  /** For another question: what answered the last one is no answer to it. */
+  /** Clears the list, then loads it for a changed query. */
   reset(): Promise<boolean> {
     this.received = [];
     this.loaded = false;
-    this.knowsNext = false;
+    this.isCursorKnown = false;
     return this.refresh();
   }
 
-  /**
-   * Puts what is new on top. What is loaded stays, and so does whoever reads it and goes on. News may come faster than
-   * answers: once there is one, the list asks once more for all that has come meanwhile.
-   */
+  /** Adds new items on top and keeps the loaded ones. Calls during a pending request share one request after it. */
   prependNew(): Promise<boolean> {
-    if (this.first) {
-      this.nextUpdate ??= this.first.then(() => {
-        this.nextUpdate = undefined;
+    if (this.firstPageRequest) {
+      this.queuedPrepend ??= this.firstPageRequest.then(() => {
+        this.queuedPrepend = undefined;
         return this.prependNew();
       });
-      return this.nextUpdate;
+      return this.queuedPrepend;
     }
-    if (!this.knowsNext) return this.refresh();
-    const { round } = this;
-    return this.askFirst(
+    if (!this.isCursorKnown) return this.refresh();
+    const { generation } = this;
+    return this.trackFirstPage(
       (page) => {
-        if (round !== this.round) return false;
-        if (page) this.putOnTop(page);
+        if (generation !== this.generation) return false;
+        if (page) this.prepend(page);
         return true;
       },
-      this.askUntil(this.meets, PAGES_OF_NEWS),
+      this.loadPagesUntil(this.connectsToLoaded, MAX_NEW_PAGES),
     );
   }
 
   async loadMore(): Promise<void> {
     if (this.more === 'ended' || this.more === 'loading') return;
-    if (!this.knowsNext) {
+    if (!this.isCursorKnown) {
       await this.refresh();
       return;
     }
-    const { round } = this;
+    const { generation } = this;
     this.more = 'loading';
     const page = await this.loadPage(this.nextCursor);
-    if (round !== this.round) return;
+    if (generation !== this.generation) return;
     runInAction(() => {
-      if (page) this.take({ ...page, items: [...this.received, ...this.unknown(page.items, this.received)] });
+      if (page) this.show({ ...page, items: [...this.received, ...this.without(page.items, this.received)] });
       else this.more = 'failed';
     });
   }
 
-  /** It doesn't belong here any more. */
   remove(item: Item): void {
     this.received = this.received.filter((other) => other !== item);
   }
 
-  /** `show` tells whether the page is still wanted. */
-  private askFirst(
-    show: (page: Page<Item, Cursor> | undefined) => boolean,
-    answer: Promise<Page<Item, Cursor> | undefined>,
+  /** Tracks a request for the first page. `apply` returns false if the page is outdated. */
+  private trackFirstPage(
+    apply: (page: Page<Item, Cursor> | undefined) => boolean,
+    response: Promise<Page<Item, Cursor> | undefined>,
   ): Promise<boolean> {
     this.failed = false;
-    const asked = answer.then((page) =>
+    const request = response.then((page) =>
       runInAction(() => {
-        if (this.first === asked) this.first = undefined;
-        if (!show(page)) return false;
+        if (this.firstPageRequest === request) this.firstPageRequest = undefined;
+        if (!apply(page)) return false;
         this.failed = !page;
         return page !== undefined;
       }),
     );
-    this.first = asked;
-    return asked;
+    this.firstPageRequest = request;
+    return request;
   }
 
-  /** The first page, with those after it until they are enough. Nothing when one is missing: what is loaded is more. */
-  private async askUntil(
+  /** Loads and merges pages until `isEnough`. Resolves to undefined if one fails, so that the list keeps its items. */
+  private async loadPagesUntil(
     isEnough: (page: Page<Item, Cursor>) => boolean,
-    most: number,
+    maxPages: number,
   ): Promise<Page<Item, Cursor> | undefined> {
     let page = await this.loadPage(undefined);
-    for (let pages = 1; pages < most; pages++) {
+    for (let pages = 1; pages < maxPages; pages++) {
       if (page?.nextCursor === undefined || isEnough(page)) break;
       const further = await this.loadPage(page.nextCursor);
       if (!further) return undefined;
-      page = { ...further, items: [...page.items, ...this.unknown(further.items, page.items)] };
+      page = { ...further, items: [...page.items, ...this.without(further.items, page.items)] };
     }
     return page;
   }
 
-  /** Whether a page ends among what is loaded, or goes on beyond it: where some of that is gone, or there was none. */
-  private meets(page: Page<Item, Cursor>): boolean {
-    return this.endOf(page) >= 0 || this.unknown(this.received.slice(-1), page.items).length === 0;
+  /** Whether a new page connects to the loaded items: it ends with one of them, or contains the last one. */
+  private connectsToLoaded(page: Page<Item, Cursor>): boolean {
+    return this.indexOfEnd(page) >= 0 || this.without(this.received.slice(-1), page.items).length === 0;
   }
 
-  /** Where a page ends among what is loaded. */
-  private endOf({ items }: Page<Item, Cursor>): number {
+  /** The index of a page's last item among the loaded ones, or -1. */
+  private indexOfEnd({ items }: Page<Item, Cursor>): number {
     return this.received.map(this.keyOf).indexOf(items.map(this.keyOf).at(-1));
   }
 
-  private putOnTop(page: Page<Item, Cursor>): void {
-    const end = this.endOf(page);
-    const older = this.unknown(this.received.slice(end + 1), page.items);
-    // What had ended may go on now: with older posts of somebody followed since.
-    const isKnownBeyond = older.length > 0 || this.more !== 'ended';
-    if (end >= 0 && isKnownBeyond) {
+  private prepend(page: Page<Item, Cursor>): void {
+    const end = this.indexOfEnd(page);
+    const older = this.without(this.received.slice(end + 1), page.items);
+    // An ended list may have more pages now, for example with posts of a newly followed user. Use the new cursor then.
+    const keepsCursor = older.length > 0 || this.more !== 'ended';
+    if (end >= 0 && keepsCursor) {
       this.received = [...page.items, ...older];
       return;
     }
-    // More is new than these pages hold: what follows is another page, too.
-    this.round++;
-    this.take(page);
+    // Start over from the new page, and ignore a pending `loadMore`, which would continue the old list.
+    this.generation++;
+    this.show(page);
   }
 
   private async loadPage(cursor: Cursor | undefined) {
@@ -249,19 +245,19 @@ export class PagedList<Item, Cursor = number> {
     }
   }
 
-  private take({ items, nextCursor }: Page<Item, Cursor>): void {
+  private show({ items, nextCursor }: Page<Item, Cursor>): void {
     this.received = items;
     this.loaded = true;
     this.nextCursor = nextCursor;
-    this.knowsNext = true;
-    this.more = this.rest;
+    this.isCursorKnown = true;
+    this.more = this.idleOrEnded;
   }
 
-  private get rest(): MoreState {
+  private get idleOrEnded(): MoreState {
     return this.nextCursor === undefined ? 'ended' : 'idle';
   }
 
-  private unknown(items: readonly Item[], known: readonly Item[]): readonly Item[] {
+  private without(items: readonly Item[], known: readonly Item[]): readonly Item[] {
     const keys = new Set(known.map(this.keyOf));
     return items.filter((item) => !keys.has(this.keyOf(item)));
   }

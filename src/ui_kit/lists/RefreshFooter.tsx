@@ -20,7 +20,7 @@ interface RefreshFooterProps {
   onMore: () => void;
 }
 
-/** Asks for more when it comes near, and says how far the list is. After a failure it waits for a tap, or the line. */
+/** Loads the next page when it comes into view. After a failure, it retries on a tap or when back online. */
 export const RefreshFooter = observer(function RefreshFooter({ more, low, onMore }: RefreshFooterProps) {
   const footer = useRef<HTMLDivElement>(null);
   useReachedEnd(footer, more === 'idle', onMore);

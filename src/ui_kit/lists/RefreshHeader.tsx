@@ -11,7 +11,7 @@ const texts: Record<PullPhase, () => string> = {
   failed: () => t('loadFailed'),
 };
 
-/** Lies above the list's first row, out of sight until the list is pulled down. */
+/** The pull-to-refresh header. It is hidden above the first row until the list is pulled down. */
 export const RefreshHeader = observer(function RefreshHeader({ phase }: { phase: PullPhase }) {
   return (
     <div className={styles.header} aria-hidden={phase === 'rest'}>

@@ -10,12 +10,12 @@ import styles from './RefreshListView.module.css';
 import { usePullToRefresh } from './usePullToRefresh';
 import { useScrollAnchor } from './useScrollAnchor';
 
-/** What the view asks of a list: a `PagedList`, or as much of one as the page has. */
+/** The parts of a `PagedList` that `RefreshListView` uses. A simpler list may have only some of them. */
 export interface RefreshableList {
   refresh?: () => Promise<unknown>;
-  /** All anew, where a refresh only brings what has come since. */
+  /** Reloads everything. Only needed if `refresh` merely adds new items. */
   reload?: () => Promise<unknown>;
-  /** Puts what is new on top; whoever reads stays where he is. */
+  /** Adds new items on top without moving the visible ones. */
   prependNew?: () => Promise<unknown>;
   loadMore?: () => Promise<unknown>;
   more?: MoreState;
@@ -27,18 +27,16 @@ export interface RefreshableList {
 interface RefreshListViewProps {
   list: RefreshableList;
   children: ReactNode;
-  /** In place of the rows until the first page is there. */
+  /** Shown until the first page arrives. */
   skeleton?: ReactNode;
-  /** In place of the rows when there are none. */
+  /** Shown if the list is empty. */
   placeholder?: ReactNode;
-  /** Off where pulling down belongs to someone else. */
   refreshes?: boolean;
   loads?: boolean;
-  /** Comments and pickers have a lower footer. */
   lowFooter?: boolean;
-  /** The element that scrolls, for lists that draw only what is in sight. */
+  /** The scrolling element, for virtualized lists. */
   ref?: RefObject<HTMLDivElement | null>;
-  /** Nothing in it can be tapped: the keyboard scrolls the list itself. */
+  /** The rows can't be focused, so the list itself takes the focus: otherwise the arrow keys couldn't scroll it. */
   isText?: boolean;
   className?: string;
   testId?: string;
@@ -47,11 +45,11 @@ interface RefreshListViewProps {
 /** A list that refreshes when it is pulled down at its top and loads more at its end. */
 export const RefreshListView = observer(function RefreshListView(props: RefreshListViewProps) {
   const { list, refreshes = true, loads = true, lowFooter = false, className = '' } = props;
-  const own = useRef<HTMLDivElement>(null);
-  const scroller = props.ref ?? own;
+  const ownRef = useRef<HTMLDivElement>(null);
+  const scroller = props.ref ?? ownRef;
   const content = useRef<HTMLDivElement>(null);
-  // Lists that draw only what is in sight see to theirs themselves.
-  useScrollAnchor(own);
+  // Has no effect on virtualized lists: they pass a `ref` and keep their scroll position themselves.
+  useScrollAnchor(ownRef);
   const latest = useRef(list);
   latest.current = list;
   const refresh = async () => {
@@ -59,11 +57,11 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
     return !latest.current.failed;
   };
   const phase = usePullToRefresh(scroller, content, refreshes && list.refresh ? refresh : undefined);
-  useLanguage(list);
-  const growing = loads && list.loadMore && list.loaded !== false && !list.empty;
-  // What is there already waits for what is new, unless the footer asks anyway.
-  const isAsked = growing && list.more === 'failed';
-  useRetry(list.loaded === true && list.failed === true && !isAsked, () =>
+  useReloadOnLanguageChange(list);
+  const hasFooter = loads && list.loadMore && list.loaded !== false && !list.empty;
+  // The footer retries by itself: don't send two requests.
+  const footerRetries = hasFooter && list.more === 'failed';
+  useRetry(list.loaded === true && list.failed === true && !footerRetries, () =>
     (list.prependNew ?? list.refresh)?.(),
   );
   return (
@@ -77,7 +75,7 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
       <div ref={content} className={styles.content}>
         {refreshes && list.refresh && <RefreshHeader phase={phase} />}
         <Rows {...props} />
-        {growing && (
+        {hasFooter && (
           <RefreshFooter more={list.more ?? 'idle'} low={lowFooter} onMore={() => void list.loadMore?.()} />
         )}
       </div>
@@ -85,15 +83,15 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
   );
 });
 
-/** The server puts times, places and much else into words: a list that stays open speaks the app's new language. */
-function useLanguage(list: RefreshableList): void {
+/** Reloads an open list when the app's language changes, because the server translates some of the texts in it. */
+function useReloadOnLanguageChange(list: RefreshableList): void {
   const { language } = texts;
-  const listed = useRef(language);
-  // What is still on its way may have been asked for in the old one.
-  const isThere = list.loaded !== false;
+  const loadedLanguage = useRef(language);
+  // A first page that is still loading may have been requested in the old language. Wait for it, then reload.
+  const isLoaded = list.loaded !== false;
   useEffect(() => {
-    if (!isThere || listed.current === language) return;
-    listed.current = language;
+    if (!isLoaded || loadedLanguage.current === language) return;
+    loadedLanguage.current = language;
     void (list.reload ?? list.refresh)?.();
   });
 }

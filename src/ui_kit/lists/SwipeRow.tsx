@@ -10,23 +10,25 @@ import styles from './SwipeRow.module.css';
 
 interface SwipeRowProps {
   children: ReactNode;
-  /** Each begins at once, as the app may be closed, and lets the row leave the eye first. If it stays, it shows again. */
+  /**
+   * Both actions start while the row is still sliding out, so that they aren't lost if the app is closed. `hasLeft`
+   * resolves when the row is out of view: remove it from the list only then. If it isn't removed, it reappears.
+   */
   onDelete: (hasLeft: Promise<unknown>) => Promise<void>;
   onHide?: (hasLeft: Promise<unknown>) => Promise<void>;
 }
 
-/** A row that a finger pushes aside to get at what can be done with it. Deleting takes a second tap. */
+/** A row that reveals its actions on a swipe. Deleting needs a second tap to confirm. */
 export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide }: SwipeRowProps) {
   const [state, setState] = useState<'closed' | 'open' | 'asking'>('closed');
   const row = useRef<HTMLDivElement>(null);
   const isOpen = state !== 'closed';
   useSwipe(row, isOpen, (opens) => setState(opens ? 'open' : 'closed'));
-  useTouchElsewhere(row, isOpen, () => setState('closed'));
+  useOutsideTouch(row, isOpen, () => setState('closed'));
 
-  /** The keyboard and screen readers get to the actions without a finger. */
+  /** Also called when an action gets the focus, because keyboards and screen readers can't swipe. */
   const show = () => isOpen || setState('open');
-  /** A mouse asks with its other button for what can be done. */
-  const openMenu = (event: MouseEvent) => {
+  const openOnRightClick = (event: MouseEvent) => {
     if ((event.nativeEvent as PointerEvent).pointerType !== 'mouse') return;
     event.preventDefault();
     show();
@@ -35,22 +37,22 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
     tap.stopPropagation();
     setState('closed');
   };
-  const leave = async (action: (hasLeft: Promise<unknown>) => Promise<void>) => {
-    const leaving = row.current!.animate(away, { duration: 400, easing: 'ease', fill: 'forwards' });
+  const slideOut = async (action: (hasLeft: Promise<unknown>) => Promise<void>) => {
+    const leaving = row.current!.animate(slidOut, { duration: 400, easing: 'ease', fill: 'forwards' });
     await action(leaving.finished).finally(() => leaving.cancel());
   };
   const remove = () => {
     if (state !== 'asking') setState('asking');
-    else if (!isSecondHalf()) void leave(onDelete);
+    else if (!isSecondHalf()) void slideOut(onDelete);
   };
   return (
     <div ref={row} className={styles.row} data-state={state} data-single={!onHide}>
       <div
         className={styles.content}
-        // With keys he has left the actions. A finger only closes them with its tap.
+        // Close the actions when the keyboard focus leaves them. After a touch, the click handler below does so.
         onFocusCapture={({ target }) => target.matches(':focus-visible') && setState('closed')}
         onClickCapture={(event) => isOpen && closeInstead(event)}
-        onContextMenuCapture={openMenu}
+        onContextMenuCapture={openOnRightClick}
       >
         {children}
       </div>
@@ -59,7 +61,7 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
           <span>{t(state === 'asking' ? 'deleteQuestion' : 'deleteIt')}</span>
         </Pressable>
         {onHide && (
-          <Pressable className={styles.hide} press="none" onFocus={show} onClick={() => leave(onHide)}>
+          <Pressable className={styles.hide} press="none" onFocus={show} onClick={() => slideOut(onHide)}>
             {t('hide')}
           </Pressable>
         )}
@@ -68,49 +70,50 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
   );
 });
 
-const away = display.prefersLessMotion ? { opacity: 0 } : { transform: 'translateX(-100%)', opacity: 0 };
+const slidOut = display.prefersLessMotion ? { opacity: 0 } : { transform: 'translateX(-100%)', opacity: 0 };
 
-/** In design units: deleting alone takes less, until it asks. */
+/** In design units. */
 const ACTIONS_WIDTH = 188;
-const SINGLE_WIDTH = 106;
-/** In pixels per second. Such a finger decides wherever it lets go; a slow one goes to the nearer end. */
-const QUICK = 300;
+/** In design units, for a delete button without a hide button beside it. */
+const SINGLE_ACTION_WIDTH = 106;
+/** In pixels per second. A faster swipe opens or closes the row by its direction, a slower one by its distance. */
+const MIN_FLICK_SPEED = 300;
 
 function useSwipe(row: RefObject<HTMLElement | null>, isOpen: boolean, onEnd: (opens: boolean) => void) {
   const latest = useRef({ isOpen, onEnd });
   latest.current = { isOpen, onEnd };
   useEffect(() => {
     const element = row.current!;
-    const widest = () =>
-      (element.dataset.single === 'true' ? SINGLE_WIDTH : ACTIONS_WIDTH) * pixelsPerUnit(element);
-    const placeOf = ({ x }: Drag) =>
-      Math.min(Math.max((latest.current.isOpen ? widest() : 0) - x, 0), widest());
+    const openWidth = () =>
+      (element.dataset.single === 'true' ? SINGLE_ACTION_WIDTH : ACTIONS_WIDTH) * pixelsPerUnit(element);
+    const offsetOf = ({ x }: Drag) =>
+      Math.min(Math.max((latest.current.isOpen ? openWidth() : 0) - x, 0), openWidth());
     return followDrags(element, {
       begins: ({ x, y }) => Math.abs(x) > Math.abs(y) && (latest.current.isOpen || x < 0),
       moves: (drag) => {
         element.dataset.dragged = 'true';
-        element.style.setProperty('--pushed', `${placeOf(drag)}px`);
+        element.style.setProperty('--pushed', `${offsetOf(drag)}px`);
       },
       ends: (drag) => {
         delete element.dataset.dragged;
         element.style.removeProperty('--pushed');
-        const isQuick = Math.abs(drag.speedX) > QUICK;
-        latest.current.onEnd(isQuick ? drag.speedX < 0 : placeOf(drag) > widest() / 2);
+        const isFlick = Math.abs(drag.speedX) > MIN_FLICK_SPEED;
+        latest.current.onEnd(isFlick ? drag.speedX < 0 : offsetOf(drag) > openWidth() / 2);
       },
     });
   }, [row]);
 }
 
-function useTouchElsewhere(row: RefObject<HTMLElement | null>, isAwaited: boolean, onTouch: () => void) {
+function useOutsideTouch(row: RefObject<HTMLElement | null>, isEnabled: boolean, onTouch: () => void) {
   const latest = useRef(onTouch);
   latest.current = onTouch;
   useEffect(() => {
-    if (!isAwaited) return;
-    const listening = new AbortController();
+    if (!isEnabled) return;
+    const listeners = new AbortController();
     const touch = ({ target }: Event) => row.current?.contains(target as Node) || latest.current();
     for (const event of ['pointerdown', 'focusin']) {
-      document.addEventListener(event, touch, { capture: true, signal: listening.signal });
+      document.addEventListener(event, touch, { capture: true, signal: listeners.signal });
     }
-    return () => listening.abort();
-  }, [row, isAwaited]);
+    return () => listeners.abort();
+  }, [row, isEnabled]);
 }

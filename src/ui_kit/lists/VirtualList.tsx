@@ -5,61 +5,61 @@ import { useScrollAnchor } from './useScrollAnchor';
 interface VirtualListProps<Row> {
   rows: readonly Row[];
   scroller: RefObject<HTMLElement | null>;
-  /** How far below the beginning of what scrolls the list starts, in pixels. */
+  /** The distance in pixels from the top of the scrolled content to the list. */
   offset?: number;
-  /** New rows come above the first ones also while these are in sight. */
+  /** Keeps the visible rows in place when rows are added at the top, even if the list is scrolled to its top. */
   holdsAtTop?: boolean;
-  /** A row, whose key tells it from all others. */
+  /** Renders a row. The element needs a unique key. */
   children: (row: Row, index: number) => ReactElement;
 }
 
-interface Place {
+interface RowPosition {
   index: number;
-  /** How far above the upper edge of the screen the row begins, in pixels. */
+  /** How far the row's top is above the top of the viewport, in pixels. Negative if it is below. */
   above: number;
 }
 
-/** Draws only the rows in sight and near them. What comes or goes above moves nothing for whoever reads further down. */
+/** A virtualized list. Rows that are added or removed above the viewport don't move the visible ones. */
 export function VirtualList<Row>(props: VirtualListProps<Row>) {
   const { rows, scroller, offset = 0, holdsAtTop = false, children } = props;
   const list = useRef<VirtualizerHandle>(null);
   const last = useRef(props);
-  const inSight = useRef<Place[]>([{ index: 0, above: 0 }]);
-  /** What stays where it is while rows around it are measured, until the user scrolls on from there. */
-  const held = useRef<Place & { top: number }>(undefined);
-  const { index, above } = inSight.current[0]!;
-  const holds = holdsAtTop || index > 0 || above > 0;
-  const moved = holds ? findMoved(last.current, props, inSight.current) : undefined;
+  const visibleRows = useRef<RowPosition[]>([{ index: 0, above: 0 }]);
+  /** The row that keeps its position while rows around it are measured, until the user scrolls. */
+  const anchor = useRef<RowPosition & { top: number }>(undefined);
+  const { index, above } = visibleRows.current[0]!;
+  const keepsPosition = holdsAtTop || index > 0 || above > 0;
+  const moved = keepsPosition ? findMoved(last.current, props, visibleRows.current) : undefined;
   const added = rows.length - last.current.rows.length;
   const isShifted = moved !== undefined && added > 0 && moved.to === moved.index + added;
 
-  const hold = (place: Place | undefined = held.current) => {
+  const restoreAnchor = (place: RowPosition | undefined = anchor.current) => {
     if (!place) return;
     const view = scroller.current!;
     view.scrollTop = offset + list.current!.getItemOffset(place.index) + place.above;
-    held.current = { ...place, top: view.scrollTop };
+    anchor.current = { ...place, top: view.scrollTop };
   };
   useLayoutEffect(() => {
-    // A page that shows again runs this once more, before what scrolls is known. Its reader may have gone on since.
+    // When a hidden page is shown again, this runs with unchanged props, and the user may have scrolled since.
     if (last.current === props) return;
-    if (last.current.rows !== rows) held.current = undefined;
+    if (last.current.rows !== rows) anchor.current = undefined;
     last.current = props;
     if (!moved) return;
     const place = { index: moved.to, above: moved.above };
-    inSight.current = [place];
-    if (!isShifted) hold(place);
+    visibleRows.current = [place];
+    if (!isShifted) restoreAnchor(place);
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what stands above the list has grown, too
-  useEffect(() => hold(), [offset]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new offset means that the content above has resized
+  useEffect(() => restoreAnchor(), [offset]);
   useScrollAnchor(scroller, (growth) => {
-    const { index, above } = inSight.current[0]!;
-    hold({ index, above: above * growth });
+    const { index, above } = visibleRows.current[0]!;
+    restoreAnchor({ index, above: above * growth });
   });
-  const follow = (top: number) => {
-    if (top !== held.current?.top) held.current = undefined;
+  const onScroll = (top: number) => {
+    if (top !== anchor.current?.top) anchor.current = undefined;
     const { findItemIndex, getItemOffset, viewportSize } = list.current!;
     const [first, end] = [findItemIndex(top), findItemIndex(top + viewportSize)];
-    inSight.current = Array.from({ length: end - first + 1 }, (_, row) => ({
+    visibleRows.current = Array.from({ length: end - first + 1 }, (_, row) => ({
       index: first + row,
       above: top - offset - getItemOffset(first + row),
     }));
@@ -71,8 +71,8 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
       scrollRef={scroller}
       startMargin={offset}
       shift={isShifted}
-      onScroll={follow}
-      onResize={hold}
+      onScroll={onScroll}
+      onResize={restoreAnchor}
     >
       {children}
     </Virtualizer>
@@ -84,12 +84,12 @@ type Rows<Row> = Pick<VirtualListProps<Row>, 'rows' | 'children'>;
 const keyAt = <Row,>({ rows, children }: Rows<Row>, index: number) =>
   index < rows.length ? children(rows[index]!, index).key : undefined;
 
-/** Where the first row in sight that is still there stands now. Nothing when none has moved. */
-function findMoved<Row>(last: Rows<Row>, now: Rows<Row>, inSight: readonly Place[]) {
-  const { index } = inSight[0]!;
+/** Finds the new index of the first visible row that still exists. Returns undefined if the top row hasn't moved. */
+function findMoved<Row>(last: Rows<Row>, now: Rows<Row>, visibleRows: readonly RowPosition[]) {
+  const { index } = visibleRows[0]!;
   if (last.rows === now.rows || keyAt(last, index) === keyAt(now, index)) return undefined;
   const places = new Map(now.rows.map((_, place) => [keyAt(now, place), place]));
-  for (const place of inSight) {
+  for (const place of visibleRows) {
     const to = places.get(keyAt(last, place.index));
     if (to !== undefined) return { ...place, to };
   }

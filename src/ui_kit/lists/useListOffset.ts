@@ -1,16 +1,16 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
 
-/** How far below the beginning of what scrolls a list starts, in pixels, while what stands above it grows. */
-export function useListOffset(list: RefObject<HTMLElement | null>, isOn: boolean): number {
-  const [start, setStart] = useState(0);
+/** Measures how far below the top of the scrolled content a list starts, in pixels, also when that changes. */
+export function useListOffset(list: RefObject<HTMLElement | null>, isEnabled: boolean): number {
+  const [offset, setOffset] = useState(0);
   useLayoutEffect(() => {
     const rows = list.current;
-    // When a page shows again, this runs before its own view knows what scrolls.
+    // When a hidden page is shown again, this effect runs before the page's ref to its scroller is set.
     const view = rows?.closest('[data-scroller]');
-    if (!isOn || !rows || !view) return;
+    if (!isEnabled || !rows || !view) return;
     const measure = () => {
       if (view.clientHeight === 0) return;
-      setStart(
+      setOffset(
         Math.round(rows.getBoundingClientRect().top - view.getBoundingClientRect().top + view.scrollTop),
       );
     };
@@ -20,17 +20,17 @@ export function useListOffset(list: RefObject<HTMLElement | null>, isOn: boolean
       cancelAnimationFrame(frame);
       frame = requestAnimationFrame(measure);
     });
-    for (const part of partsAbove(rows, view)) observer.observe(part);
+    for (const part of elementsAbove(rows, view)) observer.observe(part);
     return () => {
       cancelAnimationFrame(frame);
       observer.disconnect();
     };
-  }, [list, isOn]);
-  return start;
+  }, [list, isEnabled]);
+  return offset;
 }
 
-/** Only these: the rows themselves tell of every change, too, and would be measured without end. */
-function partsAbove(rows: Element, view: Element): Element[] {
+/** All elements above the list. The list itself isn't observed: its height changes with every row that is rendered. */
+function elementsAbove(rows: Element, view: Element): Element[] {
   const above: Element[] = [];
   for (let part = rows; part !== view; part = part.parentElement!) {
     for (let one = part.previousElementSibling; one; one = one.previousElementSibling) above.push(one);

@@ -4,18 +4,18 @@ import { pixelsPerUnit } from '../layout/units';
 
 export type PullPhase = 'rest' | 'pulled' | 'refreshing' | 'failed';
 
-/** Where the content rests while it refreshes, in design units: it shows the header. */
+/** In design units. The content stays pulled down by this much during a refresh, to show the header. */
 const HEADER_HEIGHT = 63;
-/** The further the content is pulled, the harder it holds; this far, in design units, it never comes. */
+/** In design units. Resistance grows with the distance, so that the content never quite gets this far. */
 const MAX_PULL = 160;
-/** A wheel tells no end: after so long without a turn it is let go. */
-const WHEEL_ENDS = 120;
-/** In ms: whoever has pulled in vain would else take what stands there for the newest. */
-const FAILURE_SHOWN = 1200;
+/** Browsers don't report the end of a wheel gesture. It counts as released after this long without an event. */
+const WHEEL_END_MS = 120;
+/** How long the header shows a failure. Without it, users would think that the list is up to date. */
+const FAILURE_SHOWN_MS = 1200;
 
 /**
- * Pulls the content of a scroller down at its top with a finger, a mouse or a wheel, and refreshes on release. `refresh`
- * answers whether that has worked.
+ * Pull-to-refresh by touch, mouse or wheel. Refreshes on release if the content was pulled far enough. `refresh`
+ * resolves to false if it failed.
  */
 export function usePullToRefresh(
   scroller: RefObject<HTMLElement | null>,
@@ -28,9 +28,9 @@ export function usePullToRefresh(
   const enabled = refresh !== undefined;
 
   useEffect(() => {
-    const [view, moved] = [scroller.current, content.current];
-    if (!enabled || !view || !moved) return;
-    const pull = new Pull(view, moved, setPhase, () => latest.current!());
+    const [view, pulled] = [scroller.current, content.current];
+    if (!enabled || !view || !pulled) return;
+    const pull = new Pull(view, pulled, setPhase, () => latest.current!());
     return () => pull.stop();
   }, [enabled, scroller, content]);
   return phase;
@@ -40,15 +40,15 @@ class Pull {
   private distance = 0;
   private refreshing = false;
   private readonly stopDrags: () => void;
-  private readonly listening = new AbortController();
-  private wheeled = 0;
+  private readonly listeners = new AbortController();
+  private wheelDistance = 0;
   private wheelStartedAtTop = false;
   private wheelTimer?: ReturnType<typeof setTimeout>;
 
   constructor(
     private readonly scroller: HTMLElement,
     private readonly content: HTMLElement,
-    private readonly tell: (phase: PullPhase) => void,
+    private readonly onPhaseChange: (phase: PullPhase) => void,
     private readonly refresh: () => Promise<boolean>,
   ) {
     this.stopDrags = followDrags(scroller, {
@@ -56,12 +56,12 @@ class Pull {
       moves: ({ y }) => this.pullTo(y),
       ends: () => this.release(),
     });
-    scroller.addEventListener('wheel', this.turn, { signal: this.listening.signal, passive: true });
+    scroller.addEventListener('wheel', this.onWheel, { signal: this.listeners.signal, passive: true });
   }
 
   stop() {
     this.stopDrags();
-    this.listening.abort();
+    this.listeners.abort();
     clearTimeout(this.wheelTimer);
     this.moveTo(0);
   }
@@ -74,36 +74,36 @@ class Pull {
     const end = MAX_PULL * pixelsPerUnit(this.content);
     this.content.style.transition = 'none';
     this.moveTo(end * (1 - Math.exp(-Math.max(fingerDistance, 0) / (end * 1.6))));
-    this.tell('pulled');
+    this.onPhaseChange('pulled');
   }
 
   private release() {
     if (this.distance >= HEADER_HEIGHT * pixelsPerUnit(this.content)) void this.run();
-    else this.rest();
+    else this.close();
   }
 
   private async run() {
     this.refreshing = true;
-    this.tell('refreshing');
+    this.onPhaseChange('refreshing');
     this.content.style.transition = '';
     this.moveTo(HEADER_HEIGHT * pixelsPerUnit(this.content));
     const height = this.content.scrollHeight;
     try {
       if (!(await this.refresh())) {
-        this.tell('failed');
-        await new Promise((resolve) => setTimeout(resolve, FAILURE_SHOWN));
+        this.onPhaseChange('failed');
+        await new Promise((resolve) => setTimeout(resolve, FAILURE_SHOWN_MS));
       }
     } finally {
       this.refreshing = false;
-      // New rows take the header's place at once: they have their own way in. Otherwise the header closes.
-      this.rest(this.content.scrollHeight === height);
+      // Added rows have their own entrance animation, so the header disappears at once. Otherwise it slides away.
+      this.close(this.content.scrollHeight === height);
     }
   }
 
-  private rest(glides = true) {
-    this.content.style.transition = glides ? '' : 'none';
+  private close(isAnimated = true) {
+    this.content.style.transition = isAnimated ? '' : 'none';
     this.moveTo(0);
-    this.tell('rest');
+    this.onPhaseChange('rest');
   }
 
   private moveTo(distance: number) {
@@ -111,20 +111,20 @@ class Pull {
     this.content.style.transform = distance > 0 ? `translateY(${distance}px)` : '';
   }
 
-  /** A turn that scrolled here from further down ends at the top; only the next one pulls. */
-  private readonly turn = ({ deltaY }: WheelEvent) => {
+  /** A wheel gesture that started further down stops at the top. Only the next one pulls the content. */
+  private readonly onWheel = ({ deltaY }: WheelEvent) => {
     if (this.refreshing) return;
     if (this.wheelTimer === undefined) this.wheelStartedAtTop = this.atTop;
     clearTimeout(this.wheelTimer);
-    this.wheelTimer = setTimeout(() => this.endWheel(), WHEEL_ENDS);
+    this.wheelTimer = setTimeout(() => this.endWheel(), WHEEL_END_MS);
     if (!this.wheelStartedAtTop || !this.atTop) return;
-    this.wheeled = Math.max(this.wheeled - deltaY, 0);
-    if (this.wheeled > 0) this.pullTo(this.wheeled);
+    this.wheelDistance = Math.max(this.wheelDistance - deltaY, 0);
+    if (this.wheelDistance > 0) this.pullTo(this.wheelDistance);
   };
 
   private endWheel() {
     this.wheelTimer = undefined;
-    if (this.wheeled > 0) this.release();
-    this.wheeled = 0;
+    if (this.wheelDistance > 0) this.release();
+    this.wheelDistance = 0;
   }
 }

@@ -1,22 +1,22 @@
 import { type RefObject, useEffect, useRef } from 'react';
 
 /**
- * Calls when the end of a scroller's content is in sight, or less than a screen below it, for as long as it is
- * `isAwaited`: each time it is looked for anew, since what came last may not have pushed it away.
+ * Calls `onReached` while the end of a scroller's content is visible or less than a screen away. It is called again if
+ * the end is still near afterwards, for example because the new page was short.
  */
 export function useReachedEnd(
   end: RefObject<HTMLElement | null>,
-  isAwaited: boolean,
+  isEnabled: boolean,
   onReached: () => void,
 ): void {
   const latest = useRef(onReached);
   latest.current = onReached;
   useEffect(() => {
     const element = end.current;
-    if (!element || !isAwaited) return;
+    if (!element || !isEnabled) return;
     const observer = new IntersectionObserver(
       (entries) => {
-        // On a busy phone several come at once, the latest last.
+        // A busy browser reports several changes at once. Only the last one is current.
         if (!entries.at(-1)!.isIntersecting) return;
         latest.current();
         observer.unobserve(element);
@@ -26,5 +26,5 @@ export function useReachedEnd(
     );
     observer.observe(element);
     return () => observer.disconnect();
-  }, [end, isAwaited]);
+  }, [end, isEnabled]);
 }

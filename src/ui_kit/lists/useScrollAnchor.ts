@@ -2,43 +2,41 @@ import { type RefObject, useEffect, useRef } from 'react';
 import { pixelsPerUnit } from '../layout/units';
 
 /**
- * All that scrolls grows with the screen, but a browser keeps its place in pixels. Whoever unfolds his phone or turns
- * it goes on reading where he was, also when he did so on a page above this one. A list that knows its place better
- * finds it itself.
+ * Keeps the scroll position when the screen's width changes, for example when a phone is unfolded. The content scales
+ * with the width, but the browser keeps `scrollTop` in pixels. Virtualized lists restore their position in `onScale`.
  */
 export function useScrollAnchor(
   scroller: RefObject<HTMLElement | null>,
-  findAgain?: (growth: number) => void,
+  onScale?: (factor: number) => void,
 ): void {
   const last = useRef({ width: 0, unit: 0, top: 0 });
-  const latest = useRef(findAgain);
+  const latest = useRef(onScale);
   useEffect(() => {
-    latest.current = findAgain;
+    latest.current = onScale;
   });
   useEffect(() => {
     const view = scroller.current;
     if (!view) return;
-    const note = () => {
-      // Another width will be told of in a moment: what has moved then is the browser's doing.
+    const savePosition = () => {
+      // After a change of width, it was the browser that scrolled. The observer is about to restore the position.
       if (view.clientWidth === last.current.width) last.current.top = view.scrollTop;
     };
     const resized = new ResizeObserver(() => {
       const width = view.clientWidth;
       if (width === 0) return;
       const unit = pixelsPerUnit(view);
-      const { unit: before, top } = last.current;
-      // The beginning stays where it is.
-      if (before > 0 && unit !== before && top !== 0) {
-        if (latest.current) latest.current(unit / before);
-        else view.scrollTop = (top * unit) / before;
+      const { unit: lastUnit, top } = last.current;
+      if (lastUnit > 0 && unit !== lastUnit && top !== 0) {
+        if (latest.current) latest.current(unit / lastUnit);
+        else view.scrollTop = (top * unit) / lastUnit;
       }
       last.current = { width, unit, top: view.scrollTop };
     });
     resized.observe(view);
-    view.addEventListener('scroll', note, { passive: true });
+    view.addEventListener('scroll', savePosition, { passive: true });
     return () => {
       resized.disconnect();
-      view.removeEventListener('scroll', note);
+      view.removeEventListener('scroll', savePosition);
     };
   }, [scroller]);
 }

@@ -3,20 +3,20 @@ import { pixelsPerUnit } from '../layout/units';
 import { useScrollAnchor } from './useScrollAnchor';
 
 interface VisibleRange {
-  /** In design units from the beginning of the content. */
+  /** In design units, from the top of the content. */
   top: number;
   bottom: number;
 }
 
-/** The range moves in steps of this: in between, scrolling draws nothing, and seldom two tiles come at once. */
+/** In design units. The range moves in steps, so that scrolling re-renders rarely, and only a few tiles at a time. */
 export const STEP = 60;
-/** Drawn beyond the screen on both sides, so that a fast finger meets no empty place. */
+/** In design units. Rendered above and below the viewport, so that fast scrolling shows no gaps. */
 export const OVERSCAN = 360;
 
 /**
- * Virtual scrolling: the part of a scroller's content that is worth drawing. Whoever scrolls by itself calls `follow` then: the browser
- * would tell only after it has shown the new place empty. Where other things stand above the content, `start` is the
- * element that it begins with.
+ * Virtual scrolling: returns the part of a scroller's content that must be rendered. Call `follow` after setting
+ * `scrollTop` in code, because the scroll event comes only after the browser has painted the new position without
+ * content. `start` is the first element of the content, if the scroller shows something else above it.
  */
 export function useVisibleRange(
   scroller: RefObject<HTMLElement | null>,
@@ -25,7 +25,7 @@ export function useVisibleRange(
   useScrollAnchor(scroller);
   const latest = useRef(() => {});
   const [range, setRange] = useState<VisibleRange>({ top: -OVERSCAN, bottom: 812 + OVERSCAN });
-  // Not a layout effect: when a page shows again, those of its rows run before the scroller around them is known.
+  // Not a layout effect: when a hidden page is shown again, those run before the ref to the scroller is set.
   useEffect(() => {
     const view = scroller.current;
     if (!view) return;
@@ -33,16 +33,16 @@ export function useVisibleRange(
     let height = 0;
     let above = 0;
     const follow = () => {
-      const place = Math.floor((view.scrollTop - above) / unit / STEP) * STEP;
-      const top = place - OVERSCAN;
-      const bottom = place + STEP + height + OVERSCAN;
+      const position = Math.floor((view.scrollTop - above) / unit / STEP) * STEP;
+      const top = position - OVERSCAN;
+      const bottom = position + STEP + height + OVERSCAN;
       setRange((last) => (last.top === top && last.bottom === bottom ? last : { top, bottom }));
     };
     const resized = new ResizeObserver(() => {
       unit = pixelsPerUnit(view);
       height = Math.ceil(view.clientHeight / unit);
       if (start?.current) above = topWithin(view, start.current);
-      // A hidden page has no size; it keeps what it showed.
+      // A hidden page has no height. It keeps its range.
       if (height > 0) follow();
     });
     latest.current = follow;
