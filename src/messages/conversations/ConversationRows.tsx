@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type PointerEvent, type RefObject, useLayoutEffect, useRef } from 'react';
-import { aimAt, REACTION } from '@/ui_kit/gestures/keepAim';
+import { aimAt, REACTION_TIME_MS } from '@/ui_kit/gestures/keepAim';
 import { pixelsPerUnit, w } from '@/ui_kit/layout/units';
 import { useVisibleRange } from '@/ui_kit/lists/useVisibleRange';
 import { HEAD_HEIGHT, type MessagesController, ROW_HEIGHT } from '../MessagesController';
@@ -63,7 +63,7 @@ function useChangedOrder(
     if (old === keys) return;
     // A tab that shows again draws its rows before the scroller around them is known.
     const isHeld = scroller.current !== null && anchorScroll(scroller.current, old, keys);
-    seen.current = { keys: old, until: isHeld ? 0 : performance.now() + REACTION };
+    seen.current = { keys: old, until: isHeld ? 0 : performance.now() + REACTION_TIME_MS };
     if (old.length > keys.length) closeGap(rows.current!, old, keys);
   }, [keys, rows, scroller]);
   return seen;

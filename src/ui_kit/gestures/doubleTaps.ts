@@ -1,33 +1,33 @@
-/** In ms: a tap that follows so soon was begun before anybody saw what the last one did. */
-const QUICK = 200;
-/** In pixels: as far as the two taps of a finger are apart. */
-const NEAR = 30;
+/** A second tap within this time began before the user could see what the first one did. */
+const DOUBLE_TAP_MS = 200;
+/** In pixels. The two halves of a double tap are at most this far apart. */
+const MAX_DISTANCE = 30;
 
-/** What a tap can mean: a control, or else the page, sheet or part of it around the finger. */
-const meantBy = (touched: Element | null) =>
+/** What a tap is meant for: the touched control, or else the page, sheet or section around it. */
+const tapTargetOf = (touched: Element | null) =>
   touched?.closest('button, a, input, textarea, [role], [data-route]') ?? null;
 
 interface Tap {
   x: number;
   y: number;
   time: number;
-  meant: Element | null;
+  tapTarget: Element | null;
 }
 
-let last: Tap = { x: 0, y: 0, time: Number.NEGATIVE_INFINITY, meant: null };
-let finger = last;
+let last: Tap = { x: 0, y: 0, time: Number.NEGATIVE_INFINITY, tapTarget: null };
+let current = last;
 let isSecond = false;
-/** The second half of a double tap that would press something else. */
-let isBlind = false;
+/** Whether the latest tap is the second half of a double tap but has hit something else than the first. */
+let isStray = false;
 
-/** Whether the latest tap is the second half of a double one. */
+/** Whether the latest tap is the second half of a double tap. */
 export const isSecondHalf = (): boolean => isSecond;
 
-/** What the last tap has opened or closed is only there now: whoever tapped again meanwhile hasn't seen it either. */
-export function noteChange(): void {
+/** Call this when a layer opens or closes. Until the user can see that, another tap still counts as a double tap. */
+export function extendDoubleTap(): void {
   const tap = last;
   tap.time = Number.POSITIVE_INFINITY;
-  // A slow phone takes its time to draw it.
+  // Wait until the browser has painted the change.
   requestAnimationFrame(() =>
     setTimeout(() => {
       tap.time = performance.now();
@@ -35,40 +35,40 @@ export function noteChange(): void {
   );
 }
 
-/** The browser presses a button again and again while the Enter key is held: it would answer what it has just asked. */
-function pressOnce(event: KeyboardEvent): void {
+/** Holding Enter would otherwise click repeatedly, and confirm the dialog that the first click has opened. */
+function ignoreKeyRepeat(event: KeyboardEvent): void {
   if (event.repeat && event.key === 'Enter' && (event.target as Element).closest('button, a'))
     event.preventDefault();
 }
 
 /**
- * The second half of a double tap means what the first one has pressed: not what has come up there since, nor what was
- * below. Drags may begin at once, and whoever heard a finger come down hears it leave. Returns the way to stop.
+ * Suppresses the second half of a double tap if it hits something else than the first, such as a page that has just
+ * opened. Touch events still get through, so that a drag can start at once. Returns a disposer.
  */
 export function guardDoubleTaps(): () => void {
-  const listening = new AbortController();
+  const listeners = new AbortController();
   const listen = (event: MouseEvent) => {
-    // A key's click has no finger.
-    if (event.type === 'click' && event.detail === 0) isSecond = isBlind = false;
+    // A click by keyboard has no pointer events before it.
+    if (event.type === 'click' && event.detail === 0) isSecond = isStray = false;
     if (event.type === 'pointerdown') {
       const { x, y, timeStamp: time, target } = event;
-      finger = { x, y, time, meant: meantBy(target as Element) };
-      isSecond = time - last.time < QUICK && Math.hypot(x - last.x, y - last.y) < NEAR;
-      isBlind =
+      current = { x, y, time, tapTarget: tapTargetOf(target as Element) };
+      isSecond = time - last.time < DOUBLE_TAP_MS && Math.hypot(x - last.x, y - last.y) < MAX_DISTANCE;
+      isStray =
         isSecond &&
-        finger.meant !== last.meant &&
-        // Where the last key is still in its place, a finger beside it only types on in haste.
-        meantBy(document.elementFromPoint(last.x, last.y)) !== last.meant;
+        current.tapTarget !== last.tapTarget &&
+        // If the first target is still in place, the user is quickly tapping different keys, as on a keypad.
+        tapTargetOf(document.elementFromPoint(last.x, last.y)) !== last.tapTarget;
     }
-    if (isBlind) {
+    if (isStray) {
       event.stopPropagation();
-      // Nor does it take the focus, or check a box.
+      // Don't move the focus or toggle a checkbox either.
       if (event.type !== 'pointerdown') event.preventDefault();
-    } else if (event.type === 'click') last = { ...finger, time: event.timeStamp };
+    } else if (event.type === 'click') last = { ...current, time: event.timeStamp };
   };
   for (const type of ['pointerdown', 'mousedown', 'click'] as const) {
-    addEventListener(type, listen, { capture: true, signal: listening.signal });
+    addEventListener(type, listen, { capture: true, signal: listeners.signal });
   }
-  addEventListener('keydown', pressOnce, { capture: true, signal: listening.signal });
-  return () => listening.abort();
+  addEventListener('keydown', ignoreKeyRepeat, { capture: true, signal: listeners.signal });
+  return () => listeners.abort();
 }

@@ -1,32 +1,32 @@
 export interface Drag {
-  /** How far from where it began, in pixels. */
+  /** The distance from the start of the drag, in pixels. */
   x: number;
   y: number;
-  /** How fast just now, in pixels per second. */
+  /** The current speed, in pixels per second. */
   speedX: number;
   speedY: number;
 }
 
 interface DragHandlers {
   /**
-   * Its direction shows: whether this drag, begun on the target, is for us. Otherwise the page scrolls, or a view
-   * around us is asked.
+   * Called once the drag has a direction. Returns whether to handle it. If not, the page scrolls, or an element around
+   * this one can handle it.
    */
   begins(drag: Drag, target: Element, isMouse: boolean): boolean;
   moves(drag: Drag): void;
-  /** Also when the phone takes the finger away, for a call or a system gesture: then it throws nothing. */
+  /** Also called when the system interrupts the drag, for example for a phone call. The speed is 0 then. */
   ends(drag: Drag): void;
 }
 
-/** A hand trembles; a mouse that moved less than this still clicks. */
+/** In pixels. After a smaller movement it is still a tap or a click. */
 const TOUCH_SLOP = 6;
-/** Speed is judged by what the finger did last. */
-const RECENT = 80;
+/** The speed is measured over the last movements within this time. */
+const SPEED_WINDOW_MS = 80;
 
-/** Tells of fingers and mice that drag over an element, and returns the way to stop. */
+/** Reports drags on an element, by touch or mouse. Returns a disposer. */
 export function followDrags(element: HTMLElement, handlers: DragHandlers): () => void {
-  const listening = new AbortController();
-  const { signal } = listening;
+  const listeners = new AbortController();
+  const { signal } = listeners;
   let drag: DragTrack | undefined;
 
   const begin = (x: number, y: number) => {
@@ -34,7 +34,7 @@ export function followDrags(element: HTMLElement, handlers: DragHandlers): () =>
   };
   const move = (event: Event, x: number, y: number) => {
     if (!drag) return;
-    // A view within us has taken it.
+    // An element inside this one is handling the drag.
     if (event.defaultPrevented && !drag.taken) drag = undefined;
     else if (!drag.follow(x, y)) return;
     else if (drag.taken || handlers.begins(drag.now, event.target as Element, event.type === 'pointermove')) {
@@ -52,19 +52,19 @@ export function followDrags(element: HTMLElement, handlers: DragHandlers): () =>
 
   const onTouchMove = (event: TouchEvent) =>
     move(event, event.touches[0]!.clientX, event.touches[0]!.clientY);
-  // A list may replace what lies under the finger: from then on only that hears of the finger, and not we.
-  const isGone = ({ target }: TouchEvent) => !element.contains(target as Node);
-  const moveGone = (event: TouchEvent) => isGone(event) && onTouchMove(event);
-  const endGone = (event: TouchEvent) => isGone(event) && end(event);
+  // If the touched element is removed from the page during a drag, its touch events no longer bubble up to this one.
+  const isRemoved = ({ target }: TouchEvent) => !element.contains(target as Node);
+  const moveIfRemoved = (event: TouchEvent) => isRemoved(event) && onTouchMove(event);
+  const endIfRemoved = (event: TouchEvent) => isRemoved(event) && end(event);
   element.addEventListener(
     'touchstart',
     ({ touches, target }) => {
       if (touches.length === 1) begin(touches[0]!.clientX, touches[0]!.clientY);
       else end();
       const touched = target as HTMLElement;
-      touched.addEventListener('touchmove', moveGone, { signal, passive: false });
-      touched.addEventListener('touchend', endGone, { signal });
-      touched.addEventListener('touchcancel', endGone, { signal });
+      touched.addEventListener('touchmove', moveIfRemoved, { signal, passive: false });
+      touched.addEventListener('touchend', endIfRemoved, { signal });
+      touched.addEventListener('touchcancel', endIfRemoved, { signal });
     },
     { signal, passive: true },
   );
@@ -84,7 +84,7 @@ export function followDrags(element: HTMLElement, handlers: DragHandlers): () =>
     'pointermove',
     (event) => {
       if (event.pointerType === 'touch') return;
-      // A menu or another window may have kept to itself that the button was let go.
+      // Browsers don't report that the button was released over a menu or another window.
       if (event.buttons === 0) end(event);
       else move(event, event.clientX, event.clientY);
       if (drag?.taken) element.setPointerCapture(event.pointerId);
@@ -94,22 +94,22 @@ export function followDrags(element: HTMLElement, handlers: DragHandlers): () =>
   const release = (event: PointerEvent) => {
     if (event.pointerType !== 'touch' && end(event)) swallowClick(element);
   };
-  // A mouse may have left the element before it moved there.
+  // Listen on `window`, because the mouse may be released outside the element before the pointer is captured.
   window.addEventListener('pointerup', release, { signal });
   window.addEventListener('pointercancel', release, { signal });
 
   return () => {
     end();
-    listening.abort();
+    listeners.abort();
   };
 }
 
-/** There a mouse marks words. */
+/** Whether dragging the mouse selects text there. */
 const isSelectable = (target: Element) =>
   target.closest('input, textarea, [contenteditable]') !== null ||
   getComputedStyle(target).userSelect === 'text';
 
-/** Letting go of the mouse after a drag is no click on what lies beneath. */
+/** Suppresses the click event that follows a drag with the mouse. */
 function swallowClick(element: HTMLElement) {
   const swallow = (event: MouseEvent) => {
     event.stopPropagation();
@@ -129,20 +129,20 @@ class DragTrack {
     private readonly startY: number,
   ) {}
 
-  /** Answers whether the finger has gone anywhere yet. */
+  /** Records a new position. Returns false until the pointer has moved far enough for a drag. */
   follow(clientX: number, clientY: number): boolean {
     const [time, x, y] = [performance.now(), clientX - this.startX, clientY - this.startY];
     if (!this.taken && Math.hypot(x, y) < TOUCH_SLOP) return false;
-    this.recent = [...this.recent.filter((point) => time - point.time < RECENT), { time, x, y }];
+    this.recent = [...this.recent.filter((point) => time - point.time < SPEED_WINDOW_MS), { time, x, y }];
     const from = this.recent[0]!;
     const seconds = Math.max(time - from.time, 1) / 1000;
     this.now = { x, y, speedX: (x - from.x) / seconds, speedY: (y - from.y) / seconds };
     return true;
   }
 
-  /** As the finger left: one that had come to rest throws nothing. */
+  /** Returns the final state. The speed is 0 if the pointer had stopped before it was released. */
   last(isLifted: boolean): Drag {
-    const throws = isLifted && performance.now() - (this.recent.at(-1)?.time ?? 0) <= RECENT;
-    return throws ? this.now : { ...this.now, speedX: 0, speedY: 0 };
+    const hasSpeed = isLifted && performance.now() - (this.recent.at(-1)?.time ?? 0) <= SPEED_WINDOW_MS;
+    return hasSpeed ? this.now : { ...this.now, speedX: 0, speedY: 0 };
   }
 }

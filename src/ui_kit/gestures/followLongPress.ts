@@ -1,27 +1,27 @@
-const LONG_PRESS = 500;
-/** Moved further than this (in pixels), a finger does something else. */
+const LONG_PRESS_MS = 500;
+/** In pixels. A finger that moves further is dragging or scrolling. */
 const TOUCH_SLOP = 8;
 
 /**
- * Tells when a long press on an element begins, with how the finger came down, and when it ends: lifted, or taken away
- * by something else. Where `begins` answers false there is nothing to hold. Returns the way to stop.
+ * Reports long presses on an element. `begins` gets the `pointerdown` event and can return false to ignore the press.
+ * `ends` is told whether the finger was lifted or the press was interrupted. Returns a disposer.
  */
 export function followLongPress(
   element: HTMLElement,
   begins: (down: PointerEvent) => unknown,
   ends?: (isLifted: boolean) => void,
 ): () => void {
-  const listening = new AbortController();
-  const { signal } = listening;
+  const listeners = new AbortController();
+  const { signal } = listeners;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  /** As long as the finger rests, or holds something. */
+  /** The start of the current press. Undefined once the finger is lifted or moves away. */
   let down: PointerEvent | undefined;
   let isHeld = false;
   let wasHeld = false;
 
   const hold = () => {
     clearTimeout(timer);
-    // From here on: `begins` may ask for a menu by the same event as a phone.
+    // Set this first: `begins` may dispatch a `contextmenu` event, which would start another long press below.
     isHeld = true;
     isHeld = begins(down!) !== false;
     wasHeld = isHeld;
@@ -35,13 +35,13 @@ export function followLongPress(
   element.addEventListener(
     'pointerdown',
     (event) => {
-      // The palm doesn't let go of what a finger holds.
+      // A second touch, for example by the palm, doesn't end the long press.
       if (isHeld && !event.isPrimary) return;
       stop();
       wasHeld = false;
       if (event.button !== 0 || !event.isPrimary) return;
       down = event;
-      timer = setTimeout(hold, LONG_PRESS);
+      timer = setTimeout(hold, LONG_PRESS_MS);
     },
     { signal, passive: true },
   );
@@ -50,17 +50,18 @@ export function followLongPress(
     if (event.type !== 'pointermove') stop(event);
     else if (!isHeld && Math.hypot(event.x - down.x, event.y - down.y) > TOUCH_SLOP) stop();
   };
-  // A mouse may have left the element before it moved there.
+  // Listen on `window`, because the mouse may leave the element before it is released.
   for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) {
     window.addEventListener(type, follow, { signal, passive: true });
   }
-  // What a finger holds isn't dragged as well, nor does the page scroll: something may lie over it by now.
+  // During a long press, moving the finger must neither scroll the page nor start a drag.
   element.addEventListener('touchmove', (event) => isHeld && event.preventDefault(), {
     signal,
     capture: true,
     passive: false,
   });
-  // Many phones tell of the long press themselves, some only at its end. It counts once, and opens no menu of theirs.
+  // Many phones also send `contextmenu` for a long press, some only at its end. Count the press once, and don't open
+  // the browser's menu.
   element.addEventListener(
     'contextmenu',
     (event) => {
@@ -68,21 +69,21 @@ export function followLongPress(
       if (down && !isHeld) hold();
       if (!wasHeld) return;
       swallow(event);
-      // The phone has marked the word under the finger.
+      // The browser has selected the word under the finger.
       getSelection()?.empty();
     },
     { signal, capture: true },
   );
-  // Lifting the finger is no tap, nor does it take the focus, and with it the phone's keyboard, away from a text.
+  // After a long press, lifting the finger must not move the focus, because that would close the keyboard.
   element.addEventListener('mousedown', (event) => wasHeld && event.preventDefault(), { signal });
-  // A key's click counts none.
+  // Suppress the click that follows a long press, but not clicks by keyboard, whose `detail` is 0.
   element.addEventListener('click', (event) => wasHeld && event.detail > 0 && swallow(event), {
     signal,
     capture: true,
   });
   return () => {
     stop();
-    listening.abort();
+    listeners.abort();
   };
 }
 
@@ -91,13 +92,10 @@ function swallow(event: Event): void {
   event.preventDefault();
 }
 
-/**
- * A finger that rests on something within an element asks for its menu, as a mouse does with its other button. Returns
- * the way to stop.
- */
+/** Sends a `contextmenu` event on a long press, like a right click with the mouse. Returns a disposer. */
 export const openMenuOnLongPress = (element: HTMLElement): (() => void) =>
   followLongPress(element, ({ pointerType, clientX, clientY, target }) => {
     if (pointerType === 'mouse') return false;
-    const rest = { pointerType, clientX, clientY, bubbles: true, cancelable: true };
-    return !target!.dispatchEvent(new PointerEvent('contextmenu', rest));
+    const options = { pointerType, clientX, clientY, bubbles: true, cancelable: true };
+    return !target!.dispatchEvent(new PointerEvent('contextmenu', options));
   });

@@ -1,8 +1,8 @@
 export interface Pinch {
-  /** The point between the fingers, on the screen. */
+  /** The point between the fingers, relative to the viewport. */
   clientX: number;
   clientY: number;
-  /** What has changed since the last time. */
+  /** How much the scale and the point have changed since the last call. */
   factor: number;
   movedX: number;
   movedY: number;
@@ -10,67 +10,67 @@ export interface Pinch {
 
 interface PinchHandlers {
   moves(pinch: Pinch): void;
-  /** The fingers are gone, or the wheel rests. */
+  /** Called when the fingers are lifted or the wheel stops. */
   ends?(): void;
-  /** A mouse's wheel enlarges, too: there is nothing to scroll. */
+  /** Also zooms with the mouse wheel. For elements that don't scroll. */
   takesWheel?: boolean;
 }
 
-/** How far a trackpad's fingers and a mouse's wheel have to go for the same growth. */
-const PAD = 100;
-const WHEEL = 577;
-const WHEEL_RESTS = 150;
+/** The `deltaY` for the same change of scale: a pinch on a trackpad reports smaller values than a mouse wheel. */
+const TRACKPAD_DELTA = 100;
+const WHEEL_DELTA = 577;
+const WHEEL_END_MS = 150;
 
-/** Tells of two fingers that pull an element's content apart, on the screen or a trackpad. Returns the way to stop. */
+/** Reports pinch gestures on an element, by touch or trackpad. Returns a disposer. */
 export function followPinch(element: HTMLElement, handlers: PinchHandlers): () => void {
-  const listening = new AbortController();
-  const { signal } = listening;
-  let before: ReturnType<typeof read>;
-  let resting: ReturnType<typeof setTimeout> | undefined;
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  let last: ReturnType<typeof read>;
+  let wheelTimer: ReturnType<typeof setTimeout> | undefined;
 
   const move = (event: TouchEvent) => {
     const now = read(event);
-    if (!now || !before) return;
+    if (!now || !last) return;
     event.preventDefault();
-    const { clientX, clientY, apart } = now;
+    const { clientX, clientY, distance } = now;
     handlers.moves({
       clientX,
       clientY,
-      factor: apart / before.apart,
-      movedX: clientX - before.clientX,
-      movedY: clientY - before.clientY,
+      factor: distance / last.distance,
+      movedX: clientX - last.clientX,
+      movedY: clientY - last.clientY,
     });
-    before = now;
+    last = now;
   };
   const end = (event: TouchEvent) => {
-    if (before && event.touches.length < 2) handlers.ends?.();
-    before = read(event);
+    if (last && event.touches.length < 2) handlers.ends?.();
+    last = read(event);
   };
-  const turn = (event: WheelEvent) => {
-    // Browsers tell two fingers on a trackpad as a wheel with this key.
+  const onWheel = (event: WheelEvent) => {
+    // Browsers report a pinch on a trackpad as a wheel event with `ctrlKey`.
     if (!event.ctrlKey && !handlers.takesWheel) return;
     event.preventDefault();
     const { clientX, clientY, deltaY, ctrlKey } = event;
-    const factor = Math.min(Math.exp(-deltaY / (ctrlKey ? PAD : WHEEL)), 3);
+    const factor = Math.min(Math.exp(-deltaY / (ctrlKey ? TRACKPAD_DELTA : WHEEL_DELTA)), 3);
     handlers.moves({ clientX, clientY, factor, movedX: 0, movedY: 0 });
-    clearTimeout(resting);
-    resting = setTimeout(() => handlers.ends?.(), WHEEL_RESTS);
+    clearTimeout(wheelTimer);
+    wheelTimer = setTimeout(() => handlers.ends?.(), WHEEL_END_MS);
   };
 
   element.addEventListener(
     'touchstart',
     (event) => {
-      before = read(event);
+      last = read(event);
     },
     { signal, passive: true },
   );
   element.addEventListener('touchmove', move, { signal, passive: false });
   element.addEventListener('touchend', end, { signal });
   element.addEventListener('touchcancel', end, { signal });
-  element.addEventListener('wheel', turn, { signal, passive: false });
+  element.addEventListener('wheel', onWheel, { signal, passive: false });
   return () => {
-    clearTimeout(resting);
-    listening.abort();
+    clearTimeout(wheelTimer);
+    listeners.abort();
   };
 }
 
@@ -79,6 +79,6 @@ function read({ touches: [a, b] }: TouchEvent) {
   return {
     clientX: (a.clientX + b.clientX) / 2,
     clientY: (a.clientY + b.clientY) / 2,
-    apart: Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) || 1,
+    distance: Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) || 1,
   };
 }

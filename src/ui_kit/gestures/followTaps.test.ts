@@ -5,12 +5,12 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 it.each([
-  ['one tap', [0], ['once']],
-  ['two slow ones', [0, 400], ['once', 'once']],
-  ['two quick ones', [0, 150], ['twice']],
-  ['quick ones without end', [0, 150, 300, 450, 600], ['twice', 'twice', 'twice', 'twice']],
-  ['a slow one after two quick ones', [0, 150, 600], ['twice', 'once']],
-])('%s', (_, times, meant) => {
+  ['reports one tap as a single tap', [0], ['once']],
+  ['reports two slow taps as single taps', [0, 400], ['once', 'once']],
+  ['reports two quick taps as a double tap', [0, 150], ['twice']],
+  ['reports more quick taps as double taps', [0, 150, 300, 450, 600], ['twice', 'twice', 'twice', 'twice']],
+  ['reports a slow tap after a double tap as a single tap', [0, 150, 600], ['twice', 'once']],
+])('%s', (_, times, expected) => {
   const element = new EventTarget();
   const calls: string[] = [];
   followTaps(element as HTMLElement, {
@@ -23,5 +23,5 @@ it.each([
     element.dispatchEvent(Object.defineProperty(new Event('click'), 'timeStamp', { value: time }));
   }
   vi.advanceTimersByTime(1000);
-  expect(calls).toEqual(meant);
+  expect(calls).toEqual(expected);
 });

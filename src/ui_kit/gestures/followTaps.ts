@@ -1,32 +1,31 @@
-/** A second tap within this time (in ms) makes it a double one. */
-const DOUBLE = 260;
+const DOUBLE_TAP_MS = 260;
 
 interface TapHandlers {
   taps(event: MouseEvent): void;
   tapsTwice(event: MouseEvent): void;
 }
 
-/** Tells one tap on an element from two. Whoever goes on tapping, as for more hearts, means no single one either. */
+/** Reports single and double taps on an element. Each further quick tap counts as another double tap. */
 export function followTaps(element: HTMLElement, { taps, tapsTwice }: TapHandlers): () => void {
-  let waiting: ReturnType<typeof setTimeout> | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
   let last: MouseEvent | undefined;
   const tap = () => {
     const event = last!;
-    last = waiting = undefined;
+    last = timer = undefined;
     taps(event);
   };
   const onClick = (event: MouseEvent) => {
-    clearTimeout(waiting);
-    const isAgain = last !== undefined && event.timeStamp - last.timeStamp < DOUBLE;
-    // A busy phone hears of two slow taps at once.
-    if (!isAgain && waiting !== undefined) tap();
+    clearTimeout(timer);
+    const isDoubleTap = last !== undefined && event.timeStamp - last.timeStamp < DOUBLE_TAP_MS;
+    // On a busy phone, the second of two slow taps can arrive before the timer of the first has fired.
+    if (!isDoubleTap && timer !== undefined) tap();
     last = event;
-    waiting = isAgain ? undefined : setTimeout(tap, DOUBLE);
-    if (isAgain) tapsTwice(event);
+    timer = isDoubleTap ? undefined : setTimeout(tap, DOUBLE_TAP_MS);
+    if (isDoubleTap) tapsTwice(event);
   };
   element.addEventListener('click', onClick);
   return () => {
-    clearTimeout(waiting);
+    clearTimeout(timer);
     element.removeEventListener('click', onClick);
   };
 }

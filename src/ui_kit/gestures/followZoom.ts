@@ -1,25 +1,24 @@
 import { followDrags } from './followDrags';
 import { followPinch } from './followPinch';
-import { fitted, settle, WHOLE, wideScale, type Zoom, zoomBy } from './zoom';
+import { fittedSize, fullWidthScale, settle, UNZOOMED, type Zoom, zoomBy } from './zoom';
 
-const DOUBLE_TAP = 300;
-const ENLARGED = 2;
+const DOUBLE_TAP_MS = 300;
+const DOUBLE_TAP_SCALE = 2;
 
 /**
- * Enlarges an element's content with two fingers, a double tap or a trackpad, and lets one finger or the mouse move
- * what is enlarged. What shows whole leaves one finger to the pages around it. Returns the way to stop, which leaves it
- * whole.
+ * Lets the user zoom an element's content by pinch, double tap or trackpad, and drag it while it is enlarged. At its
+ * normal size, drags are left to the elements around it. Returns a disposer, which also resets the zoom.
  */
 export function followZoom(
   box: HTMLElement,
   content: HTMLElement,
   { onTap }: { onTap?: () => void } = {},
 ): () => void {
-  const listening = new AbortController();
-  let zoom: Zoom = WHOLE;
-  let held: Zoom = WHOLE;
+  const listeners = new AbortController();
+  let zoom: Zoom = UNZOOMED;
+  let held: Zoom = UNZOOMED;
   let lastTap = 0;
-  let tapping: ReturnType<typeof setTimeout> | undefined;
+  let tapTimer: ReturnType<typeof setTimeout> | undefined;
 
   const show = (next: Zoom, transition = 'none') => {
     zoom = next;
@@ -30,11 +29,11 @@ export function followZoom(
     const screen = { width: box.offsetWidth, height: box.offsetHeight };
     const picture = content.querySelector('img');
     const natural = picture?.naturalWidth && { width: picture.naturalWidth, height: picture.naturalHeight };
-    return [screen, fitted(screen, natural || screen)] as const;
+    return [screen, fittedSize(screen, natural || screen)] as const;
   };
   const settled = (next: Zoom) => settle(next, ...sizes());
   const rest = () => show(settled(zoom), '');
-  const fromMiddle = (clientX: number, clientY: number) => {
+  const fromCentre = (clientX: number, clientY: number) => {
     const { left, top, width, height } = box.getBoundingClientRect();
     return [clientX - left - width / 2, clientY - top - height / 2] as const;
   };
@@ -42,7 +41,7 @@ export function followZoom(
   const stopDrags = followDrags(box, {
     begins: ({ x, y }) => {
       held = zoom;
-      // At its edge an enlarged picture lets go: the next one comes.
+      // At the edge of an enlarged image, the drag is left to the viewer, which shows the next image.
       const further = { ...zoom, x: zoom.x + Math.sign(x) };
       const isAtEdge = Math.abs(x) > Math.abs(y) && settled(further).x !== further.x;
       return zoom.scale > 1 && !isAtEdge;
@@ -54,34 +53,34 @@ export function followZoom(
   const stopPinches = followPinch(box, {
     moves: ({ clientX, clientY, factor, movedX, movedY }) => {
       const moved = { ...zoom, x: zoom.x + movedX, y: zoom.y + movedY };
-      show(zoomBy(moved, factor, fromMiddle(clientX, clientY), wideScale(...sizes())));
+      show(zoomBy(moved, factor, fromCentre(clientX, clientY), fullWidthScale(...sizes())));
     },
     ends: rest,
   });
 
   const tap = ({ clientX, clientY, timeStamp }: MouseEvent) => {
-    const double = timeStamp - lastTap < DOUBLE_TAP;
+    const double = timeStamp - lastTap < DOUBLE_TAP_MS;
     lastTap = double ? 0 : timeStamp;
-    clearTimeout(tapping);
+    clearTimeout(tapTimer);
     if (!double) {
-      if (onTap) tapping = setTimeout(onTap, DOUBLE_TAP);
+      if (onTap) tapTimer = setTimeout(onTap, DOUBLE_TAP_MS);
       return;
     }
-    const wide = wideScale(...sizes());
-    const enlarged = zoomBy(zoom, Math.max(ENLARGED, wide), fromMiddle(clientX, clientY), wide);
-    zoom = zoom.scale > 1 ? WHOLE : enlarged;
+    const wide = fullWidthScale(...sizes());
+    const enlarged = zoomBy(zoom, Math.max(DOUBLE_TAP_SCALE, wide), fromCentre(clientX, clientY), wide);
+    zoom = zoom.scale > 1 ? UNZOOMED : enlarged;
     rest();
   };
-  // What is enlarged is still in sight when the phone is turned on its side.
+  // Keep an enlarged image in view when the phone is rotated.
   const resized = new ResizeObserver(() => zoom.scale > 1 && rest());
   resized.observe(box);
-  box.addEventListener('click', tap, { signal: listening.signal });
+  box.addEventListener('click', tap, { signal: listeners.signal });
   return () => {
-    clearTimeout(tapping);
+    clearTimeout(tapTimer);
     stopDrags();
     stopPinches();
     resized.disconnect();
-    listening.abort();
+    listeners.abort();
     content.style.transform = '';
   };
 }

@@ -1,37 +1,37 @@
-/** In ms: nobody can call his finger back sooner when something moves. */
-export const REACTION = 200;
+/** Users can't react faster: a tap this soon after a layout change was meant for the old layout. */
+export const REACTION_TIME_MS = 200;
 
 interface Aim {
-  finger: number;
+  pointerId: number;
   control: Element;
-  /** Where it was as the finger came down; nothing when it had just left that place. */
-  place?: DOMRect;
+  /** Where the control was when the touch began. Undefined if it had just moved away from there. */
+  start?: DOMRect;
 }
 
 let aim: Aim | undefined;
 
-/** The finger that has just come down means this, which has moved away from there. */
+/** Redirects the current tap to a control that has just moved away from under the finger. */
 export function aimAt(control: Element): void {
-  if (aim) aim = { finger: aim.finger, control };
+  if (aim) aim = { pointerId: aim.pointerId, control };
 }
 
 /**
- * Lists and pages change while a finger presses: somebody writes, a picture gets its height. The tap is for what the
- * finger came down on, wherever that has gone on its page, not for what is there by now. Returns the way to stop.
+ * Makes a tap click the control on which it began, even if the layout shifts before the finger is lifted, for example
+ * because a message arrives. Returns a disposer.
  */
 export function keepAim(): () => void {
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
-  const begin = ({ pointerId: finger, target }: PointerEvent) => {
+  const begin = ({ pointerId, target }: PointerEvent) => {
     const control = (target as Element).closest('button, a, [role="link"]');
-    aim = control ? { finger, control, place: control.getBoundingClientRect() } : undefined;
+    aim = control ? { pointerId, control, start: control.getBoundingClientRect() } : undefined;
   };
   const end = (event: MouseEvent) => {
     const { pointerType, pointerId, defaultPrevented } = event as PointerEvent;
     const target = event.target as Element;
-    if (pointerType !== 'touch' || pointerId !== aim?.finger || defaultPrevented) return;
+    if (pointerType !== 'touch' || pointerId !== aim?.pointerId || defaultPrevented) return;
     const { control } = aim;
-    if (control.contains(target) || !isWithin(control, target) || !hasMoved(aim)) return;
+    if (control.contains(target) || !isOnSamePage(control, target) || !hasMoved(aim)) return;
     event.stopPropagation();
     event.preventDefault();
     control.dispatchEvent(new PointerEvent('click', event));
@@ -41,17 +41,17 @@ export function keepAim(): () => void {
   return () => listening.abort();
 }
 
-/** Another page that has come up gets its own taps. A banner lies over all pages, and means what it says as it leaves. */
-function isWithin(control: Element, target: Element): boolean {
+/** A page that has opened in the meantime gets its own taps. A banner lies above all pages and keeps the tap. */
+function isOnSamePage(control: Element, target: Element): boolean {
   const page = control.closest('[data-route], [role="dialog"]');
   return !control.closest('[inert]') && (!page || page.contains(target));
 }
 
-/** A pressed button shrinks a little: that alone moves nothing. */
-function hasMoved({ control, place }: Aim): boolean {
+/** Compares the centres, because a pressed button shrinks a little. */
+function hasMoved({ control, start }: Aim): boolean {
   const now = control.getBoundingClientRect();
   if (now.width === 0) return false;
-  return !place || Math.hypot(middle(now).x - middle(place).x, middle(now).y - middle(place).y) > 1;
+  return !start || Math.hypot(centre(now).x - centre(start).x, centre(now).y - centre(start).y) > 1;
 }
 
-const middle = ({ left, top, width, height }: DOMRect) => ({ x: left + width / 2, y: top + height / 2 });
+const centre = ({ left, top, width, height }: DOMRect) => ({ x: left + width / 2, y: top + height / 2 });

@@ -3,31 +3,28 @@ import { type PointerEvent, useRef } from 'react';
 interface HoldHandlers {
   begins(event: PointerEvent<HTMLElement>): void;
   moves?(event: PointerEvent<HTMLElement>): void;
-  /** Lifted, or taken away by the phone ("pointercancel"). */
+  /** Called when the finger is lifted, or when the browser cancels the touch. */
   ends?(event: PointerEvent<HTMLElement>): void;
 }
 
-/**
- * What an element listens to that works as long as a finger rests on it. Another one that touches it meanwhile, or the
- * palm, neither begins anew nor lets go.
- */
+/** Returns the event handlers for an element that reacts while a finger is held on it. Further fingers are ignored. */
 export function useHold({ begins, moves, ends }: HoldHandlers) {
-  const finger = useRef<number>(undefined);
+  const pointerId = useRef<number>(undefined);
   const end = (event: PointerEvent<HTMLElement>) => {
-    if (event.pointerId !== finger.current) return;
-    finger.current = undefined;
+    if (event.pointerId !== pointerId.current) return;
+    pointerId.current = undefined;
     ends?.(event);
   };
   return {
     onPointerDown(event: PointerEvent<HTMLElement>) {
-      // A first finger tells that none is left, also where nobody heard the last one go.
-      if (event.button !== 0 || (finger.current !== undefined && !event.isPrimary)) return;
-      finger.current = event.pointerId;
+      // A primary pointer means that no other finger is down, even if the end of the last touch was never reported.
+      if (event.button !== 0 || (pointerId.current !== undefined && !event.isPrimary)) return;
+      pointerId.current = event.pointerId;
       event.currentTarget.setPointerCapture(event.pointerId);
       begins(event);
     },
     onPointerMove(event: PointerEvent<HTMLElement>) {
-      if (event.pointerId === finger.current) moves?.(event);
+      if (event.pointerId === pointerId.current) moves?.(event);
     },
     onPointerUp: end,
     onPointerCancel: end,

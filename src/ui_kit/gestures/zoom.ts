@@ -1,46 +1,47 @@
-/** How a picture lies in its box: how much it is enlarged, and how far its middle is off the box's middle. */
+/** The scale of an image, and the offset of its centre from the centre of its box, in pixels. */
 export interface Zoom {
   scale: number;
   x: number;
   y: number;
 }
 
-export const WHOLE: Zoom = { scale: 1, x: 0, y: 0 };
+export const UNZOOMED: Zoom = { scale: 1, x: 0, y: 0 };
 
-/** At rest a picture is at most three times as wide as fits; two fingers can stretch it a little beyond. */
-const LARGEST = 3;
-const STRETCH = { least: 0.5, most: 3.5 };
+/** The limit after a gesture, relative to an image that is as wide as its box. */
+const MAX_SCALE = 3;
+/** During a pinch, the scale can go slightly beyond the final limits. */
+const PINCH_LIMITS = { least: 0.5, most: 3.5 };
 
 interface Size {
   width: number;
   height: number;
 }
 
-/** How much a picture that shows whole must grow to be as wide as its box: a long screenshot is a thin strip there. */
-export const wideScale = (box: Size, picture: Size): number => box.width / picture.width;
+/** The scale at which a fitted image is as wide as its box. For a long screenshot, this is a large number. */
+export const fullWidthScale = (box: Size, picture: Size): number => box.width / picture.width;
 
-/** Enlarges by a factor around a point, given from the box's middle. */
+/** Scales by a factor around a point, which is relative to the centre of the box. */
 export function zoomBy(
   { scale, x, y }: Zoom,
   factor: number,
   [pointX, pointY]: readonly [number, number],
-  wide = 1,
+  fullWidth = 1,
 ): Zoom {
-  const next = Math.min(Math.max(scale * factor, STRETCH.least), STRETCH.most * wide);
+  const next = Math.min(Math.max(scale * factor, PINCH_LIMITS.least), PINCH_LIMITS.most * fullWidth);
   const grown = next / scale;
   return { scale: next, x: pointX - (pointX - x) * grown, y: pointY - (pointY - y) * grown };
 }
 
-/** Where it comes to rest: within its limits, and without a gap at an edge that it could fill. */
+/** Corrects the zoom after a gesture: within the limits, and without gaps at edges that the image could fill. */
 export function settle({ scale, x, y }: Zoom, box: Size, picture: Size): Zoom {
-  const rest = Math.min(Math.max(scale, 1), LARGEST * wideScale(box, picture));
+  const rest = Math.min(Math.max(scale, 1), MAX_SCALE * fullWidthScale(box, picture));
   const shrunk = rest / scale;
   const most = (side: keyof Size) => Math.max(0, (rest * picture[side] - box[side]) / 2);
   return { scale: rest, x: within(x * shrunk, most('width')), y: within(y * shrunk, most('height')) };
 }
 
-/** How large a picture shows that fits into its box as a whole. */
-export function fitted(box: Size, picture: Size): Size {
+/** The size of an image that is scaled to fit into its box. */
+export function fittedSize(box: Size, picture: Size): Size {
   const factor = Math.min(box.width / picture.width, box.height / picture.height);
   return { width: picture.width * factor, height: picture.height * factor };
 }

@@ -5,7 +5,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import { LayerContext } from '@/app/navigation/useLayer';
 import { backAbove } from '@/device/backButton';
 import { LoadingMark } from '../feedback/LoadingMark';
-import { guardDoubleTaps, noteChange } from '../gestures/doubleTaps';
+import { extendDoubleTap, guardDoubleTaps } from '../gestures/doubleTaps';
 import { keepAim } from '../gestures/keepAim';
 import { ignoreHiddenScrolls } from './ignoreHiddenScrolls';
 import styles from './LayerStack.module.css';
@@ -70,7 +70,7 @@ const LayerView = observer(function LayerView(props: LayerViewProps) {
     if (!layer.animated) layer.settle();
   }, [drawn, layer]);
   useLayoutEffect(() => {
-    if (drawn || layer.closed) noteChange();
+    if (drawn || layer.closed) extendDoubleTap();
   }, [drawn, layer.closed]);
   useLayoutEffect(() => {
     if (!uppermost) return;
