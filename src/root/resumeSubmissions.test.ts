@@ -303,7 +303,7 @@ async function publishWithoutAnswer(trouble: Trouble) {
     const { signal } = new AbortController();
     const page = new PublishController(services, signal, undefined, {
       close() {},
-      askToKeep: async () => 'discard',
+      askToSave: async () => 'discard',
     });
     page.ready();
     await vi.waitFor(() => expect(page.draft.input.text).toBe(postDraftsOf(services).latest?.text ?? ''));

@@ -37,7 +37,7 @@ const PhotoBars = observer(function PhotoBars({ viewer, onEdit }: PhotoBarsProps
   );
 });
 
-/** The photos of a new post in their order: held for a moment, one can be moved. */
+/** The photos of a new post. A long press picks one up to reorder it. */
 export const ChosenPhotos = observer(function ChosenPhotos(props: { draft: PostDraft; media: MediaPicker }) {
   const { draft, media } = props;
   const grid = useRef<HTMLDivElement>(null);

@@ -17,7 +17,7 @@ interface ChosenVideoProps {
   media: MediaPicker;
 }
 
-/** The video of a new post, by its cover. */
+/** Shows the cover of a new post's video, with buttons to play, edit and remove it. */
 export const ChosenVideo = observer(function ChosenVideo({ draft, video, media }: ChosenVideoProps) {
   const { coverUrl, videoUrl, coverWidth, coverHeight } = video;
   const { width, height } = coverSize(coverWidth, coverHeight);
@@ -49,7 +49,7 @@ export const ChosenVideo = observer(function ChosenVideo({ draft, video, media }
   );
 });
 
-/** The shorter side measures 112 design units, the longer one as the video has it, but not too much. */
+/** In design units. Keeps the video's proportions, but limits the longer side. */
 export function coverSize(width: number, height: number) {
   const longer = Math.min(Math.max((112 * Math.max(width, height)) / Math.min(width, height), 70), 150);
   return width < height ? { width: 112, height: longer } : { width: longer, height: 112 };

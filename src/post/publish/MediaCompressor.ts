@@ -11,55 +11,55 @@ export interface MediaPiece {
   kind: MediaKind;
 }
 
-interface Work {
+interface Compression {
   file: Promise<Blob>;
   /** From 0 to 1. */
   share: number;
   stop: AbortController;
 }
 
-/** What posts and chats take, in megabytes. */
+/** The size limit for videos in posts and chats. */
 const MAX_VIDEO_MEGABYTES = 8;
 
-/** The files of a post as they are sent. They are made smaller while the user still writes. */
+/** Compresses the files of a post while the user is still writing. */
 export class MediaCompressor {
-  private readonly works = new Map<string, Work>();
+  private readonly tasks = new Map<string, Compression>();
 
   constructor(private readonly services: Pick<Services, 'device'>) {}
 
-  /** Begins with what has been chosen, and gives up what no longer is. */
+  /** Starts compressing these files, and cancels all others. */
   setPieces(pieces: readonly MediaPiece[]): void {
     const wanted = new Set(pieces.map(({ path }) => path as string));
-    for (const [path, { stop }] of this.works) {
+    for (const [path, { stop }] of this.tasks) {
       if (wanted.has(path)) continue;
       stop.abort();
-      this.works.delete(path);
+      this.tasks.delete(path);
     }
     for (const piece of pieces) void this.take(piece).catch(() => {});
   }
 
-  /** The file, as soon as it is ready. What has failed is tried once more. */
+  /** Resolves to the compressed file. Tries again if compression has failed before. */
   take({ path, kind }: MediaPiece): Promise<Blob> {
-    const known = this.works.get(path);
+    const known = this.tasks.get(path);
     if (known) return known.file;
     const stop = new AbortController();
-    const work: Work = {
-      file: this.prepare(path, kind, stop.signal, (share) => (work.share = share)),
+    const compression: Compression = {
+      file: this.prepare(path, kind, stop.signal, (share) => (compression.share = share)),
       share: 0,
       stop,
     };
-    this.works.set(path, work);
-    work.file.then(
-      () => (work.share = 1),
-      () => this.works.get(path) === work && this.works.delete(path),
+    this.tasks.set(path, compression);
+    compression.file.then(
+      () => (compression.share = 1),
+      () => this.tasks.get(path) === compression && this.tasks.delete(path),
     );
-    return work.file;
+    return compression.file;
   }
 
-  /** How much of the work is done, from 0 to 1. */
+  /** The progress of all these files together, from 0 to 1. */
   shareOf(pieces: readonly MediaPiece[]): number {
     if (pieces.length === 0) return 1;
-    return pieces.reduce((sum, { path }) => sum + (this.works.get(path)?.share ?? 0), 0) / pieces.length;
+    return pieces.reduce((sum, { path }) => sum + (this.tasks.get(path)?.share ?? 0), 0) / pieces.length;
   }
 
   stop(): void {
@@ -80,7 +80,7 @@ export class MediaCompressor {
   }
 }
 
-/** What of a post is sent as a file: a cover goes first, for without it a video has been sent in vain. */
+/** The files of a post in upload order. The cover comes first: if it fails, no time is lost on the large video. */
 export function piecesOf({ media, video }: Pick<StoredPostDraft, 'media' | 'video'>): MediaPiece[] {
   if (!video) return media.map((path) => ({ path, kind: 'post' }));
   return [
@@ -89,6 +89,6 @@ export function piecesOf({ media, video }: Pick<StoredPostDraft, 'media' | 'vide
   ] as MediaPiece[];
 }
 
-/** What of it the server doesn't have yet: no other piece is made smaller or sent. */
+/** The files that still have to be uploaded. */
 export const pendingUploads = (post: StoredPostDraft): MediaPiece[] =>
   piecesOf(post).filter(({ path }) => !post.arrived?.[path]);

@@ -11,16 +11,16 @@ import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { MAX_PHOTOS, type PostDraft } from './PostDraft';
 
-/** With the camera's cell they fill five rows. */
-const RECENT = 19;
+/** Together with the camera button they fill five rows of four. */
+const MAX_RECENT = 19;
 
-/** How photos and a video come into a post: from the strip of the newest ones, the album or the camera. */
+/** Adds photos or a video to a post, from the strip of recent ones, the album or the camera. */
 export class MediaPicker {
-  /** The newest of the phone's library; the strip shows them at the foot of the page. */
+  /** The newest photos and videos on the phone, for the strip at the bottom of the page. */
   recentAssets: readonly GalleryEntry[] = [];
   albumStripOpen = false;
-  /** Done once all that was tapped in the strip is in the post. */
-  reading: Promise<unknown> = Promise.resolve();
+  /** Resolves once everything that was tapped in the strip has been read from the phone. */
+  pendingSelection: Promise<unknown> = Promise.resolve();
   editorOpen = false;
 
   constructor(
@@ -50,18 +50,17 @@ export class MediaPicker {
     return isBlocked(this.draft.media, entry, MAX_PHOTOS);
   }
 
-  /** A tap on a cell of the strip. */
   async toggleAlbumAsset(entry: GalleryEntry): Promise<void> {
     if (this.isAlbumCellDisabled(entry)) return;
     const found = this.services.device.gallery.find(entry.path);
-    this.reading = Promise.allSettled([this.reading, found]);
+    this.pendingSelection = Promise.allSettled([this.pendingSelection, found]);
     const asset = await found;
     if (!asset) return showToast(t('imageLoadFailed'));
     const media = toggled(this.draft.media, asset, MAX_PHOTOS) as GalleryAsset[];
     await this.take(media);
   }
 
-  /** Files that are pasted or dropped there come by the album, too. */
+  /** Opens the album. Pasted or dropped `files` are added there, too. */
   async pickFromAlbum(files?: readonly File[]): Promise<void> {
     const { draft, services } = this;
     this.closeAlbumStrip();
@@ -75,7 +74,7 @@ export class MediaPicker {
     if (picked.length > 0) await this.take(picked);
   }
 
-  /** A video can only be the first and only one. */
+  /** Opens the camera. Recording a video is only possible while the post has no photos. */
   async capture(): Promise<void> {
     const { draft, services } = this;
     if (draft.isVideo) return showToast(t('oneVideoOnly'));
@@ -85,20 +84,20 @@ export class MediaPicker {
     await this.refreshStrip();
   }
 
-  /** Another cover, or another part of the video; who leaves the editor keeps what he had. */
+  /** Opens the video editor again to change the cover or the trimmed part. */
   editCover(): Promise<void> {
     return this.edit(this.draft.media[0]!);
   }
 
-  /** The phone's library then has both: the photo as it was, and what was cut out of it. */
+  /** Replaces a photo in the post by a cropped copy. The original stays in the gallery. */
   async crop(photo: GalleryAsset): Promise<void> {
-    const cut = await cropImageForUpload({ picture: photo });
-    if (!cut) return;
+    const result = await cropImageForUpload({ picture: photo });
+    if (!result) return;
     const { device, reportError } = this.services;
-    // Whoever publishes at once means what is left of it.
-    const cropped = await new BlockingAction(reportError).run(() => device.gallery.add(cut.file));
+    // Blocks the page until the copy is saved. Otherwise the user could publish the uncropped photo.
+    const cropped = await new BlockingAction(reportError).run(() => device.gallery.add(result.file));
     if (cropped) this.draft.setMedia(this.draft.media.map((one) => (one === photo ? cropped : one)));
-    await device.files.remove(cut.path);
+    await device.files.remove(result.path);
   }
 
   remove(asset: GalleryAsset): void {
@@ -111,7 +110,7 @@ export class MediaPicker {
     else this.draft.setMedia(media);
   }
 
-  /** A video joins the post once it has been cut and has a cover. */
+  /** Adds a video after the user has trimmed it and chosen a cover. */
   private async edit(asset: GalleryAsset): Promise<void> {
     if (this.editorOpen) return;
     this.editorOpen = true;
@@ -126,7 +125,7 @@ export class MediaPicker {
   private async refreshStrip(): Promise<void> {
     const entries = await this.services.device.gallery.list();
     runInAction(() => {
-      this.recentAssets = entries.slice(0, RECENT);
+      this.recentAssets = entries.slice(0, MAX_RECENT);
     });
   }
 }

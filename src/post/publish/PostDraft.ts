@@ -11,13 +11,13 @@ import { chosenPlace, type StoredPostDraft, type StoredVideo } from './PostDraft
 const MAX_POST_LENGTH = 500;
 export const MAX_PHOTOS = 9;
 
-/** A new post while it is written. */
+/** The form state of a new post. */
 export class PostDraft {
   id = Date.now();
   readonly input = new RichInputState(MAX_POST_LENGTH, ['mention', 'topic']);
-  /** Up to nine photos in their order, or one video. */
+  /** Up to nine photos in order, or one video. */
   media: readonly GalleryAsset[] = [];
-  /** There once the video has been cut and has a cover. */
+  /** Set once the user has trimmed the video and chosen a cover. */
   video?: StoredVideo = undefined;
   place?: StoredPostDraft['place'] = undefined;
   visible = PostVisible.PUBLIC;
@@ -39,13 +39,12 @@ export class PostDraft {
     return this.input.text === '' && this.media.length === 0;
   }
 
-  /** The files that are to be sent. */
+  /** The files to upload. */
   get pieces(): MediaPiece[] {
     return piecesOf(this.snapshot);
   }
 
-  /** Whether there is anything to send. */
-  get isReady(): boolean {
+  get canSubmit(): boolean {
     return this.input.text.trim() !== '' || this.media.length > 0;
   }
 
@@ -93,7 +92,7 @@ export class PostDraft {
     };
   }
 
-  /** Of its media, those that are still on the phone. It is published where it is finished, not where it was begun. */
+  /** `found` holds the media that still exist. The saved `clubId` is ignored: the page that opens the draft sets it. */
   restore(
     { text, mentions, media, clubId, ...settings }: StoredPostDraft,
     found: readonly GalleryAsset[],

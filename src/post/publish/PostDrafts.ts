@@ -7,13 +7,13 @@ import type { PickedLocation } from '@/map/places/LocationPickerController';
 import type { VideoPart } from '@/media/video/Clip';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 
-/** A post that isn't on the server yet, as the phone keeps it. */
+/** An unpublished post as it is stored on the phone. */
 export interface StoredPostDraft {
-  /** When it was begun. */
+  /** When the user started the post, in ms. */
   id: number;
   text: string;
   mentions: Mentions;
-  /** Photos in their order, or one video, as the phone's library has them. */
+  /** Photos in order, or one video, by their paths in the gallery. */
   media: LocalPath[];
   video?: StoredVideo;
   place?: PickedLocation;
@@ -22,44 +22,44 @@ export interface StoredPostDraft {
   freeDownload: boolean;
   hiddenInMap: boolean;
   clubId?: number;
-  /** Files that the server has already, by their paths on the phone: they aren't sent again. */
+  /** Files that are already uploaded: their paths on the server by their local paths. */
   arrived?: Record<string, string>;
-  /** As it was sent last: as long as no answer has come, it may be there. */
+  /** The version that was sent without getting an answer. It may have been published. */
   sent?: StoredPostDraft;
 }
 
 /**
- * The place that its author has chosen, or that he tells nobody. Otherwise it is where he was as he sent it, without a
- * name: by the next time he may be elsewhere.
+ * The place that the author has chosen, or has chosen to hide. Undefined for a place without an address: that was only
+ * the author's position at the last attempt, and may have changed by the next one.
  */
 export const chosenPlace = ({ place }: Pick<StoredPostDraft, 'place'>) =>
   place?.address || !place?.latitude ? place : undefined;
 
-/** What is sent of a video: the part that was cut out, and its cover. */
+/** A trimmed video and its cover. */
 export interface StoredVideo {
   videoUrl: string;
   coverUrl: string;
   coverWidth: number;
   coverHeight: number;
   videoDuration: number;
-  /** Where it was cut out of. */
+  /** Which part of the original video was kept. */
   part?: VideoPart;
 }
 
-/** The posts that wait on the phone. One that is being sent stays here until the server has it. */
+/** Stores unpublished posts on the phone. A post stays here until the server has confirmed it. */
 export class PostDrafts {
   constructor(
     private readonly services: Services,
-    /** Pages of an account close after it has left, and must still find its drafts. */
+    /** Computed only once: pages save drafts even after a logout, when `currentUser` no longer knows the account. */
     private readonly key = services.currentUser.unsentKey('post_drafts'),
   ) {}
 
-  /** The one to go on with. */
+  /** The last saved draft that isn't being sent. */
   get latest(): StoredPostDraft | undefined {
     return this.all.findLast(({ id }) => !submissionsOf(this.services).isPending('post', id));
   }
 
-  /** False when the phone is full: the post is a draft only until the app ends. */
+  /** Saves a draft. Resolves to false if the phone's storage is full. */
   save(post: StoredPostDraft): Promise<boolean> {
     return this.write([...this.all.filter(({ id }) => id !== post.id), post]);
   }
@@ -67,18 +67,18 @@ export class PostDrafts {
   async remove(id: number): Promise<void> {
     const post = this.find(id);
     if (!post) return;
-    await this.write(this.all.filter((kept) => kept.id !== id));
-    await this.removeUnneeded(filesOf(post));
+    await this.write(this.all.filter((other) => other.id !== id));
+    await this.deleteUnusedFiles(filesOf(post));
   }
 
   find(id: number): StoredPostDraft | undefined {
     return this.all.find((post) => post.id === id);
   }
 
-  /** Of the files that were made for posts, those that no draft holds. The phone's library stays as it is. */
-  async removeUnneeded(made: readonly LocalPath[]): Promise<void> {
-    const needed = new Set(this.all.flatMap(filesOf));
-    await this.services.device.gallery.removeOthers(made.filter((path) => !needed.has(path)));
+  /** Deletes those of the given files that no draft uses. Files in the gallery are kept. */
+  async deleteUnusedFiles(paths: readonly LocalPath[]): Promise<void> {
+    const used = new Set(this.all.flatMap(filesOf));
+    await this.services.device.gallery.removeOthers(paths.filter((path) => !used.has(path)));
   }
 
   private get all(): StoredPostDraft[] {

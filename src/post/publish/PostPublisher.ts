@@ -25,15 +25,15 @@ export interface PublishJob {
   compressor: MediaCompressor;
 }
 
-/** Sends posts while the user has long gone on. One that fails is a draft again, with all that has arrived of it. */
+/** Publishes posts in the background. A failed post becomes a draft again and keeps the files already uploaded. */
 export class PostPublisher {
-  /** What this run of the app was told to send, by the ids of the drafts. */
+  /** Posts that were submitted since the app started, by draft id. */
   private readonly jobs = new Map<number, PublishJob>();
 
   constructor(
     private readonly services: Services,
     private readonly drafts: PostDrafts,
-    /** Aborted once the account has left: what is on its way goes on when it returns. */
+    /** Aborted on logout. Pending posts resume when the account logs in again. */
     private readonly signal: AbortSignal,
   ) {}
 
@@ -49,17 +49,17 @@ export class PostPublisher {
     this.jobs.delete(id);
   }
 
-  /** Gives the post as lists show it until the server tells more. */
+  /** Publishes a post. Returns a version of it that lists can show until the server's own is loaded. */
   async send(id: number): Promise<PostPublicInfo | undefined> {
-    const job = this.jobs.get(id) ?? (await this.restore(id));
+    const job = this.jobs.get(id) ?? (await this.restoreJob(id));
     if (!job) return undefined;
     const pieces = pendingUploads(job.post);
     const progress = publishProgress.begin(job.compressor.shareOf(pieces) === 1 ? 'upload' : 'prepare');
     try {
       const files = await this.prepare(pieces, job.compressor, progress);
-      const addresses = await this.upload(job, files, progress);
+      const remotePaths = await this.upload(job, files, progress);
       progress.show('publish', 0);
-      const request = requestOf(job, addresses);
+      const request = requestOf(job, remotePaths);
       const { sent, ...post } = job.post;
       job.post = { ...post, sent: post };
       await this.drafts.save(job.post);
@@ -70,7 +70,7 @@ export class PostPublisher {
       this.signal.throwIfAborted();
       if (error instanceof ConnectError) throw error;
       const reason = error instanceof Failure ? error.text : 'postKeptAsDraft';
-      tellUnpublished((await this.drafts.save(job.post)) ? reason : 'phoneFull');
+      showPublishError((await this.drafts.save(job.post)) ? reason : 'phoneFull');
       this.services.reportError(error);
       return undefined;
     } finally {
@@ -78,27 +78,30 @@ export class PostPublisher {
     }
   }
 
-  /** What has been made of the draft. Where its author has changed that since, he hears of it, and has another post. */
+  /**
+   * Finds the post that an earlier, unanswered attempt has published. If the draft was edited since, the user is told
+   * about that post, and the draft is published as a new one.
+   */
   async find(id: number, since: number): Promise<PostPublicInfo | undefined> {
     const post = this.drafts.find(id);
     if (!post) return undefined;
     const { sent = post } = post;
-    const made = await this.findMade(sent, since);
-    if (!made || contentOf(sent) === contentOf(post)) return made;
-    await showAlreadyPublished(made);
+    const published = await this.findPublished(sent, since);
+    if (!published || contentOf(sent) === contentOf(post)) return published;
+    await showAlreadyPublished(published);
     return undefined;
   }
 
-  /** Its author throws it away, and thinks that nobody has seen it. */
+  /** Deletes a draft. If an attempt to publish it got no answer, checks whether the post is online after all. */
   discard(post: StoredPostDraft): Promise<void> {
     if (post.sent) void submissionsOf(this.services).submit(discardedPostSubmission, post.sent);
     return this.drafts.remove(post.id);
   }
 
-  /** By its words and files: another one may look the same, so nothing that is there is changed or deleted on this word. */
-  async findMade(post: StoredPostDraft, since: number): Promise<PostPublicInfo | undefined> {
+  /** Finds a published post by its text and files. Another post can match too, so don't edit or delete the result. */
+  async findPublished(post: StoredPostDraft, since: number): Promise<PostPublicInfo | undefined> {
     const { list } = requireReply(await FeedPost.getListBySelf(20, 0));
-    // That may take so long that somebody else has logged in.
+    // Another account may have logged in during the request.
     this.signal.throwIfAborted();
     const sent = piecesOf(post).map(({ path }) => photoKey(post.arrived?.[path] ?? ''));
     return list.find(({ forwardUser, content, images, video, releaseTime }) => {
@@ -120,8 +123,8 @@ export class PostPublisher {
     await this.drafts.remove(id);
   }
 
-  /** What an earlier run of the app had begun. */
-  private async restore(id: number): Promise<PublishJob | undefined> {
+  /** Recreates the job of a post that was submitted before the app was restarted. */
+  private async restoreJob(id: number): Promise<PublishJob | undefined> {
     const post = this.drafts.find(id);
     if (!post) return undefined;
     const { gallery } = this.services.device;
@@ -146,22 +149,22 @@ export class PostPublisher {
     }
   }
 
-  /** Gives the object paths by the paths on the phone. What has arrived stays known when a later file doesn't. */
+  /** Maps local paths to paths on the server. Each upload is saved at once, so that a retry continues after it. */
   private async upload(
     job: PublishJob,
     files: ReadonlyMap<MediaPiece, Blob>,
     progress: JobProgress,
   ): Promise<Record<string, string>> {
-    const total = [...files.values()].reduce((sum, { size }) => sum + size, 0);
+    const totalBytes = [...files.values()].reduce((sum, { size }) => sum + size, 0);
     const arrived = { ...job.post.arrived };
-    let before = 0;
+    let uploadedBytes = 0;
     for (const [piece, file] of files) {
       const { path } = piece;
       const onProgress = (sent: number, all: number) =>
-        progress.show('upload', (before + (file.size * sent) / all) / total);
-      arrived[path] = await send(piece, file, onProgress, this.signal);
-      before += file.size;
-      progress.show('upload', before / total);
+        progress.show('upload', (uploadedBytes + (file.size * sent) / all) / totalBytes);
+      arrived[path] = await uploadFile(piece, file, onProgress, this.signal);
+      uploadedBytes += file.size;
+      progress.show('upload', uploadedBytes / totalBytes);
       job.post = { ...job.post, arrived };
       this.signal.throwIfAborted();
       await this.drafts.save(job.post);
@@ -186,7 +189,7 @@ export const postPublisherOf = sessionScoped(
   (services, signal) => new PostPublisher(services, postDraftsOf(services), signal),
 );
 
-/** A post, or a check-in, by the id of its draft. */
+/** Submits a post or a check-in, identified by the id of its draft. */
 export const postSubmission: SubmissionKind<number, PostPublicInfo> = {
   name: 'post',
   send: (services, id) => postPublisherOf(services).send(id),
@@ -198,33 +201,33 @@ export const postSubmission: SubmissionKind<number, PostPublicInfo> = {
     showToast(t(post && (await drafts.save(post)) ? 'postKeptAsDraft' : 'phoneFull'));
   },
   onAbandoned(services, id) {
-    // Without its draft it has been finished, and the app was ended a moment too early.
-    if (postDraftsOf(services).find(id)) tellUnpublished('postKeptAsDraft');
+    // Without a draft the post was published, but the app was closed before it could remove the submission.
+    if (postDraftsOf(services).find(id)) showPublishError('postKeptAsDraft');
   },
 };
 
-async function lookForDiscarded(services: Services, post: StoredPostDraft): Promise<true> {
+async function checkDiscarded(services: Services, post: StoredPostDraft): Promise<true> {
   const publisher = postPublisherOf(services);
   await untilReachable(0);
-  const made = await publisher.findMade(post, post.id);
-  if (made) await showAlreadyPublished(made);
+  const published = await publisher.findPublished(post, post.id);
+  if (published) await showAlreadyPublished(published);
   return true;
 }
 
-/** A draft was thrown away of which nobody knows whether it is there. */
+/** Tells the user if a discarded draft was published after all. Needed if an attempt to send it got no answer. */
 export const discardedPostSubmission: SubmissionKind<StoredPostDraft, true> = {
   name: 'discarded_post',
-  send: lookForDiscarded,
-  findExisting: lookForDiscarded,
-  // Its author has forgotten it.
+  send: checkDiscarded,
+  findExisting: checkDiscarded,
+  // The user has discarded the draft, so a failed check isn't worth a message.
   onUnconfirmed() {},
 };
 
-/** What its author has made of it, wherever he goes on with it. */
+/** What the author can edit, for comparison. `clubId` is left out: it depends on where the publish page was opened. */
 const contentOf = ({ id, arrived, sent, clubId, text, place, ...rest }: StoredPostDraft) =>
   JSON.stringify([text.trim(), chosenPlace({ place }), rest]);
 
-const tellUnpublished = (reason: TextKey) => showToast(t('publishFailedBecause', { x: t(reason) }));
+const showPublishError = (reason: TextKey) => showToast(t('publishFailedBecause', { x: t(reason) }));
 
 class Failure extends Error {
   constructor(
@@ -235,11 +238,11 @@ class Failure extends Error {
   }
 }
 
-/** In ms. A phone that changes from one network to another breaks off what goes up, and can go on a moment later. */
-const RETRY_DELAY = 2000;
+/** A phone that switches networks aborts its uploads. Shortly after, they work again. */
+const RETRY_MS = 2000;
 
-/** The store may refuse a credential before its time: a second attempt comes with a new one. */
-async function send(
+/** Retries once. The second attempt gets new credentials, because the storage may reject the cached ones early. */
+async function uploadFile(
   { kind }: MediaPiece,
   file: Blob,
   onProgress: (sent: number, total: number) => void,
@@ -253,7 +256,7 @@ async function send(
   };
   try {
     return await attempt().catch(async (error) => {
-      if (!(error instanceof UploadRefusal)) await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
+      if (!(error instanceof UploadRefusal)) await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
       return attempt();
     });
   } catch (error) {
@@ -261,17 +264,17 @@ async function send(
   }
 }
 
-function requestOf({ post, media }: PublishJob, addresses: Record<string, string>) {
+function requestOf({ post, media }: PublishJob, remotePaths: Record<string, string>) {
   const { text, video, place, mentions, visible, replyPerm, freeDownload, hiddenInMap, clubId } = post;
-  const images = media.map(({ path, width, height }) => ({ url: addresses[path]!, width, height }));
+  const images = media.map(({ path, width, height }) => ({ url: remotePaths[path]!, width, height }));
   return {
     content: text.trim(),
     mentions,
     images: video ? [] : images,
     video: video && {
       ...video,
-      coverUrl: addresses[video.coverUrl],
-      videoUrl: addresses[video.videoUrl],
+      coverUrl: remotePaths[video.coverUrl],
+      videoUrl: remotePaths[video.videoUrl],
     },
     address: place?.address,
     lat: place?.latitude,

@@ -20,30 +20,28 @@ import { PostDraft } from './PostDraft';
 import { type PostDrafts, postDraftsOf, type StoredPostDraft } from './PostDrafts';
 import { postPublisherOf } from './PostPublisher';
 
-/** In ms: an app that is ended while somebody writes loses no more than that. */
-const KEEP_DELAY = 1000;
+/** The draft is saved at this interval while the user writes. */
+const AUTOSAVE_INTERVAL_MS = 1000;
 
-/** What becomes of a post that is left unsent. */
+/** What to do with an unsent post when the user leaves the page. */
 export type LeaveChoice = 'save' | 'discard';
 
 interface PageLinks {
   close: () => void;
-  askToKeep: () => Promise<LeaveChoice | undefined>;
+  askToSave: () => Promise<LeaveChoice | undefined>;
 }
 
-/** Where a post is written. Sending it closes the page at once; the rest goes on behind all others. */
+/** The page for writing a post. Submitting closes it at once, and the upload continues in the background. */
 export class PublishController implements PageController {
   readonly draft: PostDraft;
   readonly media: MediaPicker;
   private readonly drafts: PostDrafts;
   private readonly compressor: MediaCompressor;
-  /** Where the user checks in. */
   checkInPlace?: GetClubDetailReply = undefined;
-  /** What the phone held when the page opened. */
-  private before?: StoredPostDraft;
-  /** Clips and covers: until the page ends the user may go back to any of them. */
-  private readonly made = new Set<LocalPath>();
-  /** Sent, kept or thrown away: what is still on the page no longer counts. */
+  private restored?: StoredPostDraft;
+  /** Every file that was in the post. Unused ones are deleted only when the page closes, since the user may go back. */
+  private readonly usedFiles = new Set<LocalPath>();
+  /** The post was submitted, saved or discarded. From then on, nothing on the page is saved. */
   private settled = false;
 
   constructor(
@@ -60,35 +58,35 @@ export class PublishController implements PageController {
   }
 
   ready(): Disposer[] {
-    void this.stopBanned();
+    void this.closeIfBanned();
     void this.restoreDraft().then(this.media.loadAlbumStrip);
-    void this.locate();
+    void this.updatePosition();
     const { draft } = this;
     return [
       followAtSigns(draft.input),
-      reaction(() => draft.clubId, this.findPlace, { fireImmediately: true }),
-      // The keyboard needs the room.
+      reaction(() => draft.clubId, this.loadCheckInPlace, { fireImmediately: true }),
+      // The keyboard needs the space.
       reaction(() => draft.input.focused, this.media.closeAlbumStrip),
-      reaction(() => draft.snapshot, this.save, { delay: KEEP_DELAY }),
+      reaction(() => draft.snapshot, this.autosave, { delay: AUTOSAVE_INTERVAL_MS }),
       reaction(
         () => draft.pieces,
         (pieces) => {
           this.compressor.setPieces(pendingUploads(draft.snapshot));
-          for (const { path } of pieces) this.made.add(path);
+          for (const { path } of pieces) this.usedFiles.add(path);
         },
         { equals: compareStructural },
       ),
     ];
   }
 
-  /** From another place, or none: the post belongs where its user came from last. */
+  /** The page was opened again from another place, or from none. The check-in moves there. */
   reopened({ clubId }: PageProps<'/community_publish'>): void {
     this.draft.clubId = clubId;
   }
 
   close(): void {
     if (!this.settled) this.compressor.stop();
-    void this.drafts.removeUnneeded([...this.made]);
+    void this.drafts.deleteUnusedFiles([...this.usedFiles]);
   }
 
   openMentionPicker(): Promise<void> {
@@ -101,15 +99,15 @@ export class PublishController implements PageController {
     if (place) this.draft.setPlace(place);
   }
 
-  /** The back arrow, and the phone's back button. */
+  /** Handles the back arrow and the phone's back button. */
   async leave(): Promise<void> {
-    const { draft, before } = this;
+    const { draft, restored } = this;
     if (draft.isEmpty) {
-      // Emptied, but not thrown away: the next visit finds it again.
-      await this.settle(() => (before ? this.drafts.save(before) : this.drafts.remove(draft.id)));
+      // Clearing a restored draft doesn't discard it: the next visit shows it again.
+      await this.settle(() => (restored ? this.drafts.save(restored) : this.drafts.remove(draft.id)));
       return;
     }
-    const choice = await this.page.askToKeep();
+    const choice = await this.page.askToSave();
     if (choice === 'save') {
       if (await this.drafts.save(draft.snapshot)) await this.settle();
       else showToast(t('phoneFull'));
@@ -119,9 +117,9 @@ export class PublishController implements PageController {
 
   async submit(): Promise<void> {
     const { draft, media, services } = this;
-    await media.reading;
-    // It may have been a video, which has yet to be cut.
-    if (this.settled || media.editorOpen || !draft.isReady || (await this.stopBanned())) return;
+    await media.pendingSelection;
+    // If the last tapped item was a video, its editor is open now.
+    if (this.settled || media.editorOpen || !draft.canSubmit || (await this.closeIfBanned())) return;
     const word = findBlockedWord(draft.input.text);
     if (word) return showTipDialog(t('sensitiveWord', { x: word }));
     if (this.settled) return;
@@ -139,14 +137,14 @@ export class PublishController implements PageController {
     this.page.close();
   }
 
-  private async save(): Promise<void> {
+  private async autosave(): Promise<void> {
     if (!this.settled && !this.draft.isEmpty) await this.drafts.save(this.draft.snapshot);
   }
 
-  /** Whoever may not post for a time is told until when, and leaves. */
-  private async stopBanned(): Promise<boolean> {
+  /** Tells a banned user how long the ban lasts, and closes the page. */
+  private async closeIfBanned(): Promise<boolean> {
     const ban = await this.services.bans.getPostBan();
-    // On a slow line he may have gone by himself.
+    // The user may have left the page during the request.
     if (ban.isBan && !this.signal.aborted) {
       await showBanNotice(ban);
       this.page.close();
@@ -154,14 +152,14 @@ export class PublishController implements PageController {
     return ban.isBan;
   }
 
-  /** Others see the post where its author is, who may have gone far with the app open. */
-  private async locate(): Promise<void> {
+  /** Updates the user's position, which the post will show. The last one may be old if the app was open for long. */
+  private async updatePosition(): Promise<void> {
     const { location } = this.services;
     if (await location.check({ mayAsk: false })) await location.locate();
   }
 
-  /** Its page was open a moment ago. */
-  private async findPlace(clubId?: number): Promise<void> {
+  /** Reads the place from the cache: the user has just come from its page. */
+  private async loadCheckInPlace(clubId?: number): Promise<void> {
     const place = clubId && (await cachedReply(() => ClubClub.getClubDetail(clubId)));
     runInAction(() => {
       this.checkInPlace = place || undefined;
@@ -176,10 +174,10 @@ export class PublishController implements PageController {
       (asset) => asset !== undefined,
     );
     const clip = stored.video?.videoUrl;
-    const isWhole = !clip || (isLocalPath(clip) && (await files.find(clip)) !== undefined);
-    // Somebody who has begun to write meanwhile goes on.
+    const isAvailable = !clip || (isLocalPath(clip) && (await files.find(clip)) !== undefined);
+    // The user may have started writing in the meantime.
     if (!this.draft.isEmpty) return;
-    this.before = stored;
-    this.draft.restore(stored, isWhole ? found : []);
+    this.restored = stored;
+    this.draft.restore(stored, isAvailable ? found : []);
   }
 }

@@ -15,14 +15,14 @@ import { ChosenPhotos } from './ChosenPhotos';
 import { ChosenVideo } from './ChosenVideo';
 import { PublishController } from './PublishController';
 import styles from './PublishPage.module.css';
-import { askToKeep, chooseVisibility, openPublishSettings, visibilityLabels } from './publishSheets';
+import { askToSave, chooseVisibility, openPublishSettings, visibilityLabels } from './publishSheets';
 
 const LINES = 8;
 
 export default observer(function PublishPage({ clubId }: PageProps<'/community_publish'>) {
   const close = useClose();
   const page = usePageController(
-    (services, signal) => new PublishController(services, signal, clubId, { close, askToKeep }),
+    (services, signal) => new PublishController(services, signal, clubId, { close, askToSave }),
   );
   const { draft, media } = page;
   useLeaveHandler(page.leave);
@@ -97,7 +97,7 @@ const Toolbar = observer(function Toolbar({ page }: { page: PublishController })
 interface ToolProps {
   icon: 'at' | 'camera' | 'album' | 'location' | 'setting';
   label: string;
-  /** Shows that something has been chosen. */
+  /** Highlights the icon. */
   isSet?: boolean;
   onClick: () => void;
 }

@@ -3,7 +3,7 @@ import { t } from '@/app/texts/texts';
 import styles from './PublishProgressOverlay.module.css';
 import { publishProgress } from './publishProgress';
 
-/** How far the posts are that are on their way, over whatever the user does meanwhile. */
+/** Shows the progress of pending posts on top of every page. */
 export const PublishProgressOverlay = observer(function PublishProgressOverlay() {
   const { uploading, progress } = publishProgress;
   if (!uploading) return null;

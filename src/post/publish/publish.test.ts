@@ -18,7 +18,7 @@ import { postSubmission } from './PostPublisher';
 import { type LeaveChoice, PublishController } from './PublishController';
 import { publishProgress } from './publishProgress';
 
-// Pictures are drawn in workers, which only browsers have.
+// Images are processed in web workers, which Node doesn't have.
 vi.mock('@/device/pictures/pictures', () => ({
   compressImageToSize: async (file: Blob) => file,
   inspectImage: async (file: Blob) => ({ width: 3000, height: 4000, thumbnail: file }),
@@ -28,12 +28,12 @@ vi.mock('@/device/pictures/inspectVideo', () => ({
   inspectVideo: async (file: Blob) => ({ width: 720, height: 1280, duration: 8, thumbnail: file }),
 }));
 
-/** A phone on which posts are written; each `open` is another visit to the page. */
+/** Starts the app with a fake server. Every call of `open` opens a new publish page. */
 async function startPhone({ bans = [] as object[] } = {}) {
   const published: PublishPostReq[] = [];
   let refusal: ConnectError | undefined;
-  /** As the server lists the user's posts. */
-  const listed: object[] = [];
+  /** The user's posts on the server. */
+  const ownPosts: object[] = [];
   const app = await startTestApp({
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
     preferences: { token: crypto.randomUUID(), location_latitude: 31.2, location_longtitude: 121.4 },
@@ -55,7 +55,7 @@ async function startPhone({ bans = [] as object[] } = {}) {
           published.push(request);
           return { postId: 99 };
         },
-        getListBySelf: () => ({ list: listed }),
+        getListBySelf: () => ({ list: ownPosts }),
         getDetail: () => ({ sourceId: 99, content: published.at(-1)?.content }),
       });
     },
@@ -65,7 +65,7 @@ async function startPhone({ bans = [] as object[] } = {}) {
   const open = async (choice?: LeaveChoice, clubId?: number) => {
     const close = vi.fn(() => page.close());
     const { signal } = new AbortController();
-    const page = new PublishController(services, signal, clubId, { close, askToKeep: async () => choice });
+    const page = new PublishController(services, signal, clubId, { close, askToSave: async () => choice });
     const disposers = page.ready();
     await new Promise((resolve) => setTimeout(resolve, 20));
     const leave = async () => {
@@ -74,14 +74,14 @@ async function startPhone({ bans = [] as object[] } = {}) {
     };
     return { page, draft: page.draft, close, leave };
   };
-  const refuse = (does: boolean, code = Code.InvalidArgument) => {
-    refusal = does ? new ConnectError('内容违规', code) : undefined;
+  const refuse = (isRefused: boolean, code = Code.InvalidArgument) => {
+    refusal = isRefused ? new ConnectError('内容违规', code) : undefined;
   };
-  return { services, published, listed, photo, open, refuse };
+  return { services, published, ownPosts, photo, open, refuse };
 }
 
-/** Its code can't be had. */
-class LostWorker {
+/** A worker whose script fails to load. */
+class FailingWorker {
   onerror = (_: Partial<ErrorEvent>) => {};
   postMessage = () => queueMicrotask(() => this.onerror({}));
   terminate() {}
@@ -98,7 +98,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it('a post whose upload was cut off is a draft again, and sends only what is missing', async () => {
+it('saves a post as a draft when an upload fails, and uploads only the missing files on retry', async () => {
   const { services, published, photo, open } = await startPhone();
   const first = await open();
   first.draft.input.reset('银河 ');
@@ -129,7 +129,7 @@ it('a post whose upload was cut off is a draft again, and sends only what is mis
   expect(uploads).toEqual([]);
 });
 
-it('a post that failed on a journey is published where its author sends it at last, unless he chose a place or hid his', async () => {
+it('publishes a failed post at the position of the retry unless the user has chosen or hidden its place', async () => {
   const { services, published, open, refuse } = await startPhone();
   const post = async (place?: PickedLocation) => {
     refuse(true);
@@ -146,14 +146,14 @@ it('a post that failed on a journey is published where its author sends it at la
   };
   expect(await post()).toBe(39.9);
   expect(await post({ address: 'Pier', latitude: 22.3, longitude: 114.2 })).toBe(22.3);
-  // Others would read how far away he is.
+  // With a position, others could see how far away the user is.
   const hidden = await new Promise<PickedLocation | undefined>((resolve) => {
     new LocationPickerController(services, new AbortController().signal, resolve).hide();
   });
   expect(await post(hidden)).toBe(0);
 });
 
-it('a post stands where its author has gone with the app open', async () => {
+it('publishes a post at the current position when the user has moved since the app started', async () => {
   const { services, published, open } = await startPhone();
   const here = { latitude: 39.9, longitude: 116.4 };
   Object.assign(services.device.positioning, { isAllowed: async () => true, locate: async () => here });
@@ -164,7 +164,7 @@ it('a post stands where its author has gone with the app open', async () => {
   await vi.waitFor(() => expect(published).toMatchObject([{ lat: 39.9, lng: 116.4 }]));
 });
 
-it('on a full phone nobody reads that his post was saved', async () => {
+it('does not claim that a failed post was saved as a draft when the storage is full', async () => {
   const { services, photo, open, refuse } = await startPhone();
   const { page, draft } = await open();
   draft.setMedia([await photo('a')]);
@@ -173,7 +173,7 @@ it('on a full phone nobody reads that his post was saved', async () => {
   for (let attempt = 0; attempt < 2; attempt++) (await nextUpload()).answer(503);
   await idle();
   expect(overlay.toast?.text).toBe('发布失败：手机存储空间不足，请清理后重试');
-  // Nor where no answer came.
+  // The same when the server doesn't answer.
   refuse(true, Code.Unavailable);
   const words = await open();
   words.draft.input.reset('hello');
@@ -183,7 +183,7 @@ it('on a full phone nobody reads that his post was saved', async () => {
   expect(overlay.toast!.text).toBe('手机存储空间不足，请清理后重试');
 });
 
-it('a post goes on its way when the phone has changed from one network to another', async () => {
+it('retries an interrupted upload only after a delay, when the phone has switched networks', async () => {
   const { published, photo, open } = await startPhone();
   const { page, draft } = await open();
   draft.setMedia([await photo('a')]);
@@ -201,7 +201,7 @@ it('a post goes on its way when the phone has changed from one network to anothe
   await idle();
 });
 
-it('what the server refuses stays, too, and photos keep the order into which they were moved', async () => {
+it('keeps a post that the server has rejected as a draft, with its photos in the same order', async () => {
   const { published, photo, open, refuse } = await startPhone();
   const { page, draft } = await open();
   const photos = [await photo('a'), await photo('b'), await photo('c')];
@@ -220,7 +220,7 @@ it('what the server refuses stays, too, and photos keep the order into which the
   await idle();
 });
 
-it('whoever has gone on reads that his words are a draft, not only that the server can’t be reached', async () => {
+it('tells the user that a post was saved as a draft when the server is unreachable', async () => {
   const { open, refuse } = await startPhone();
   const { page, draft } = await open();
   draft.input.reset('hello');
@@ -230,7 +230,7 @@ it('whoever has gone on reads that his words are a draft, not only that the serv
   expect((await open()).draft.input.text).toBe('hello');
 });
 
-it('whoever taps a photo and publishes at once sends it, however slow his phone is', async () => {
+it('publishes a photo that was still loading when the user submitted the post', async () => {
   const { services, published, photo, open } = await startPhone();
   const { page, draft } = await open();
   const chosen = await photo('a');
@@ -249,8 +249,8 @@ it('whoever taps a photo and publishes at once sends it, however slow his phone 
   await idle();
 });
 
-it('nobody publishes twice what turns out to be there while he looks at its draft', async () => {
-  const { services, published, listed, open, refuse } = await startPhone();
+it('does not publish an open draft again when its unanswered first attempt has succeeded', async () => {
+  const { services, published, ownPosts, open, refuse } = await startPhone();
   const first = await open();
   first.draft.input.reset('hello');
   overlay.closeToast();
@@ -260,14 +260,14 @@ it('nobody publishes twice what turns out to be there while he looks at its draf
   refuse(false);
   const again = await open();
   expect(again.draft.input.text).toBe('hello');
-  listed.push({ postId: 98, content: 'hello', releaseTime: '刚刚', freeDownload: true });
+  ownPosts.push({ postId: 98, content: 'hello', releaseTime: '刚刚', freeDownload: true });
   await submissionsOf(services).resume([postSubmission]);
   await again.page.submit();
   await idle();
   expect([published, again.close.mock.calls.length]).toEqual([[], 1]);
 });
 
-it('nothing can be sent between the cropping of a photo and its place in the post', async () => {
+it('blocks the publish page until a cropped photo has replaced the original', async () => {
   const { services, photo, open } = await startPhone();
   const { page, draft } = await open();
   const [whole, part] = [await photo('whole'), await photo('part')];
@@ -284,7 +284,7 @@ it('nothing can be sent between the cropping of a photo and its place in the pos
   expect(draft.media).toEqual([part]);
 });
 
-it('a post that is left unsent is kept or thrown away as the user says', async () => {
+it('saves or discards an unsent post, as the user chooses on leaving the page', async () => {
   const { photo, open } = await startPhone();
   const first = await open();
   first.draft.input.reset('和 @南风 一起', { 南风: 3 });
@@ -304,7 +304,7 @@ it('a post that is left unsent is kept or thrown away as the user says', async (
     hiddenInMap: true,
     freeDownload: false,
   });
-  // Emptied by mistake, it comes back.
+  // Clearing the text doesn't discard the draft.
   third.draft.input.reset();
   await third.leave();
   const fourth = await open('discard');
@@ -313,7 +313,7 @@ it('a post that is left unsent is kept or thrown away as the user says', async (
   expect((await open()).draft.isEmpty).toBe(true);
 });
 
-it('a draft whose video was taken out and whose text was cleared comes back whole, wherever it is finished', async () => {
+it('restores a saved draft completely after its video and text were removed on the page', async () => {
   const { services, open } = await startPhone();
   const { files, gallery } = services.device;
   const add = async (name: string) => (await files.add(new Blob([name]))).path;
@@ -336,7 +336,7 @@ it('a draft whose video was taken out and whose text was cleared comes back whol
   await vi.waitFor(async () => expect(await left()).toEqual([undefined, undefined]));
 });
 
-it('a video that was chosen when the login expired is still there once its user is back', async () => {
+it('keeps the video of a draft when the session expires and the user logs in again', async () => {
   const { services, open } = await startPhone();
   const { device, currentUser } = services;
   const add = async (name: string) => (await device.files.add(new Blob([name]))).path;
@@ -347,19 +347,19 @@ it('a video that was chosen when the login expired is still there once its user 
     create(PostVideoSchema, edited),
   );
   await postDraftsOf(services).save(draft.snapshot);
-  // Nobody waits here for the login page, which comes two seconds later.
+  // Fake timers keep the login page from opening, which takes two seconds.
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   await currentUser.logout({ message: '登录已过期' });
   vi.useRealTimers();
-  // Its page goes with the others as the login page comes.
+  // The login page would close the publish page.
   page.close();
   await currentUser.setToken(crypto.randomUUID());
   await currentUser.setUserId(7);
   expect((await open()).draft).toMatchObject({ isVideo: true, video: edited });
 });
 
-it('a video that can’t be made smaller because the line lost the code for that isn’t called unreadable', async () => {
-  vi.stubGlobal('Worker', LostWorker);
+it('reports a network error instead of an unreadable file when the video compressor fails to load', async () => {
+  vi.stubGlobal('Worker', FailingWorker);
   const { services, published, open } = await startPhone();
   const { files, gallery } = services.device;
   const add = async (name: string) => (await files.add(new Blob([name]))).path;
@@ -375,7 +375,7 @@ it('a video that can’t be made smaller because the line lost the code for that
   const drafts = postDraftsOf(services);
   expect(drafts.latest?.media).toEqual([video.path]);
 
-  // Nor is it needed once the server has the video, as after it has refused the words.
+  // A video that is already uploaded doesn't need the compressor.
   const { videoUrl, coverUrl } = draft.video!;
   await drafts.save({ ...drafts.latest!, arrived: { [videoUrl]: 'pv/1.mp4', [coverUrl]: 'pi/1.jpg' } });
   await (await open()).page.submit();
@@ -383,7 +383,7 @@ it('a video that can’t be made smaller because the line lost the code for that
   await idle();
 });
 
-it('a photo that can’t be made smaller is tried again with the post, not with each letter that is written', async () => {
+it('does not retry a failed photo compression on every keystroke', async () => {
   const { services, photo, open } = await startPhone();
   const { draft } = await open();
   const chosen = await photo('a');
@@ -396,10 +396,10 @@ it('a photo that can’t be made smaller is tried again with the post, not with 
   expect(find).toHaveBeenCalledOnce();
 });
 
-it('a post that is open already goes to the place whose visitor comes back to it, and names it', async () => {
+it('moves the check-in to another place when the open publish page is reopened from there', async () => {
   const { published, open } = await startPhone();
   const { page, draft } = await open();
-  // As its page has done.
+  // Fills the cache, as the place's page does.
   await ClubClub.getClubDetail(201);
   page.reopened({ clubId: 201 });
   await vi.waitFor(() => expect(page.checkInPlace?.name).toBe('月下酒窖'));
@@ -409,7 +409,7 @@ it('a post that is open already goes to the place whose visitor comes back to it
   await idle();
 });
 
-it('a full phone keeps no draft, and says so, but sends the post', async () => {
+it('publishes a post although the storage is too full to save its draft', async () => {
   const { services, published, photo, open } = await startPhone();
   const { page, draft, close, leave } = await open('save');
   draft.input.reset('没地方了');
@@ -424,7 +424,7 @@ it('a full phone keeps no draft, and says so, but sends the post', async () => {
   await idle();
 });
 
-it('a post on its way shows nothing to the next account, and goes on when its own returns', async () => {
+it('stops a pending post silently on logout and resumes it at the next login', async () => {
   const { services, published, photo, open } = await startPhone();
   const { page, draft } = await open();
   draft.input.reset('晚安');
@@ -445,7 +445,7 @@ it('a post on its way shows nothing to the next account, and goes on when its ow
   await idle();
 });
 
-it('nothing is sent that is empty or holds a blocked word, and nobody who is banned writes', async () => {
+it('does not publish an empty post or a blocked word, and closes the page for a banned user', async () => {
   const { open } = await startPhone();
   const { page, draft, close } = await open();
   draft.input.reset('   ');
@@ -460,7 +460,7 @@ it('nothing is sent that is empty or holds a blocked word, and nobody who is ban
   const closing = new AbortController();
   const left = new PublishController(banned.services, closing.signal, undefined, {
     close() {},
-    askToKeep: async () => undefined,
+    askToSave: async () => undefined,
   });
   left.ready();
   closing.abort();

@@ -1,25 +1,25 @@
 import { expect, it, vi } from 'vitest';
 import { publishProgress } from './publishProgress';
 
-it('counts several posts together, never goes back, and begins anew once all have ended', () => {
+it('publish progress combines all pending posts and never decreases until they have finished', () => {
   const shown: number[] = [];
-  const look = () => shown.push(Math.round(publishProgress.progress * 100));
+  const record = () => shown.push(Math.round(publishProgress.progress * 100));
   const first = publishProgress.begin('prepare');
   first.show('prepare', 0.5);
-  look();
+  record();
   first.show('prepare', 0.1);
-  look();
+  record();
   first.show('upload', 0);
-  look();
+  record();
   const second = publishProgress.begin('upload');
-  look();
+  record();
   second.show('upload', 0.5);
-  look();
+  record();
   publishProgress.end(first);
-  look();
+  record();
   expect(publishProgress.uploading).toBe(true);
   second.show('publish', 1);
-  look();
+  record();
   publishProgress.end(second);
   expect(shown).toEqual([...shown].sort((a, b) => a - b));
   expect(shown.slice(0, 4)).toEqual([40, 40, 80, 80]);

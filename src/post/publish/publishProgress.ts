@@ -1,42 +1,42 @@
 import { makeAutoObservable, observable } from 'mobx';
 
-/** How much of the whole each step of a job is: making files smaller, sending them, telling the server. */
+/** How much of the total progress each step takes: compressing files, uploading them, and publishing the post. */
 const steps = { prepare: 0.8, upload: 0.18, publish: 0.02 };
 type Step = keyof typeof steps;
 const order: Step[] = ['prepare', 'upload', 'publish'];
 
-/** One post on its way. */
+/** The progress of one post. */
 export class JobProgress {
   share = 0;
 
-  /** A job whose files are ready begins with a later step: that one then counts from 0. */
+  /** A post whose files are already compressed starts with a later step. Its progress then begins at 0 there. */
   constructor(private readonly first: Step) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   creep(): void {
-    if (this.share < ALMOST) this.share = Math.min(this.share + CREEP, ALMOST);
+    if (this.share < MAX_CREEP) this.share = Math.min(this.share + CREEP, MAX_CREEP);
   }
 
-  /** A video that came out too large is made anew: meanwhile the figure stays. */
+  /** Never lowers the progress: a video that is still too large is compressed again from the start. */
   show(step: Step, done: number): void {
-    const begun = before(this.first);
-    this.share = Math.max(this.share, (before(step) + steps[step] * done - begun) / (1 - begun));
+    const start = startOf(this.first);
+    this.share = Math.max(this.share, (startOf(step) + steps[step] * done - start) / (1 - start));
   }
 }
 
-/** Some steps are long and silent: the figure goes on by so much every 0.1 s, and never to the end by itself. */
+/** Some steps report no progress for long. To show that the app is working, the progress grows by this every 0.1 s. */
 const CREEP = 0.0015;
-const ALMOST = 0.99;
+const MAX_CREEP = 0.99;
 
-const before = (step: Step) => order.slice(0, order.indexOf(step)).reduce((sum, one) => sum + steps[one], 0);
+const startOf = (step: Step) => order.slice(0, order.indexOf(step)).reduce((sum, one) => sum + steps[one], 0);
 
-/** All posts that are on their way together. What it shows never goes back, also when another one joins. */
+/** The combined progress of all pending posts. It never decreases, even when another post is added. */
 class PublishProgress {
   private jobs: JobProgress[] = [];
   private timer?: ReturnType<typeof setInterval>;
-  /** What was shown when the latest one joined, and how far all were then. */
-  private joined = { shown: 0, done: 0 };
+  /** The shown and the actual progress at the time when the latest post was added. */
+  private baseline = { shown: 0, done: 0 };
 
   constructor() {
     makeAutoObservable<this, 'jobs'>(this, { jobs: observable }, { autoBind: true, deep: false });
@@ -48,7 +48,7 @@ class PublishProgress {
 
   /** From 0 to 1. */
   get progress(): number {
-    const { shown, done } = this.joined;
+    const { shown, done } = this.baseline;
     return done === 1 ? 1 : shown + ((1 - shown) * (this.done - done)) / (1 - done);
   }
 
@@ -56,11 +56,11 @@ class PublishProgress {
     const shown = this.uploading ? this.progress : 0;
     if (!this.uploading) this.timer = setInterval(this.creep, 100);
     this.jobs.push(new JobProgress(first));
-    this.joined = { shown, done: this.done };
+    this.baseline = { shown, done: this.done };
     return this.jobs.at(-1)!;
   }
 
-  /** Sent or failed. The others go on counting it until all have ended. */
+  /** Marks a post as finished, successfully or not. It counts as complete until all others are finished, too. */
   end(job: JobProgress): void {
     job.share = 1;
     if (this.jobs.some(({ share }) => share < 1)) return;
@@ -68,7 +68,7 @@ class PublishProgress {
     clearInterval(this.timer);
   }
 
-  /** Their account leaves. */
+  /** Called on logout. */
   endAll(): void {
     for (const job of this.jobs) this.end(job);
   }

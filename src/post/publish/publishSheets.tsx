@@ -26,14 +26,14 @@ const replyLabels: Record<PostReplyPerm, TextKey> = {
   [PostReplyPerm.FOR_SELF]: 'commentsFromMe',
 };
 
-/** Closes once somebody else may see the post: the page shows what was chosen. */
+/** Lets the user choose who can see the post. The sheet closes after a change, which the page then shows. */
 export const chooseVisibility = (draft: PostDraft) =>
   showRoundedBottomSheet(<VisibilitySheet draft={draft} />);
 
 export const openPublishSettings = (draft: PostDraft) =>
   showRoundedBottomSheet(<SettingsSheet draft={draft} />);
 
-export const askToKeep = () => showRoundedBottomSheet<LeaveChoice>(<KeepSheet />);
+export const askToSave = () => showRoundedBottomSheet<LeaveChoice>(<SaveSheet />);
 
 interface SheetProps {
   draft: PostDraft;
@@ -105,7 +105,7 @@ const SwitchLine = observer(function SwitchLine({ title, hint, value, onChange }
   );
 });
 
-const KeepSheet = observer(function KeepSheet() {
+const SaveSheet = observer(function SaveSheet() {
   const close = useClose<LeaveChoice>();
   return (
     <ActionSheet>
