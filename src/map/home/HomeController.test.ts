@@ -12,7 +12,7 @@ import { HomeController } from './HomeController';
 
 const located = { permission_location: true, location_latitude: 31.23, location_longtitude: 121.47 };
 
-test('whoever comes back after hours finds those who are around by then', async () => {
+test('refreshes the map and the nearby list when the user returns to the app after an hour', async () => {
   vi.stubGlobal('devicePixelRatio', 2);
   const { services, calls, enterState } = await startTestApp({ preferences: located });
   Object.assign(services.device.positioning, { isAllowed: async () => true });
@@ -21,7 +21,7 @@ test('whoever comes back after hours finds those who are around by then', async 
   home.show('near');
   await vi.waitFor(() => expect(calls).toContain('QueryNearbyUser'));
   const now = vi.spyOn(Date, 'now');
-  const asked = async (minutesAway: number) => {
+  const callsAfter = async (minutesAway: number) => {
     calls.length = 0;
     enterState('hidden');
     now.mockReturnValue(Date.now() + minutesAway * 60_000);
@@ -29,14 +29,14 @@ test('whoever comes back after hours finds those who are around by then', async 
     await new Promise((resolve) => setTimeout(resolve, 20));
     return calls.filter((call) => call === 'QueryMapHome' || call === 'QueryNearbyUser');
   };
-  expect(await asked(5)).toEqual([]);
-  expect(await asked(60)).toEqual(['QueryNearbyUser', 'QueryMapHome']);
+  expect(await callsAfter(5)).toEqual([]);
+  expect(await callsAfter(60)).toEqual(['QueryNearbyUser', 'QueryMapHome']);
   end();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
 });
 
-test('a map that was closed to a teenager shows who is around when it opens again', async () => {
+test('reloads the people on the map when teen mode is turned off', async () => {
   vi.stubGlobal('devicePixelRatio', 2);
   vi.stubGlobal('matchMedia', () => ({ matches: true }));
   let here = 3;
@@ -62,8 +62,8 @@ test('a map that was closed to a teenager shows who is around when it opens agai
   vi.unstubAllGlobals();
 });
 
-test('whoever looks who is nearby as soon as the app is there sees those whom his filter lets through', async () => {
-  const asked: boolean[] = [];
+test('applies the saved filter when the nearby list is opened right after the start', async () => {
+  const requests: boolean[] = [];
   const { services } = await startTestApp({
     preferences: { ...located, token: 'token-7' },
     replies: {
@@ -73,18 +73,18 @@ test('whoever looks who is nearby as soon as the app is there sees those whom hi
     backEnd: (router) =>
       router.service(Search, {
         queryNearbyUser({ isVerified }) {
-          asked.push(isVerified);
+          requests.push(isVerified);
           return {};
         },
       }),
   });
   const { controller: home, end } = openController(() => new HomeController(services));
   home.show('near');
-  await vi.waitFor(() => expect(asked).toEqual([true]));
+  await vi.waitFor(() => expect(requests).toEqual([true]));
   end();
 });
 
-test('whoever has changed his filter doesn’t find those whom the last one let through, nor at the next start', async () => {
+test('removes the cached people from all nearby lists when the filter changes', async () => {
   const cached = { list: [{ userId: 3, avatar: 'https://cdn.quon.test/3.jpg' }] };
   const phone = {
     preferences: { ...located, token: 'token-7' },
@@ -113,7 +113,7 @@ test('whoever has changed his filter doesn’t find those whom the last one let 
   end();
 });
 
-test('the map stays where its user looks elsewhere, also where nobody is left after hours', async () => {
+test('keeps the map at another place when the user returns after an hour and nobody is left there', async () => {
   vi.stubGlobal('devicePixelRatio', 2);
   const { services, calls, enterState } = await startTestApp({
     preferences: located,
@@ -136,7 +136,7 @@ test('the map stays where its user looks elsewhere, also where nobody is left af
   vi.unstubAllGlobals();
 });
 
-test('a phone that found no place indoors is asked again when its user comes back to the map', async () => {
+test('tries again to find the user’s position when they return to the map', async () => {
   vi.useFakeTimers();
   const { services } = await startTestApp({ preferences: { permission_location: true } });
   const locate = vi.fn(async (): Promise<Position | undefined> => undefined);
@@ -155,7 +155,7 @@ test('a phone that found no place indoors is asked again when its user comes bac
   vi.useRealTimers();
 });
 
-test('places that are announced as new stand on the map, asked for once', async () => {
+test('adds several newly announced places to the map with a single request', async () => {
   vi.stubGlobal('devicePixelRatio', 2);
   const clubList = [6, 7].map((id) => ({ id, lat: 31.23, lng: 121.47 }));
   const { services, calls } = await startTestApp({
@@ -178,7 +178,7 @@ test('places that are announced as new stand on the map, asked for once', async 
   vi.unstubAllGlobals();
 });
 
-test('whoever was to place a pin and thinks better of it can put its button away', async () => {
+test('hides the button for placing a pin when the user dismisses it', async () => {
   const { services } = await startTestApp({
     preferences: located,
     backEnd: (router) =>
@@ -194,7 +194,7 @@ test('whoever was to place a pin and thinks better of it can put its button away
   end();
 });
 
-test('the panel over the people nearby closes also for whoever has taken back his leave meanwhile', async () => {
+test('closes the filter panel even if the location permission was revoked while it was open', async () => {
   const { services } = await startTestApp({ preferences: located });
   const { controller: home, end } = openController(() => new HomeController(services));
   await services.location.check();

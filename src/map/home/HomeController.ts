@@ -16,25 +16,25 @@ import { nearbyFilterOf, pinsOf } from '../stores';
 import { mayBrowseNearby } from '../UserFilter';
 import { HomeMap } from './HomeMap';
 
-const HIDDEN_SINCE = 'hide_shadow_button_time';
+const PIN_OFFER_HIDDEN_KEY = 'hide_shadow_button_time';
 const PIN_ZOOM = 15;
 
 export type HomeView = 'map' | 'near';
 
 const homes = new WeakMap<Services, HomeController>();
 
-/** The first tab, while the root screen is open. */
+/** The controller of the home tab, while the root screen is open. */
 export const homeOf = (services: Services) => homes.get(services);
 
-/** The first tab: who is around, on a map and in a list. */
+/** The home tab: the people nearby, on a map and in a list. */
 export class HomeController implements PageController {
   view: HomeView = 'map';
-  /** Near has been opened; from then on it keeps its place. */
+  /** True once the nearby list has been opened. From then on it stays mounted and keeps its scroll position. */
   hasNear = false;
   isFilterPanelOpen = false;
-  /** Whether the map's buttons show what it can leave out. */
-  hasDisplayOptions = false;
-  /** The user has come to put a pin somewhere. */
+  /** The menu for hiding people or places on the map. */
+  areDisplayOptionsOpen = false;
+  /** The user was sent to the map to choose a place for a pin. */
   private isPlacingPin = false;
   readonly map: HomeMap;
   readonly filter: NearbyFilter;
@@ -56,26 +56,27 @@ export class HomeController implements PageController {
     void this.map.markers.restore();
     void this.pins.load();
     const { location, device } = this.services;
-    if (this.isExplained) void location.check();
+    if (this.hasLocationConsent) void location.check();
     return [
       ...this.map.ready(),
-      device.lifecycle.afterLongAway(this.lookAgain),
-      // Whoever was here when it closed, to a teenager or for lack of leave, may be gone.
+      device.lifecycle.afterLongAway(this.refreshAfterAbsence),
+      // The map was unavailable in teen mode or without the location permission. Its people may have left since.
       reaction(
-        () => this.isLooking,
-        (isLooking) => isLooking && this.isStarted && this.lookAgain(),
+        () => this.isAvailable,
+        (isAvailable) => isAvailable && this.isStarted && this.refreshAfterAbsence(),
       ),
-      // The filter can be changed on any page that shows people nearby, and a pin comes once it has been paid.
+      // Other pages with people nearby can change the filter, too.
       reaction(
         () => this.filter.edition,
-        () => this.findOthers(),
+        () => this.applyFilter(),
       ),
-      // Somewhere else others are near; before the phone has found its place for the first time, nobody is.
+      // Reload the nearby list when the user has moved, or when their position is first known.
       whenElsewhere(location, () => this.hasNear && this.near.refetchLoaded()),
       reaction(
         () => this.access,
-        () => this.view === 'near' && this.explain(),
+        () => this.view === 'near' && this.showGuide(),
       ),
+      // A bought pin exists only once its payment has been processed.
       reaction(
         () => [this.pinCount, this.services.im.syncs],
         () => this.pins.load(),
@@ -89,9 +90,9 @@ export class HomeController implements PageController {
     this.map.close();
   }
 
-  /** Whether the app may know where the user is. */
+  /** The state of the location permission. */
   get access(): 'unknown' | 'refused' | 'granted' {
-    if (!this.isExplained) return 'refused';
+    if (!this.hasLocationConsent) return 'refused';
     const { isAllowed } = this.services.location;
     return isAllowed === undefined ? 'unknown' : isAllowed ? 'granted' : 'refused';
   }
@@ -104,7 +105,7 @@ export class HomeController implements PageController {
     return mayBrowseNearby(this.services.currentUser.profile);
   }
 
-  /** The button that offers a pin here. Whoever has put it away sees it again next week, unless he has pins. */
+  /** Whether the map offers to place a pin. A dismissed offer returns after a week, unless the user has pins. */
   get offersPin(): boolean {
     const isAsked = this.isPlacingPin && this.pins.spare !== undefined;
     return isAsked || (this.map.isAway && !this.hidesPinOffer);
@@ -117,15 +118,15 @@ export class HomeController implements PageController {
   hidePinOffer(isHidden: boolean): void {
     const { store } = this.services;
     if (isHidden) this.isPlacingPin = false;
-    void (isHidden ? store.setInt(HIDDEN_SINCE, Date.now()) : store.remove(HIDDEN_SINCE));
+    void (isHidden ? store.setInt(PIN_OFFER_HIDDEN_KEY, Date.now()) : store.remove(PIN_OFFER_HIDDEN_KEY));
   }
 
   get hidesPinOffer(): boolean {
-    const hiddenSince = this.services.store.getInt(HIDDEN_SINCE);
+    const hiddenSince = this.services.store.getInt(PIN_OFFER_HIDDEN_KEY);
     return hiddenSince !== 0 && (this.pinCount > 0 || isWithinPastWeek(hiddenSince));
   }
 
-  /** Puts a pin where the map looks. */
+  /** Places a pin at the centre of the map. */
   async placePin(pin: Pin): Promise<void> {
     const position = toMetre(this.map.camera.position);
     if (this.pins.isTaken(position)) return showTipDialog(t('pinTooClose'));
@@ -136,7 +137,7 @@ export class HomeController implements PageController {
     });
   }
 
-  /** Leads to the map, from wherever the user is; a pin that stands nowhere yet is to be placed there. */
+  /** Opens the map at a pin. If the pin has no place yet, the user can choose one there. */
   async showPin({ position }: Pin): Promise<void> {
     this.view = 'map';
     this.isPlacingPin = !position;
@@ -146,7 +147,7 @@ export class HomeController implements PageController {
     this.map.onRest();
   }
 
-  /** The way out of the page that asks for the user's position. */
+  /** Asks for the location permission, and opens the phone's settings if it was denied. */
   async allowLocation(): Promise<void> {
     const { location } = this.services;
     if (!(await explainPermission(this.services, 'nearbyUsers'))) return;
@@ -157,66 +158,66 @@ export class HomeController implements PageController {
 
   show(view: HomeView): void {
     this.view = view;
-    // Out of sight it would take the next press of the back button.
+    // An open panel handles the back button even while the list is hidden.
     this.isFilterPanelOpen = false;
     if (view === 'near' && !this.hasNear) {
       this.hasNear = true;
       void this.filter.restore().then(this.near.start);
     }
-    this.explain();
+    this.showGuide();
   }
 
   showDisplayOptions(isShown: boolean): void {
-    this.hasDisplayOptions = isShown;
+    this.areDisplayOptionsOpen = isShown;
   }
 
-  /** While the app may not know where the user is, there is nobody to choose from. */
+  /** Without the location permission there is nobody to filter, so the user is asked for it first. */
   toggleFilterPanel(): void {
     if (this.isFilterPanelOpen) this.isFilterPanelOpen = false;
     else if (this.access === 'granted') this.isFilterPanelOpen = true;
     else void this.allowLocation();
   }
 
-  /** The map has been drawn; it is drawn again whenever the user comes back to its tab. */
+  /** Called when the map is shown: at first, and whenever the user returns to its tab. */
   async startMap(): Promise<void> {
     const { location } = this.services;
-    // A phone that found no place indoors may find one by now.
+    // If the phone didn't find its position before, for example indoors, it tries again.
     if (this.isStarted) return void (location.position ?? location.locate());
     this.isStarted = true;
     await this.map.start();
-    // Whoever is already in the list gets it when he comes back.
-    if (this.view === 'map') this.explain();
+    // If the user has already switched to the list, the map's guide waits until they return.
+    if (this.view === 'map') this.showGuide();
   }
 
-  /** The guides point at what is there only once the user's position is known. */
-  private explain(): void {
+  /** Shows the guide to the current view, unless the user has seen it. It needs the location permission to make sense. */
+  private showGuide(): void {
     const { root, store } = this.services;
     const { view, access, mayBrowse } = this;
     if (access !== 'granted' || (view === 'near' && mayBrowse)) return;
     if (!store.getBool(guides[view].seen)) root?.showGuide(view);
   }
 
-  /** Somebody or some place has just appeared on the map. */
+  /** Called when a new person or place nearby is announced. */
   showNewcomers(): void {
-    if (this.isLooking) this.map.showNewcomers();
+    if (this.isAvailable) this.map.showNewcomers();
   }
 
-  private lookAgain(): void {
-    if (!this.isLooking) return;
-    void this.map.lookAgain();
+  private refreshAfterAbsence(): void {
+    if (!this.isAvailable) return;
+    void this.map.refreshAfterAbsence();
     if (this.hasNear) void this.near.refetchLoaded();
   }
 
-  private findOthers(): void {
-    void this.map.showFiltered();
+  private applyFilter(): void {
+    void this.map.applyFilter();
     if (this.hasNear) void this.near.reset();
   }
 
-  private get isLooking(): boolean {
+  private get isAvailable(): boolean {
     return this.access === 'granted' && !this.isTeenMode;
   }
 
-  private get isExplained(): boolean {
+  private get hasLocationConsent(): boolean {
     return this.services.store.getBool('permission_location');
   }
 }

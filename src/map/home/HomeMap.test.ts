@@ -8,7 +8,7 @@ import { overlay } from '@/ui_kit/feedback/overlay';
 import { toPosition, toWorld } from '@/ui_kit/map/mercator';
 import { distanceBetween } from '../distances';
 import { nearbyFilterOf } from '../stores';
-import { mostPeople, spacingAt, spreadPlaces } from './declutter';
+import { maxPeople, spacingAt, spreadPlaces } from './declutter';
 import { HomeMap } from './HomeMap';
 
 const here = { latitude: 31.23, longitude: 121.47 };
@@ -35,7 +35,7 @@ interface Neighbour {
   shadowNumber?: number;
 }
 
-/** A map on which these people stand, and what it has asked for. */
+/** Opens a map with these people on it, and records its requests. */
 async function openMap(neighbours: Neighbour[], answer = async () => {}) {
   const requests: QueryMapHomeReq[] = [];
   const places = [{ id: 1, lat: 31.23, lng: 121.47, logoUrl: '' }];
@@ -56,10 +56,10 @@ async function openMap(neighbours: Neighbour[], answer = async () => {}) {
   };
   const { services, enterState } = await startTestApp({ backEnd, preferences });
   const map = new HomeMap(services, nearbyFilterOf(services));
-  const stops = map.ready();
+  const disposers = map.ready();
   map.camera.resize(375, 812);
   const close = () => {
-    for (const stop of stops) stop();
+    for (const dispose of disposers) dispose();
     map.close();
   };
   const ids = () => map.markers.shownPeople.map(({ userId }) => userId);
@@ -73,7 +73,7 @@ function drag(map: HomeMap, latitude: number, longitude = here.longitude) {
   map.onRest();
 }
 
-test('where nobody is in sight it looks further around and shows what it has found', async () => {
+test('searches a larger area when nobody is in view, and zooms out to the result', async () => {
   const { map, requests, ids } = await openMap([{ userId: 5, lat: 31.38, lng: 121.47 }]);
   void map.start();
   await vi.advanceTimersByTimeAsync(3000);
@@ -87,7 +87,7 @@ test('where nobody is in sight it looks further around and shows what it has fou
   expect(map).toMatchObject({ isLoading: false, isLocating: false });
 });
 
-test('whoever asks who is here now hears that nobody could say it', async () => {
+test('shows an error when the user refreshes the map and the request fails', async () => {
   const { map } = await openMap([], async () => {
     throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);
   });
@@ -96,7 +96,7 @@ test('whoever asks who is here now hears that nobody could say it', async () => 
   expect(overlay.toast?.text).toBe(t('loadFailed'));
 });
 
-test('whoever has moved the map meanwhile isn’t taken back', async () => {
+test('leaves the map where the user has moved it during a search', async () => {
   let answer = () => {};
   const slow = () => new Promise<void>((resolve) => (answer = resolve));
   const { map, requests } = await openMap([], slow);
@@ -115,7 +115,7 @@ test('whoever has moved the map meanwhile isn’t taken back', async () => {
   expect(map.isLoading).toBe(false);
 });
 
-test('whoever leaves the app just after he has moved the map finds people there when he comes back', async () => {
+test('loads people for a moved map even when the user leaves the app right after moving it', async () => {
   const { map, enterState, ids } = await openMap([{ userId: 5, lat: 31.5, lng: 121.47 }]);
   drag(map, 31.5);
   enterState('hidden');
@@ -124,7 +124,7 @@ test('whoever leaves the app just after he has moved the map finds people there 
   expect(ids()).toEqual([5]);
 });
 
-test('a position that comes late takes the map out of nobody’s hands, but from where it began knowing nothing of him', async () => {
+test('overrides the user’s map movement with a late position only if the map started in a default city', async () => {
   for (const isKnown of [true, false]) {
     const { map, services } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
     if (!isKnown) void services.store.remove('location_latitude');
@@ -144,7 +144,7 @@ test('a position that comes late takes the map out of nobody’s hands, but from
   }
 });
 
-test('a pin that its user looks at stays in sight when the phone finds him late', async () => {
+test('stays at the pin that the user has opened when their position arrives late', async () => {
   const { map, services } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
   const late = () => new Promise((resolve) => setTimeout(resolve, 3000, here));
   Object.assign(services.device.positioning, { isAllowed: async () => true, locate: late });
@@ -155,7 +155,7 @@ test('a pin that its user looks at stays in sight when the phone finds him late'
   expect(map.camera.position.latitude).toBeCloseTo(39.9);
 });
 
-test('whoever has travelled since the last run sees where he is now, unless he has moved the map', async () => {
+test('moves the map to the user’s new position after the start, unless the user has moved the map', async () => {
   const found = { latitude: 39.9, longitude: 116.4 };
   for (const [moved, shown] of [
     [undefined, 39.9],
@@ -171,7 +171,7 @@ test('whoever has travelled since the last run sees where he is now, unless he h
   }
 });
 
-test('whoever has travelled with the app open sees where he is now, unless he looks elsewhere', async () => {
+test('follows the user’s position while the app is open, unless the map shows another place', async () => {
   const { map, services } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
   void map.start();
   await vi.advanceTimersByTimeAsync(3000);
@@ -189,7 +189,7 @@ test('whoever has travelled with the app open sees where he is now, unless he lo
   expect(map.isAway).toBe(false);
 });
 
-test('whoever goes to another tab while the map moves finds it where it was going', async () => {
+test('completes a camera movement when the user switches tabs', async () => {
   const { map } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
   drag(map, 30.2);
   void map.locateMe();
@@ -202,7 +202,7 @@ test('whoever goes to another tab while the map moves finds it where it was goin
   expect(map.camera.position.latitude).toBeCloseTo(31.5);
 });
 
-test('people stay where they are, make room by their number, and go when they are blocked or filtered out', async () => {
+test('limits the number of people on the map and removes those who have left or are blocked', async () => {
   const street: Neighbour[] = Array.from({ length: 15 }, (_, index) => ({
     userId: index + 1,
     lat: 31.19 + index * 0.0055,
@@ -232,13 +232,13 @@ test('people stay where they are, make room by their number, and go when they ar
   const other = await late;
   void other.map.refresh();
   await vi.advanceTimersByTimeAsync(10);
-  other.map.markers.forgetPeople();
+  other.map.markers.clearPeople();
   answer();
   await vi.advanceTimersByTimeAsync(10);
   expect(other.ids()).toEqual([]);
 });
 
-test('a place looks as it does now, and one that has closed goes with the next answer', async () => {
+test('updates a place on the map, and removes a closed one, with the next response', async () => {
   const { map, places } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
   places.push({ id: 2, lat: 31.24, lng: 121.47, logoUrl: 'old' });
   await map.refresh();
@@ -254,7 +254,7 @@ test('a place looks as it does now, and one that has closed goes with the next a
   expect(logos()).toEqual(['']);
 });
 
-test('whoever comes back from a busy part of town finds all who are here, and the places, too', async () => {
+test('shows all people and places in view after the user has looked at a crowded area', async () => {
   const street = (count: number, latitude: number, first: number) =>
     Array.from({ length: count }, (_, index) => {
       const id = first + index;
@@ -276,7 +276,7 @@ test('whoever comes back from a busy part of town finds all who are here, and th
   expect(map.markers.shownPlaces.map(({ place }) => place.id)).toEqual(expect.arrayContaining(here));
 });
 
-test('whoever has hidden himself since the last run goes with the first answer, wherever he stood', async () => {
+test('removes cached people who are missing in the first response, even outside the viewport', async () => {
   const { map, services, ids } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
   const cached = [1, 2].map((userId) => ({ userId, lat: 31.23 + (userId - 1) / 2, lng: 121.47 }));
   await services.cache.cacheReplyJson('map_marker_list', { userList: cached });
@@ -286,7 +286,7 @@ test('whoever has hidden himself since the last run goes with the first answer, 
   expect(ids()).toEqual([1]);
 });
 
-test('whoever hides himself leaves a map that is open with its next answer', async () => {
+test('removes people from the open map when they are missing in the next response', async () => {
   const neighbours = [1, 2].map((userId) => ({ userId, lat: 31.23 + userId / 100, lng: 121.47 }));
   const { map, ids } = await openMap(neighbours);
   await map.refresh();
@@ -296,7 +296,7 @@ test('whoever hides himself leaves a map that is open with its next answer', asy
   expect(ids()).toEqual([2]);
 });
 
-test('hours later nobody stands any more where he was, also out of sight', async () => {
+test('removes people who have left when the map refreshes after hours, even outside the viewport', async () => {
   const neighbours = [1, 2].map((userId) => ({ userId, lat: 31.23 + (userId - 1) / 2, lng: 121.47 }));
   const { map, ids } = await openMap(neighbours);
   await map.refresh();
@@ -304,11 +304,11 @@ test('hours later nobody stands any more where he was, also out of sight', async
   await vi.advanceTimersByTimeAsync(1100);
   expect(ids()).toEqual([1, 2]);
   neighbours.shift();
-  await map.lookAgain();
+  await map.refreshAfterAbsence();
   expect(ids()).toEqual([2]);
 });
 
-test('whoever was seen elsewhere stands where he is now: he has travelled, or has a pin there', async () => {
+test('moves a marker into the viewport when its person has travelled or has a pin there', async () => {
   const ben: Neighbour = { userId: 5, lat: 31.5, lng: 121.47 };
   const { map, ids } = await openMap([ben]);
   const lookAt = async (latitude: number) => {
@@ -323,13 +323,13 @@ test('whoever was seen elsewhere stands where he is now: he has travelled, or ha
   await lookAt(31.231);
   expect(map.markers.shownPeople).toMatchObject([{ userId: 5, latitude: 31.23 }]);
   expect(ids()).toEqual([5]);
-  // He no longer tells where he is, and only his pin is left.
+  // The person now hides their position, and only their pin is left.
   Object.assign(ben, { lat: 31.232, shadowNumber: 701 });
   await lookAt(31.232);
   expect(map.markers.shownPeople).toMatchObject([{ userId: 5, latitude: 31.232, shadowNumber: 701 }]);
 });
 
-test('the map goes on beyond the date line, and ends at the poles', async () => {
+test('lets the user move the map across the date line but not beyond the poles', async () => {
   const { map, requests } = await openMap([{ userId: 5, lat: -17, lng: -179.99 }]);
   drag(map, -17, 180.01);
   await vi.advanceTimersByTimeAsync(1100);
@@ -341,7 +341,7 @@ test('the map goes on beyond the date line, and ends at the poles', async () => 
   expect(Math.abs(map.camera.position.longitude)).toBeCloseTo(180);
 });
 
-test('a position that can’t be had leaves the map where it is until it is there, and locating ends', async () => {
+test('stops locating when no position is found, and moves the map once there is one', async () => {
   const { map, services } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
   void services.store.remove('location_latitude');
   void map.locateMe();
@@ -356,12 +356,12 @@ test('a position that can’t be had leaves the map where it is until it is ther
   expect(map.camera.position.latitude).toBeCloseTo(39.9);
 });
 
-test('people stand further apart the further away the map is', () => {
+test('requires a larger distance between people on the map the further it is zoomed out', () => {
   expect([6, 8, 8.5, 11, 14, 14.5, 17].map(spacingAt)).toEqual([80_000, 40_000, 6750, 3000, 300, 67.5, 30]);
-  expect([0, 2, 4.7, 8, 10, 3, 12].map(mostPeople)).toEqual([80, 20, 40, 80, 100, 120, 120]);
+  expect([0, 2, 4.7, 8, 10, 3, 12].map(maxPeople)).toEqual([80, 20, 40, 80, 100, 120, 120]);
 });
 
-test('places keep their spot, all of them; only close by, those in one house stand beside each other', () => {
+test('moves places in the same building apart, but only at a close zoom', () => {
   const house = [1, 2, 3].map((id) => ({ id, ...here }));
   const next = { id: 4, latitude: here.latitude + 0.002, longitude: here.longitude };
   expect(spreadPlaces([...house, next], 14)).toEqual([...house, next]);
@@ -372,7 +372,7 @@ test('places keep their spot, all of them; only close by, those in one house sta
     [0, 2],
     [1, 2],
   ].map(([one, other]) => distanceBetween(close[one!]!, close[other!]!));
-  // Some 45 pixels, at this zoom one metre each.
+  // The minimum is 45 pixels. At this zoom, a pixel is about one metre.
   for (const gap of gaps) expect(gap).toBeGreaterThan(40);
   expect(Math.max(...gaps)).toBeLessThan(100);
 });

@@ -1,5 +1,6 @@
 import { makeAutoObservable, reaction, runInAction, when } from 'mobx';
 import type { MapRegion } from '@/api/client/search';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { Position } from '@/device/positioning';
@@ -12,41 +13,41 @@ import type { NearbyFilter } from '../NearbyFilter';
 import { orShanghai } from '../places/coordinates';
 import { MapMarkers } from './MapMarkers';
 
-const ZOOM = 13;
+const DEFAULT_ZOOM = 13;
 const CLOSE_ZOOM = 17;
-/** Whoever has moved the map may go on at once. */
-const RELOAD_PAUSE = 1000;
-/** Markers make room for each other once a zoom has ended, and only after one that is worth it. */
-const ZOOM_PAUSE = 200;
-const ZOOM_STEP = 0.05;
-/** A search that finds nobody looks further around, twice. */
-const SEARCHES = 3;
-/** What lies so near the edge, in pixels, is hidden by its marker or half out of sight. */
-const EDGE = 50;
-/** A busy sign that only flickers tells nothing. */
-const LEAST_BUSY = 2000;
-const FIXES = 5;
-const FIX_PAUSE = 2000;
-/** Indoors a phone may look for long and find nothing: people wait for the map. */
-const LONGEST_SEARCH = 15_000;
+const RELOAD_DEBOUNCE_MS = 1000;
+const ZOOM_DEBOUNCE_MS = 200;
+/** After a smaller change, the map doesn't recalculate which markers overlap. */
+const MIN_ZOOM_CHANGE = 0.05;
+/** If nobody is found, the search is repeated in a larger area, up to this many times in total. */
+const MAX_SEARCHES = 3;
+/** In pixels. A marker closer to the edge of the map would be partly outside. */
+const EDGE_MARGIN = 50;
+/** The spinner of the locate button is shown for at least this long, so that it doesn't flicker. */
+const MIN_BUSY_MS = 2000;
+const MAX_LOCATE_ATTEMPTS = 5;
+const LOCATE_RETRY_MS = 2000;
+/** No new attempt starts after this time. Indoors a phone may never find its position, and the user is waiting. */
+const LOCATE_TIMEOUT_MS = 15_000;
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
-/** The map of the first tab: where it looks, and what it searches there. */
+/** The map on the home tab: moves its camera and loads the people and places in view. */
 export class HomeMap {
   readonly camera: MapCamera;
   readonly markers: MapMarkers;
   isHeld = false;
   isLoading = false;
   isLocating = false;
-  /** The middle of the map is another place than the user's own. */
+  /** Whether the map's centre is away from the user's position. */
   isAway = false;
-  private loads = 0;
-  /** How often the user has moved the map. */
-  private moves = 0;
-  private reload?: ReturnType<typeof setTimeout>;
-  private rezoom?: ReturnType<typeof setTimeout>;
-  private recount?: ReturnType<typeof setTimeout>;
+  /** The id of the latest load. Earlier ones no longer move the map or end its loading state. */
+  private latestLoad = 0;
+  /** Counts how often the user has moved the map, to notice moves during a request. */
+  private userMoves = 0;
+  private reloadTimer?: ReturnType<typeof setTimeout>;
+  private zoomTimer?: ReturnType<typeof setTimeout>;
+  private newcomersTimer?: ReturnType<typeof setTimeout>;
 
   constructor(
     private readonly services: Services,
@@ -54,59 +55,59 @@ export class HomeMap {
   ) {
     this.markers = new MapMarkers(services, filter, peopleOf(services));
     const start = orShanghai(services.location.position);
-    this.camera = new MapCamera(start, ZOOM, { least: 6, most: 17, turns: true });
+    this.camera = new MapCamera(start, DEFAULT_ZOOM, { least: 6, most: 17, turns: true });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): (() => void)[] {
+  ready(): Disposer[] {
     const { location } = this.services;
     return [
       this.camera.follow((by) => this.onCameraMoved(by)),
       reaction(
         () => location.position,
-        (_, last) => this.catchUp(last),
+        (_, last) => this.followPosition(last),
       ),
     ];
   }
 
-  /** The first time ever the phone says where it is; later the map begins where the user was last. */
+  /** Starts at the user's last position. Only on the very first start does the map wait for the current one. */
   async start(): Promise<void> {
     const { store, location } = this.services;
     const last = location.position;
     const isKnown = store.getBool('alreay_show_map') && last !== undefined;
-    await this.locate({ isFresh: !isKnown, zoom: ZOOM });
-    if (isKnown) void location.locate().then(() => this.catchUp(last));
+    await this.locate({ isFresh: !isKnown, zoom: DEFAULT_ZOOM });
+    if (isKnown) void location.locate().then(() => this.followPosition(last));
     else void store.setBool('alreay_show_map', true);
   }
 
   close(): void {
-    this.rest();
+    this.stopLoading();
     this.camera.stop();
-    clearTimeout(this.rezoom);
-    clearTimeout(this.recount);
+    clearTimeout(this.zoomTimer);
+    clearTimeout(this.newcomersTimer);
   }
 
   locateMe(): Promise<void> {
     return this.locate({ isFresh: true, zoom: CLOSE_ZOOM });
   }
 
-  /** The user asks who is here now. Without an answer the map would say that nobody else is. */
+  /** Reloads the map when the user asks for it. Shows an error on failure, because an empty map would be misleading. */
   async update(): Promise<void> {
     const { root } = this.services;
     const tab = root?.shownTab;
     await this.refresh();
-    // Whoever has gone on doesn't wait for it.
+    // No error if the user has switched to another tab in the meantime.
     if (this.markers.hasFailed && !overlay.toast && root?.shownTab === tab) showToast(t('loadFailed'));
   }
 
-  /** Looks for people in sight, and around if there is nobody, unless the map is to stay where it is. */
-  async refresh({ isKept = false, stays = false } = {}): Promise<void> {
+  /** Loads the people in view. If there are none, searches a larger area and zooms out, unless `stays` is set. */
+  async refresh({ savesToCache = false, stays = false } = {}): Promise<void> {
     const load = this.beginLoad();
-    let region = this.regionInSight();
-    for (let search = 1; search <= (stays ? 1 : SEARCHES); search++) {
-      const isDone = await this.markers.load(region, { isKept, isAnew: true });
-      // Whoever has moved the map meanwhile isn't taken back.
-      if (load !== this.loads) return;
+    let region = this.visibleRegion();
+    for (let search = 1; search <= (stays ? 1 : MAX_SEARCHES); search++) {
+      const isDone = await this.markers.load(region, { savesToCache, updatesPositions: true });
+      // The user has moved the map during the request, or another load has started.
+      if (load !== this.latestLoad) return;
       if (isDone) {
         if (search > 1) await this.fit(region);
         break;
@@ -116,65 +117,65 @@ export class HomeMap {
     this.endLoad(load);
   }
 
-  /** Whoever was here hours ago may be gone. The map stays where its user looks elsewhere. */
-  lookAgain(): Promise<void> {
+  /** Replaces markers that may be hours old. If the user was looking at another place, the map stays there. */
+  refreshAfterAbsence(): Promise<void> {
     this.markers.expire();
     return this.refresh({ stays: this.isAway });
   }
 
-  /** Another filter finds other people; those of the last one don't come back at the next start either. */
-  async showFiltered(): Promise<void> {
-    this.markers.forgetPeople();
-    await this.refresh({ isKept: true });
+  /** Loads the map for a changed filter. Also updates the cache: the next start must not show the old result. */
+  async applyFilter(): Promise<void> {
+    this.markers.clearPeople();
+    await this.refresh({ savesToCache: true });
   }
 
-  /** Whoever has just appeared in sight stands there, and nothing else moves. After a while away many come at once. */
+  /** Adds newly announced people and places. Debounced, because many are announced at once after an absence. */
   showNewcomers(): void {
-    clearTimeout(this.recount);
-    this.recount = setTimeout(() => this.markers.load(this.regionInSight()), RELOAD_PAUSE);
+    clearTimeout(this.newcomersTimer);
+    this.newcomersTimer = setTimeout(() => this.markers.load(this.visibleRegion()), RELOAD_DEBOUNCE_MS);
   }
 
   onHold(isHeld: boolean): void {
     this.isHeld = isHeld;
-    if (isHeld) this.rest();
+    if (isHeld) this.stopLoading();
   }
 
-  /** The user has moved the map. */
+  /** Called when the user has moved the map and it has come to rest. */
   onRest(): void {
     const load = this.beginLoad();
-    clearTimeout(this.reload);
-    this.reload = setTimeout(async () => {
-      await this.markers.load(this.regionInSight());
+    clearTimeout(this.reloadTimer);
+    this.reloadTimer = setTimeout(async () => {
+      await this.markers.load(this.visibleRegion());
       this.endLoad(load);
-    }, RELOAD_PAUSE);
+    }, RELOAD_DEBOUNCE_MS);
   }
 
-  /** The user wants to see another place. */
+  /** Moves the map to a place that the user has asked for. */
   flyTo(position: Position, zoom: number): Promise<void> {
-    this.moves++;
+    this.userMoves++;
     return this.camera.flyTo({ centre: toWorld(position), zoom });
   }
 
   private async locate({ isFresh, zoom }: { isFresh: boolean; zoom: number }): Promise<void> {
     if (this.isLocating) return;
     this.isLocating = true;
-    const shown = wait(LEAST_BUSY);
+    const minBusyTime = wait(MIN_BUSY_MS);
     this.camera.stop();
     const { location } = this.services;
-    const isLost = location.position === undefined;
-    let { moves } = this;
+    const wasUnknown = location.position === undefined;
+    let { userMoves } = this;
     try {
-      const position = isFresh ? await this.findMe() : location.position;
-      if (position && isLost) {
-        // The map began in a city that means nothing to him: whoever has moved it there was looking for himself.
+      const position = isFresh ? await this.findPosition() : location.position;
+      if (position && wasUnknown) {
+        // The map has started in Shanghai, for want of a position. Move it to the user even if they have dragged it.
         await when(() => !this.isHeld);
-        moves = this.moves;
+        userMoves = this.userMoves;
       }
       if (!position) showToast(t(location.isAllowed ? 'locationNotFound' : 'locationUnavailable'));
-      // Whoever has moved the map meanwhile isn't taken back, and already gets what he looks at.
-      else if (moves === this.moves) await this.camera.flyTo({ centre: toWorld(position), zoom });
-      if (moves === this.moves) await this.refresh({ isKept: true });
-      await shown;
+      // If the user has moved the map in the meantime, it stays there. `onRest` loads that area.
+      else if (userMoves === this.userMoves) await this.camera.flyTo({ centre: toWorld(position), zoom });
+      if (userMoves === this.userMoves) await this.refresh({ savesToCache: true });
+      await minBusyTime;
     } finally {
       runInAction(() => {
         this.isLocating = false;
@@ -182,75 +183,75 @@ export class HomeMap {
     }
   }
 
-  /** Whoever has travelled wants to see who is around him now, unless he looks elsewhere or has the map in his hand. */
-  private catchUp(last: Position | undefined): void {
+  /** Follows the user's position, unless they are touching the map or looking at another place. */
+  private followPosition(last: Position | undefined): void {
     const isShown = this.camera.width > 0;
     this.isAway = this.isFarFrom(this.services.location.position);
     if (!isShown || this.isHeld || this.isFarFrom(last)) return;
-    if (this.isAway) void this.locate({ isFresh: false, zoom: ZOOM });
+    if (this.isAway) void this.locate({ isFresh: false, zoom: DEFAULT_ZOOM });
   }
 
   private isFarFrom(position?: Position): boolean {
     return position !== undefined && !isSamePlace(position, this.camera.position);
   }
 
-  private async findMe(): Promise<Position | undefined> {
+  private async findPosition(): Promise<Position | undefined> {
     const startedAt = Date.now();
-    for (let tried = 1; tried <= FIXES; tried++) {
+    for (let attempt = 1; attempt <= MAX_LOCATE_ATTEMPTS; attempt++) {
       const position = await this.services.location.locate();
       if (position) return position;
-      if (Date.now() - startedAt >= LONGEST_SEARCH) break;
-      if (tried < FIXES) await wait(FIX_PAUSE);
+      if (Date.now() - startedAt >= LOCATE_TIMEOUT_MS) break;
+      if (attempt < MAX_LOCATE_ATTEMPTS) await wait(LOCATE_RETRY_MS);
     }
     return undefined;
   }
 
-  /** What is being loaded still arrives, but the map no longer waits for it. */
-  private rest(): void {
-    clearTimeout(this.reload);
-    this.loads++;
+  /** Cancels a scheduled load. A running one still adds its markers, but the map no longer shows that it is loading. */
+  private stopLoading(): void {
+    clearTimeout(this.reloadTimer);
+    this.latestLoad++;
     this.isLoading = false;
   }
 
   private beginLoad(): number {
     this.isLoading = true;
-    return ++this.loads;
+    return ++this.latestLoad;
   }
 
   private endLoad(load: number): void {
-    if (load !== this.loads) return;
+    if (load !== this.latestLoad) return;
     runInAction(() => {
       this.isLoading = false;
     });
   }
 
   private onCameraMoved(by: MovedBy): void {
-    if (by === 'gesture') this.moves++;
+    if (by === 'gesture') this.userMoves++;
     const { zoom } = this.camera;
     this.isAway = this.isFarFrom(this.services.location.position);
-    if (Math.abs(zoom - this.markers.zoom) <= ZOOM_STEP) return;
-    clearTimeout(this.rezoom);
-    this.rezoom = setTimeout(
+    if (Math.abs(zoom - this.markers.zoom) <= MIN_ZOOM_CHANGE) return;
+    clearTimeout(this.zoomTimer);
+    this.zoomTimer = setTimeout(
       () =>
         runInAction(() => {
           this.markers.zoom = this.camera.zoom;
         }),
-      ZOOM_PAUSE,
+      ZOOM_DEBOUNCE_MS,
     );
   }
 
-  private regionInSight(): MapRegion {
+  private visibleRegion(): MapRegion {
     const { width, height, centre, position } = this.camera;
-    // Whoever goes on around the world is where he was.
-    const turns = toPosition(centre).longitude - position.longitude;
-    const [x, y] = [Math.min(EDGE, width / 4), Math.min(EDGE, height / 4)];
+    // The camera's longitude keeps growing when the user scrolls around the world. The server needs the real one.
+    const excess = toPosition(centre).longitude - position.longitude;
+    const [x, y] = [Math.min(EDGE_MARGIN, width / 4), Math.min(EDGE_MARGIN, height / 4)];
     const southWest = toPosition(this.camera.under(x, height - y));
     const northEast = toPosition(this.camera.under(width - x, y));
     return {
       latMin: southWest.latitude,
       latMax: northEast.latitude,
-      lngMin: southWest.longitude - turns,
-      lngMax: northEast.longitude - turns,
+      lngMin: southWest.longitude - excess,
+      lngMax: northEast.longitude - excess,
     };
   }
 
@@ -259,11 +260,11 @@ export class HomeMap {
       { latitude: latMin, longitude: lngMin },
       { latitude: latMax, longitude: lngMax },
     ];
-    return this.camera.flyTo(this.camera.viewOf(corners, EDGE));
+    return this.camera.flyTo(this.camera.viewOf(corners, EDGE_MARGIN));
   }
 }
 
-/** The same middle, twice as wide and high. */
+/** Doubles the width and height of a region around its centre. */
 function widen({ latMin, latMax, lngMin, lngMax }: MapRegion): MapRegion {
   const [up, across] = [(latMax - latMin) / 2, (lngMax - lngMin) / 2];
   return { latMin: latMin - up, latMax: latMax + up, lngMin: lngMin - across, lngMax: lngMax + across };

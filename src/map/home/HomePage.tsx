@@ -10,7 +10,7 @@ import { FindingView, NoLocationView } from './NoLocationView';
 import { TeenModeView } from './TeenModeView';
 import { ViewSwitch } from './ViewSwitch';
 
-/** The first tab. Its map fills the screen; the list of people nearby lies beside it. */
+/** The home tab, with the map and the list of people nearby side by side. */
 export default observer(function HomePage() {
   const home = usePageController((services) => new HomeController(services));
   useStatusBar('theme');

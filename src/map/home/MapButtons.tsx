@@ -9,9 +9,9 @@ import { openPinList } from '../pins/PinListSheet';
 import type { HomeController } from './HomeController';
 import styles from './MapButtons.module.css';
 
-/** The column of round buttons at the map's edge. */
+/** The round buttons at the edge of the map. */
 export const MapButtons = observer(function MapButtons({ home }: { home: HomeController }) {
-  const { map, filter, pinCount, hasDisplayOptions } = home;
+  const { map, filter, pinCount, areDisplayOptionsOpen } = home;
   const { showsPeople, showsPlaces } = map.markers;
   return (
     <div className={styles.buttons} data-faint={map.isHeld}>
@@ -25,10 +25,10 @@ export const MapButtons = observer(function MapButtons({ home }: { home: HomeCon
           icon="select"
           label="users"
           isOn={!(showsPeople && showsPlaces)}
-          onClick={() => home.showDisplayOptions(!hasDisplayOptions)}
+          onClick={() => home.showDisplayOptions(!areDisplayOptionsOpen)}
         />
         <MapButton icon="filter" label="filters" isOn={filter.current.isOpen} onClick={home.filter.edit} />
-        <DisplayOptions home={home} isShown={hasDisplayOptions} />
+        <DisplayOptions home={home} isShown={areDisplayOptionsOpen} />
       </div>
       <div className={styles.card}>
         <MapButton
@@ -73,7 +73,7 @@ interface DisplayOptionsProps {
   isShown: boolean;
 }
 
-/** What the map shows: people, places or both. */
+/** The menu for hiding people or places on the map. */
 const DisplayOptions = observer(function DisplayOptions({ home, isShown }: DisplayOptionsProps) {
   const { markers } = home.map;
   const toggle = (kind: 'people' | 'places', isOn: boolean) =>

@@ -12,21 +12,21 @@ import { FROM_CACHE } from '@/app/sync/logicalClock';
 import type { Position } from '@/device/positioning';
 import type { People } from '@/people/People';
 import type { NearbyFilter } from '../NearbyFilter';
-import { declutterPeople, mostPeople, spreadPlaces } from './declutter';
+import { declutterPeople, maxPeople, spreadPlaces } from './declutter';
 
-const CACHED = 'map_marker_list';
+const CACHE_KEY = 'map_marker_list';
 const MAX_PLACES = 100;
-/** Beside people, only the newest places have room. */
-const PLACES_BESIDE_PEOPLE = 15;
+/** While people are shown, there is only room for the newest places. */
+const MAX_PLACES_BESIDE_PEOPLE = 15;
 
 interface OnMap extends Position {
-  /** It has come while the user watches, not with what the map showed last. */
+  /** Found while the map was open, not restored from the cache. New markers appear with an animation. */
   isNew: boolean;
 }
 
 export interface MapPerson extends OnMap {
   userId: number;
-  /** The pin through which he is seen here, or 0. */
+  /** The pin that shows this person here. 0 if this is their own position. */
   shadowNumber: number;
 }
 
@@ -34,28 +34,28 @@ export interface MapPlace extends OnMap {
   place: ClubMeta;
 }
 
-/** What an answer is about. */
-interface Scope {
+/** How a response is merged into the markers. */
+interface MergeOptions {
   region: MapRegion;
   isNew: boolean;
-  /** Whoever has walked on stands where he is now. */
-  isRenewed: boolean;
+  /** Moves people who are already on the map to their current position. */
+  updatesPositions: boolean;
 }
 
-/** Who and what is on the map: everything found so far, that out of sight first, and of it what has room. */
+/** The people and places on the map. Keeps all that were found so far, and selects those that there is room to show. */
 export class MapMarkers {
   showsPeople: boolean;
   showsPlaces: boolean;
-  /** Where people would stand on each other, the first one stands alone until the map is nearer. */
+  /** At a lower zoom, fewer people are shown, so that they don't overlap. */
   zoom = 13;
-  /** Nobody could say who is in sight. */
+  /** Whether the latest request has failed. */
   hasFailed = false;
   private people: readonly MapPerson[] = [];
   private places: readonly MapPlace[] = [];
-  /** People who were found by another filter don't belong here. */
-  private round = 0;
-  /** Of the last run, or of hours ago: where they are now, or whether they still show it, nobody has told. */
-  private areOld = false;
+  /** Increases when the filter changes. Responses for an earlier filter are ignored. */
+  private generation = 0;
+  /** The markers come from the cache or are hours old. The next response replaces all of them. */
+  private isOutdated = false;
 
   constructor(
     private readonly services: Pick<Services, 'cache' | 'store'>,
@@ -75,34 +75,34 @@ export class MapMarkers {
 
   get shownPlaces(): readonly MapPlace[] {
     if (!this.showsPlaces) return [];
-    const most = this.showsPeople ? PLACES_BESIDE_PEOPLE : this.mostPeople;
-    return spreadPlaces(this.places.slice(-most), this.zoom);
+    const limit = this.showsPeople ? MAX_PLACES_BESIDE_PEOPLE : this.maxPeople;
+    return spreadPlaces(this.places.slice(-limit), this.zoom);
   }
 
-  /** What the map showed last. */
+  /** Shows the cached markers of the last visit. */
   async restore(): Promise<void> {
-    const cached = await this.services.cache.readMessage(CACHED, QueryMapHomeReplySchema);
+    const cached = await this.services.cache.readMessage(CACHE_KEY, QueryMapHomeReplySchema);
     if (!cached || this.people.length > 0) return;
     for (const user of cached.userList) this.known.merge(user, FROM_CACHE);
     runInAction(() => {
-      this.add(cached, { region: everywhere, isNew: false, isRenewed: false });
-      this.areOld = true;
+      this.add(cached, { region: everywhere, isNew: false, updatesPositions: false });
+      this.isOutdated = true;
     });
   }
 
-  /** The first answer takes the place of all that is there, also out of sight. */
+  /** Makes the next response replace all markers, even those outside its region. */
   expire(): void {
-    this.areOld = true;
+    this.isOutdated = true;
   }
 
-  forgetPeople(): void {
-    this.round++;
+  clearPeople(): void {
+    this.generation++;
     this.people = [];
   }
 
-  /** Finds out who and what is in a region. Answers whether that is the end of it: somebody is there, or it failed. */
-  async load(region: MapRegion, { isKept = false, isAnew = false } = {}): Promise<boolean> {
-    const { round } = this;
+  /** Loads the people and places of a region. Resolves to false if nobody is there, so that callers can widen it. */
+  async load(region: MapRegion, { savesToCache = false, updatesPositions = false } = {}): Promise<boolean> {
+    const { generation } = this;
     this.hasFailed = false;
     await this.filter.restore();
     const request = Search.queryMapHome({ ...region, ...this.filter.criteria });
@@ -110,16 +110,18 @@ export class MapMarkers {
     runInAction(() => {
       this.hasFailed = !reply;
     });
-    if (!reply || round !== this.round) return true;
-    const scope = this.areOld ? { region: everywhere, isRenewed: true } : { region, isRenewed: isAnew };
-    runInAction(() => this.add(reply, { ...scope, isNew: true }));
-    if (isKept) {
-      void this.services.cache.cacheReplyJson(CACHED, messageToJsonMap(QueryMapHomeReplySchema, reply));
+    if (!reply || generation !== this.generation) return true;
+    const options = this.isOutdated
+      ? { region: everywhere, updatesPositions: true }
+      : { region, updatesPositions };
+    runInAction(() => this.add(reply, { ...options, isNew: true }));
+    if (savesToCache) {
+      void this.services.cache.cacheReplyJson(CACHE_KEY, messageToJsonMap(QueryMapHomeReplySchema, reply));
     }
     return reply.userList.length > 0;
   }
 
-  /** One of both stays. */
+  /** Shows or hides people or places. Returns false if that would hide both. */
   setShown(kind: 'people' | 'places', isShown: boolean): boolean {
     const others = kind === 'people' ? this.showsPlaces : this.showsPeople;
     if (!isShown && !others) return false;
@@ -129,27 +131,28 @@ export class MapMarkers {
     return true;
   }
 
-  private get mostPeople(): number {
-    return mostPeople(this.services.store.getDouble('device_memory_level'));
+  private get maxPeople(): number {
+    return maxPeople(this.services.store.getDouble('device_memory_level'));
   }
 
-  private add({ userList, clubList }: QueryMapHomeReply, scope: Scope): void {
-    this.areOld = false;
-    this.addPeople(userList, scope);
-    this.addPlaces(clubList, scope);
+  private add({ userList, clubList }: QueryMapHomeReply, options: MergeOptions): void {
+    this.isOutdated = false;
+    this.addPeople(userList, options);
+    this.addPlaces(clubList, options);
   }
 
   /**
-   * Whoever isn't named any more has left the region or hidden himself. The others stay as they are, since markers don't
-   * jump, until the region is renewed: then they stand where they are now. Whoever stood elsewhere has come here, or is
-   * seen at a pin. Where there isn't room for all, the last ones stay: they are here.
+   * Merges the people of a response. Those who were in its region but are missing now have left, and are removed. Those
+   * who are still there keep their position, so that markers don't jump, unless `updatesPositions` is set. People
+   * outside the region come first in the list, because the limit removes the first ones.
    */
-  private addPeople(users: readonly UserMeta[], { region, isNew, isRenewed }: Scope): void {
-    const before = new Set(this.people.map(({ userId }) => userId));
+  private addPeople(users: readonly UserMeta[], { region, isNew, updatesPositions }: MergeOptions): void {
+    const knownIds = new Set(this.people.map(({ userId }) => userId));
     const pins = new Map(users.map(({ userId, shadowNumber }) => [userId, shadowNumber]));
     const elsewhere = this.people.filter((person) => !isWithin(region, person) && !pins.has(person.userId));
     const here = this.people.filter(
-      (person) => !isRenewed && isWithin(region, person) && pins.get(person.userId) === person.shadowNumber,
+      (person) =>
+        !updatesPositions && isWithin(region, person) && pins.get(person.userId) === person.shadowNumber,
     );
     const newPeople = users.filter(
       (user, index) =>
@@ -160,15 +163,15 @@ export class MapMarkers {
     const people = newPeople.map(({ lat, lng, userId, shadowNumber }) => ({
       latitude: lat,
       longitude: lng,
-      isNew: isNew && !before.has(userId),
+      isNew: isNew && !knownIds.has(userId),
       userId,
       shadowNumber,
     }));
-    this.people = [...elsewhere, ...here, ...people].slice(-this.mostPeople);
+    this.people = [...elsewhere, ...here, ...people].slice(-this.maxPeople);
   }
 
-  /** A place looks as it does now. Closed ones go, and the last ones stay, as people do. */
-  private addPlaces(list: readonly ClubMeta[], { region, isNew }: Scope): void {
+  /** Merges the places of a response. Known ones get their current data, and closed ones are removed. */
+  private addPlaces(list: readonly ClubMeta[], { region, isNew }: MergeOptions): void {
     const placesById = new Map(list.map((place) => [place.id, place]));
     const isHere = (shown: MapPlace) => placesById.has(shown.place.id) || isWithin(region, shown);
     const elsewhere = this.places.filter((shown) => !isHere(shown));

@@ -14,7 +14,7 @@ import { MapButtons } from './MapButtons';
 import styles from './MapView.module.css';
 import { PersonMarker, PinMarker, PlaceMarker } from './markers';
 
-/** The map with everybody on it. Its middle is what the pointer shows: the map moves under it. */
+/** The map with people and places. A fixed pointer marks its centre, and the user moves the map underneath. */
 export const MapView = observer(function MapView({ home }: { home: HomeController }) {
   const { map } = home;
   const { settings } = useServices();
@@ -43,7 +43,7 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
   );
 });
 
-/** Drawn apart from the map, which stays as it is when somebody comes. */
+/** A separate component, so that new markers don't re-render the map. */
 const Markers = observer(function Markers({ home }: { home: HomeController }) {
   const { shownPeople, shownPlaces } = home.map.markers;
   return (

@@ -7,10 +7,10 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import styles from './NoLocationView.module.css';
 
-/** Until the phone has said whether the app may know where it is. */
+/** Shown while the location permission is being checked. */
 export const FindingView = () => <Radar testId="map_loading" />;
 
-/** Nobody is near somebody who is nowhere: asks for the user's position. */
+/** Asks for the location permission, which the map and the nearby list need. */
 export const NoLocationView = observer(function NoLocationView({ onNext }: { onNext: () => void }) {
   return (
     <Radar testId="no_location">

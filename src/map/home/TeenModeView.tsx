@@ -5,7 +5,7 @@ import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import styles from './TeenModeView.module.css';
 
-/** Stands in the place of what is closed to teenagers. */
+/** Shown instead of content that teen mode blocks. */
 export const TeenModeView = observer(function TeenModeView() {
   return (
     <div className={styles.view} data-testid="teen_mode">

@@ -5,7 +5,7 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import type { HomeController, HomeView } from './HomeController';
 import styles from './ViewSwitch.module.css';
 
-/** Map or list. */
+/** Switches between the map and the nearby list. */
 export const ViewSwitch = observer(function ViewSwitch({ home }: { home: HomeController }) {
   return (
     <div className={styles.switch} data-view={home.view} role="tablist">

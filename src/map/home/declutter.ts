@@ -3,7 +3,7 @@ import { TILE } from '@/ui_kit/map/MapCamera';
 import { toPosition, toWorld, type WorldPoint } from '@/ui_kit/map/mercator';
 import { distanceBetween } from '../distances';
 
-/** How far apart people stand on the map at least, in metres, so that their faces stay apart. */
+/** The minimum distance between two people on the map, in metres, so that their avatars don't overlap. */
 export function spacingAt(zoom: number): number {
   if (zoom <= 8) return 80_000 - (zoom - 6) * 20_000;
   if (zoom <= 11) return 6000 - (zoom - 9) * 1500;
@@ -11,40 +11,40 @@ export function spacingAt(zoom: number): number {
   return 60 - (zoom - 15) * 15;
 }
 
-/** Whoever came first keeps his place; those too near to him wait for a closer look. */
+/** Hides people who are too close to an earlier one. They appear when the user zooms in. */
 export function declutterPeople<Marker extends Position>(people: readonly Marker[], zoom: number): Marker[] {
   const spacing = spacingAt(zoom);
-  const kept: Marker[] = [];
+  const shown: Marker[] = [];
   for (const person of people) {
-    if (kept.every((other) => distanceBetween(person, other) >= spacing)) kept.push(person);
+    if (shown.every((other) => distanceBetween(person, other) >= spacing)) shown.push(person);
   }
-  return kept;
+  return shown;
 }
 
-/** From here on the map hardly comes nearer: places in one house must come apart by themselves. */
-const CLOSEST = 16;
-/** In pixels: so far apart the large markers of two places are both seen. */
-const PLACES_APART = 45;
+/** From this zoom on, places in the same building are moved apart: zooming in further would hardly separate them. */
+const MIN_SPREAD_ZOOM = 16;
+/** In pixels. Closer together, the markers of two places would cover each other. */
+const MIN_PLACE_DISTANCE = 45;
 
-/** All places stay on the map, the newer ones on top; close by, those that stand on each other make room. */
+/** Moves overlapping places apart at a close zoom. Otherwise they may overlap, with the newer ones on top. */
 export function spreadPlaces<Marker extends Position>(
   places: readonly Marker[],
   zoom: number,
 ): readonly Marker[] {
-  if (zoom < CLOSEST) return places;
-  const spacing = PLACES_APART / (TILE * 2 ** zoom);
+  if (zoom < MIN_SPREAD_ZOOM) return places;
+  const spacing = MIN_PLACE_DISTANCE / (TILE * 2 ** zoom);
   const taken: WorldPoint[] = [];
   return places.map((place) => {
-    const own = toWorld(place);
+    const original = toWorld(place);
     const isFree = ({ x, y }: WorldPoint) =>
       taken.every((other) => Math.hypot(other.x - x, other.y - y) >= 0.99 * spacing);
-    const point = firstFree(own, spacing, isFree);
+    const point = firstFree(original, spacing, isFree);
     taken.push(point);
-    return point === own ? place : { ...place, ...toPosition(point) };
+    return point === original ? place : { ...place, ...toPosition(point) };
   });
 }
 
-/** The point itself, or the nearest place on the rings around it. */
+/** Returns the point itself, or the nearest free one on rings around it. */
 function firstFree(middle: WorldPoint, spacing: number, isFree: (point: WorldPoint) => boolean): WorldPoint {
   if (isFree(middle)) return middle;
   for (let ring = 1; ; ring++) {
@@ -57,8 +57,8 @@ function firstFree(middle: WorldPoint, spacing: number, isFree: (point: WorldPoi
   }
 }
 
-/** How many people the map keeps, by the phone's memory in gigabytes. */
-export function mostPeople(memory: number): number {
-  const level = memory > 0 ? Math.trunc(memory) : 8;
+/** How many people the map keeps at most, depending on the phone's memory. */
+export function maxPeople(memoryGb: number): number {
+  const level = memoryGb > 0 ? Math.trunc(memoryGb) : 8;
   return [2, 4, 6, 8, 10].includes(level) ? level * 10 : 120;
 }

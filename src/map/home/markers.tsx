@@ -55,7 +55,7 @@ export const PlaceMarker = observer(function PlaceMarker({ place: marker }: { pl
   );
 });
 
-/** One's own second place on the map. */
+/** One of the user's own pins. */
 export const PinMarker = observer(function PinMarker({ number }: { number: number }) {
   const { settings } = useServices();
   const theme = settings.isDark ? 'dark' : 'light';
@@ -71,7 +71,7 @@ export const PinMarker = observer(function PinMarker({ number }: { number: numbe
   );
 });
 
-const small = { transform: 'scale(0)' };
+const hidden = { transform: 'scale(0)' };
 const timing: KeyframeAnimationOptions = {
   delay: 500,
   duration: 500,
@@ -86,10 +86,10 @@ interface MarkerProps {
   testId: string;
 }
 
-/** Whoever is new grows into his place. */
+/** The container of every marker. New ones appear with an animation. */
 function Marker({ isNew, className, children, testId }: MarkerProps) {
   return (
-    <div ref={useEntrance<HTMLDivElement>(isNew, small, timing)} className={className} data-testid={testId}>
+    <div ref={useEntrance<HTMLDivElement>(isNew, hidden, timing)} className={className} data-testid={testId}>
       {children}
     </div>
   );
