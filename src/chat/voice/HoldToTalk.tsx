@@ -8,7 +8,7 @@ import { pixelsPerUnit } from '@/ui_kit/layout/units';
 import styles from './HoldToTalk.module.css';
 import type { VoiceInput } from './VoiceInput';
 
-/** In place of the text field: the button that listens as long as it is held. */
+/** The button that replaces the text field in voice mode. It records while it is held. */
 export const HoldToTalk = observer(function HoldToTalk({ voice }: { voice: VoiceInput }) {
   const start = useRef(0);
   useEffect(prepareToRecord, []);
@@ -36,23 +36,23 @@ export const HoldToTalk = observer(function HoldToTalk({ voice }: { voice: Voice
       >
         {t('holdToTalk')}
       </button>
-      {voice.isRecording && <Talking voice={voice} />}
+      {voice.isRecording && <RecordingOverlay voice={voice} />}
     </>
   );
 });
 
-/** Over the lower part of the chat while somebody speaks. */
-const Talking = observer(function Talking({ voice }: { voice: VoiceInput }) {
-  const { willCancel, seconds } = voice;
+/** Covers the lower part of the chat while the user records. */
+const RecordingOverlay = observer(function RecordingOverlay({ voice }: { voice: VoiceInput }) {
+  const { willCancel, elapsedSeconds } = voice;
   const size = willCancel ? 53 : 41;
   return (
-    <div className={styles.talking} data-cancel={willCancel} data-testid="voice_recording">
+    <div className={styles.overlay} data-cancel={willCancel} data-testid="voice_recording">
       <span role="status">{t(willCancel ? 'releaseToCancel' : 'releaseToSend')}</span>
       <AppImage
         source="asset"
         path={`assets/images/voice_cancel_${size}.svg`}
         width={size}
-        className={styles.sign}
+        className={styles.icon}
       />
       <div className={styles.pill}>
         <span />
@@ -63,7 +63,7 @@ const Talking = observer(function Talking({ voice }: { voice: VoiceInput }) {
           height={22}
           fit="contain"
         />
-        <span className={styles.time}>{`${seconds}''`}</span>
+        <span className={styles.time}>{`${elapsedSeconds}''`}</span>
       </div>
     </div>
   );

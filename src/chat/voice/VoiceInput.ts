@@ -12,37 +12,36 @@ import { askPermission } from '@/ui_kit/permissions/askPermission';
 import type { MessageSender } from '../input/ChatInputTarget';
 import { voicePlayerOf } from './VoicePlayer';
 
-/** In seconds. Then it is sent by itself. */
+/** A recording is sent automatically when it reaches this length. */
 const MAX_SECONDS = 59;
-/** In design units: a finger that has moved so far up discards what it lets go. */
-const AWAY = 60;
+/** In design units. Releasing the button after sliding this far cancels the recording. */
+const CANCEL_DISTANCE = 60;
 
-/** What was said, and where the phone keeps it. */
+/** A finished recording. It has a `localPath` once it is saved on the phone. */
 interface Voice {
   timeTrad: number;
   sound: Blob;
   localPath?: LocalPath;
 }
 
-type KeptVoice = Required<Omit<Voice, 'sound'>>;
+type StoredVoice = Required<Omit<Voice, 'sound'>>;
 
-/** Talks as long as a finger rests: lifting it sends, sliding it away before discards. */
+/** Records a voice message while a button is held. Releasing sends it, sliding away first cancels it. */
 export class VoiceInput {
   isRecording = false;
-  /** Of the recording, whole ones. */
-  seconds = 0;
+  elapsedSeconds = 0;
   willCancel = false;
-  /** Another object for each press: the microphone may open after the finger has left. */
+  /** A new object for each press: the microphone may open after the button was released. */
   private press?: object = undefined;
   private recording?: VoiceRecording = undefined;
   private startedAt = 0;
   private timer?: ReturnType<typeof setInterval> = undefined;
-  private stopFollowing?: () => void = undefined;
+  private stopListening?: () => void = undefined;
 
   constructor(
     private readonly services: Services,
     private readonly sender: MessageSender,
-    /** Under which the phone keeps what its user has yet to decide on. */
+    /** Storage key of an interrupted recording that the user has neither sent nor discarded yet. */
     private readonly key: UnsentKey,
     private readonly record = recordVoice,
   ) {
@@ -54,13 +53,13 @@ export class VoiceInput {
     const press = {};
     this.press = press;
     this.willCancel = false;
-    // A finger that leaves together with the app isn't always told of, and nobody is overheard.
-    this.stopFollowing = this.services.device.lifecycle.listen((state) => {
+    // When the app is hidden, browsers don't always report that the finger was lifted, so stop recording here.
+    this.stopListening = this.services.device.lifecycle.listen((state) => {
       if (state === 'hidden') void this.interrupt();
     });
     voicePlayerOf(this.services).stop();
     try {
-      // Nobody holds on while he reads and answers what the phone asks.
+      // If a dialog or a permission prompt appears here, the user releases the button to answer it.
       const isAllowed = (await this.sender.ensureCanSend()) && (await askPermission(this.services, 'audio'));
       if (!isAllowed || press !== this.press) return;
       const recording = await this.record();
@@ -68,7 +67,7 @@ export class VoiceInput {
       recording.discard();
       showToast(t('voiceTooShort'));
     } catch (error) {
-      // Without a network the encoder may be missing, and the microphone is no help.
+      // A DOMException comes from the microphone. Offline, the encoder's code may be missing instead.
       const isMicrophone = error instanceof DOMException;
       tellFailure(error, this.services.reportError, isMicrophone ? 'enableMicrophone' : 'errorOccurred');
     } finally {
@@ -76,9 +75,9 @@ export class VoiceInput {
     }
   }
 
-  /** How far above the place where it came down the finger is now, in design units. */
+  /** `distance` is how far the finger has moved since the press, in design units. */
   slide(distance: number): void {
-    this.willCancel = this.isRecording && distance > AWAY;
+    this.willCancel = this.isRecording && distance > CANCEL_DISTANCE;
   }
 
   async release(): Promise<void> {
@@ -86,33 +85,33 @@ export class VoiceInput {
     const recording = this.end();
     if (!recording) return;
     if (willCancel) return recording.discard();
-    if (this.seconds < 1) {
+    if (this.elapsedSeconds < 1) {
       recording.discard();
       return showToast(t('voiceTooShort'));
     }
-    const voice = await this.finish(recording);
-    if (voice) await this.deliver(voice);
+    const voice = await this.encode(recording);
+    if (voice) await this.send(voice);
   }
 
-  /** The phone has taken the finger or the microphone away. Nothing is lost, and nothing goes out half said. */
+  /** Stops a recording that the user didn't end, such as when the app is hidden, and asks whether to send it. */
   async interrupt(): Promise<void> {
     const recording = this.end();
     if (!recording) return;
-    if (this.seconds < 1) return recording.discard();
-    const voice = await this.finish(recording);
-    if (voice) await this.offer(voice);
+    if (this.elapsedSeconds < 1) return recording.discard();
+    const voice = await this.encode(recording);
+    if (voice) await this.askToSend(voice);
   }
 
-  /** The app was ended before its user had said what becomes of his words. */
+  /** Asks again about an interrupted recording if the app was closed before the user answered. */
   async resume(): Promise<void> {
     const { store, device } = this.services;
-    const kept = store.readJson<KeptVoice | undefined>(this.key, undefined);
-    const sound = kept && (await device.files.find(kept.localPath));
-    if (sound) await this.offer({ ...kept, sound });
+    const stored = store.readJson<StoredVoice | undefined>(this.key, undefined);
+    const sound = stored && (await device.files.find(stored.localPath));
+    if (sound) await this.askToSend({ ...stored, sound });
   }
 
-  private async finish(recording: VoiceRecording): Promise<Voice | undefined> {
-    const { seconds: timeTrad, services } = this;
+  private async encode(recording: VoiceRecording): Promise<Voice | undefined> {
+    const { elapsedSeconds: timeTrad, services } = this;
     try {
       return { timeTrad, sound: await recording.stop() };
     } catch (error) {
@@ -121,17 +120,17 @@ export class VoiceInput {
     }
   }
 
-  private async offer(voice: Voice): Promise<void> {
+  private async askToSend(voice: Voice): Promise<void> {
     const { store, device, currentUser } = this.services;
     const { signal } = currentUser.session;
-    const localPath = await this.keep(voice);
+    const localPath = await this.save(voice);
     if (localPath) void store.setString(this.key, JSON.stringify({ timeTrad: voice.timeTrad, localPath }));
     const title = `${t('voice')} ${voice.timeTrad}''`;
-    // Nothing but its buttons closes it: no notification leads past what was said.
+    // Not dismissible: tapping a notification must not discard the recording.
     const isSent = await showConfirmDialog({ title, confirmText: t('send'), barrierDismissible: false });
-    // The login page has closed it: what was said waits for its user.
+    // A logout has closed the dialog. The recording stays stored until the user logs in again.
     if (signal.aborted) return;
-    if (isSent) await this.deliver(voice);
+    if (isSent) await this.send(voice);
     else if (localPath) await device.files.remove(localPath);
     await store.remove(this.key);
   }
@@ -139,7 +138,7 @@ export class VoiceInput {
   private begin(recording: VoiceRecording): void {
     this.recording = recording;
     this.startedAt = Date.now();
-    this.seconds = 0;
+    this.elapsedSeconds = 0;
     this.isRecording = true;
     this.timer = setInterval(this.count, 200);
     void recording.interrupted.then(() => {
@@ -148,33 +147,34 @@ export class VoiceInput {
   }
 
   private count(): void {
-    this.seconds = Math.min(Math.floor((Date.now() - this.startedAt) / 1000), MAX_SECONDS);
-    if (this.seconds < MAX_SECONDS) return;
+    this.elapsedSeconds = Math.min(Math.floor((Date.now() - this.startedAt) / 1000), MAX_SECONDS);
+    if (this.elapsedSeconds < MAX_SECONDS) return;
     this.willCancel = false;
     void this.release();
   }
 
-  /** The finger counts no more. Gives what was recorded, if anything. */
+  /** Ends the press and returns its recording, if one had started. */
   private end(): VoiceRecording | undefined {
     const { recording } = this;
     clearInterval(this.timer);
-    this.stopFollowing?.();
-    if (recording) this.seconds = Math.min(Math.floor((Date.now() - this.startedAt) / 1000), MAX_SECONDS);
+    this.stopListening?.();
+    if (recording)
+      this.elapsedSeconds = Math.min(Math.floor((Date.now() - this.startedAt) / 1000), MAX_SECONDS);
     this.press = undefined;
     this.recording = undefined;
     this.isRecording = false;
     return recording;
   }
 
-  /** What can't go out, as on a full phone, isn't lost: its user is asked again. */
-  private async deliver(voice: Voice): Promise<void> {
+  /** Sends a recording. If that fails, for example because the storage is full, the user is asked again. */
+  private async send(voice: Voice): Promise<void> {
     const { timeTrad } = voice;
-    const localPath = await this.keep(voice);
+    const localPath = await this.save(voice);
     const isSent = localPath && (await this.sender.sendContent(VoiceContent.create({ timeTrad, localPath })));
-    if (!isSent) await this.offer(voice);
+    if (!isSent) await this.askToSend(voice);
   }
 
-  private async keep(voice: Voice): Promise<LocalPath | undefined> {
+  private async save(voice: Voice): Promise<LocalPath | undefined> {
     const { device, reportError } = this.services;
     try {
       voice.localPath ??= (await device.files.add(voice.sound)).path;

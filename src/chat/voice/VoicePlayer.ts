@@ -9,13 +9,13 @@ import { VoiceContent } from '@/im/contents';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { isMediaExpired } from '../model/mediaExpiry';
 
-/** The one player of all voice messages: each that begins ends the one before. */
+/** Plays voice messages, one at a time: starting one stops the previous one. */
 export class VoicePlayer {
-  /** The message that is heard, or about to be. */
+  /** The `clientMsgNo` of the message that is playing or still loading. */
   playing?: string = undefined;
   private sound?: PlayingSound = undefined;
-  /** Another one for each tap: the same message may be wanted anew before its sound has come. */
-  private turn = 0;
+  /** Changes with every start and stop, so that a file that loads too late is not played. */
+  private playId = 0;
 
   constructor(
     private readonly services: Pick<Services, 'device' | 'openMedia'>,
@@ -24,36 +24,35 @@ export class VoicePlayer {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** A message that comes into sight is fetched: a tap then plays it at once. */
+  /** Downloads a message that has become visible, so that a tap plays it without delay. */
   async prepare(message: MessageRecord): Promise<void> {
     await this.open(message).catch(() => {});
   }
 
-  /** A second tap stops it. */
   async toggle(message: MessageRecord): Promise<void> {
     const { clientMsgNo, timestamp } = message;
     const isPlaying = this.playing === clientMsgNo;
     this.stop();
     if (isPlaying) return;
-    const { turn } = this;
+    const { playId } = this;
     this.playing = clientMsgNo;
     try {
       const file = await this.open(message);
-      if (turn !== this.turn) return;
-      // On a slow line its user may have put the phone away meanwhile, with others around him.
+      if (playId !== this.playId) return;
+      // The user may have left the app during a slow download, and no longer expects a sound.
       if (!isSeen(this.services.device.lifecycle.state)) return this.stop();
       const sound = await this.play(file);
-      if (turn !== this.turn) return sound.stop();
+      if (playId !== this.playId) return sound.stop();
       this.sound = sound;
       await sound.ended;
     } catch {
-      if (turn === this.turn) showToast(t(isMediaExpired(timestamp) ? 'contentExpired' : 'loadFailed'));
+      if (playId === this.playId) showToast(t(isMediaExpired(timestamp) ? 'contentExpired' : 'loadFailed'));
     }
-    if (turn === this.turn) this.stop();
+    if (playId === this.playId) this.stop();
   }
 
   stop(): void {
-    this.turn++;
+    this.playId++;
     this.sound?.stop();
     this.sound = undefined;
     this.playing = undefined;
@@ -63,7 +62,7 @@ export class VoicePlayer {
     this.stop();
   }
 
-  /** What was spoken here is still on the phone. */
+  /** Messages recorded on this phone are read from their local file, if it still exists. */
   private async open({ body, timestamp }: MessageRecord): Promise<Blob> {
     if (body.type !== VoiceContent.type) throw new Error('Not a voice message');
     const { openMedia } = this.services;

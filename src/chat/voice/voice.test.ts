@@ -18,7 +18,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-describe('a held button', () => {
+describe('VoiceInput', () => {
   async function open(openMicrophone = async () => {}) {
     const { services, enterState } = await startTestApp({ preferences: { permission_audio: true } });
     const sent = vi.fn(async (_: unknown) => true);
@@ -55,7 +55,7 @@ describe('a held button', () => {
   const secondsOf = (sent: ReturnType<typeof vi.fn>) =>
     sent.mock.calls.map(([content]) => (content as VoiceContent).timeTrad);
 
-  it('sends what was said when it is let go, and nothing that was too short or slid away', async () => {
+  it('sends the recording on release, unless it is too short or the finger has slid away', async () => {
     const { voice, sent, recording, pass } = await open();
     await voice.hold();
     await pass(800);
@@ -77,23 +77,23 @@ describe('a held button', () => {
     expect(secondsOf(sent)).toEqual([3]);
   });
 
-  it('discards what is slid away, also when the voice before it has only just gone up', async () => {
+  it('discards a recording that was slid away while the previous one was still being sent', async () => {
     const { voice, sent, recording, pass } = await open();
-    let goUp = (_isSent: boolean) => {};
-    sent.mockReturnValueOnce(new Promise((resolve) => (goUp = resolve)));
+    let finishSending = (_isSent: boolean) => {};
+    sent.mockReturnValueOnce(new Promise((resolve) => (finishSending = resolve)));
     await voice.hold();
     await pass(3100);
     const first = voice.release();
     await voice.hold();
     await pass(2100);
     voice.slide(70);
-    goUp(true);
+    finishSending(true);
     await first;
     await voice.release();
     expect([secondsOf(sent), recording.discard.mock.calls.length]).toEqual([[3], 1]);
   });
 
-  it('sends by itself after 59 seconds, and not again when the finger leaves', async () => {
+  it('sends a recording after 59 seconds, and not a second time on release', async () => {
     const { voice, sent, pass } = await open();
     await voice.hold();
     await pass(70_000);
@@ -101,7 +101,7 @@ describe('a held button', () => {
     expect([secondsOf(sent), voice.isRecording]).toEqual([[59], false]);
   });
 
-  it('listens only to whoever may write, and keeps what was said until it can be sent', async () => {
+  it('records only if the user may write, and asks again while sending fails', async () => {
     const { voice, sent, ensureCanSend, recording, pass, files } = await open();
     ensureCanSend.mockResolvedValueOnce(false);
     await voice.hold();
@@ -112,7 +112,7 @@ describe('a held button', () => {
     sent.mockResolvedValueOnce(false);
     vi.spyOn(files, 'add').mockRejectedValueOnce(new DOMException('', 'QuotaExceededError'));
     const released = voice.release();
-    for (const why of ['a full phone', 'a ban']) {
+    for (const why of ['full storage', 'failed sending']) {
       await vi.waitFor(() => expect(navigator.top?.props.title, why).toBe("语音 3''"));
       navigator.close(navigator.top, true);
     }
@@ -121,21 +121,20 @@ describe('a held button', () => {
     expect([secondsOf(sent), recording.discard.mock.calls]).toEqual([[3, 3], []]);
   });
 
-  // Of a finger that leaves together with the app, a phone doesn't always tell.
-  it.each(['the finger', 'the user'])('closes a microphone that opens after %s has left', async (who) => {
+  it.each(['the release', 'hiding the app'])('discards a recording that starts after %s', async (what) => {
     let answer = () => {};
     const { voice, recording, enterState } = await open(() => new Promise((resolve) => (answer = resolve)));
     const held = voice.hold();
     await vi.waitFor(() => expect(answer.length).toBe(1));
-    if (who === 'the finger') await voice.release();
+    if (what === 'the release') await voice.release();
     else for (const state of ['hidden', 'resumed'] as const) enterState(state);
     answer();
     await held;
     expect([voice.isRecording, recording.discard.mock.calls.length]).toEqual([false, 1]);
   });
 
-  it.each(['the microphone is taken away', 'the user leaves the app'])(
-    'asks what becomes of the words when %s',
+  it.each(['the microphone is lost', 'the app is hidden'])(
+    'asks whether to send the recording when %s',
     async (what) => {
       const { voice, sent, recording, interrupt, pass, enterState } = await open();
       await voice.hold();
@@ -143,9 +142,9 @@ describe('a held button', () => {
       if (what.includes('microphone')) interrupt();
       else enterState('hidden');
       await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
-      // A notification or banner would lead past it.
+      // Notifications and banners can't close the dialog.
       expect(navigator.isHeld).toBe(true);
-      // What he says before he answers is no part of it.
+      // The recording ends before the user answers.
       expect([recording.stop.mock.calls.length, sent.mock.calls]).toEqual([1, []]);
       navigator.close(navigator.top, true);
       await vi.waitFor(() => expect(secondsOf(sent)).toEqual([5]));
@@ -153,16 +152,16 @@ describe('a held button', () => {
   );
 
   it.each([
-    ['the app is ended', true],
-    ['the app is ended', false],
-    ['another phone logs its user out', true],
-  ])('asks again when %s before the answer, and not after it: %s', async (what, answer) => {
+    ['a restart', true],
+    ['a restart', false],
+    ['a logout', true],
+  ])('offers an interrupted recording again after %s, until the user answers (%s)', async (what, answer) => {
     const { services, voice, visit, sent, pass } = await open();
     await voice.hold();
     await pass(5000);
     const interrupted = voice.interrupt();
     await vi.waitFor(() => expect(navigator.open).toHaveLength(1));
-    if (what.includes('logs')) {
+    if (what === 'a logout') {
       await services.currentUser.session.end(services.reportError);
       navigator.close();
       await interrupted;
@@ -180,7 +179,7 @@ describe('a held button', () => {
   });
 });
 
-it('of two voices only the last one is heard, none that comes after the user has left, and a damaged one says so', async () => {
+it('VoicePlayer plays one message at a time, none in the background, and reports a damaged file', async () => {
   const sounds: { stopped: boolean }[] = [];
   const play = async (file: Blob): Promise<PlayingSound> => {
     if ((await file.text()) === 'damaged') throw new Error('No sound');
@@ -214,7 +213,7 @@ it('of two voices only the last one is heard, none that comes after the user has
   await player.toggle(damaged);
   expect([player.playing, overlay.toast?.text]).toEqual([undefined, '加载失败']);
 
-  // On a slow line an impatient finger taps again and again before anything is heard.
+  // The user taps three times while the message is still loading.
   const [first] = [player.toggle(one), player.toggle(one), player.toggle(one)];
   await first;
   await vi.waitFor(() => expect(sounds).toHaveLength(3));
