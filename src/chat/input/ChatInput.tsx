@@ -20,32 +20,32 @@ import { watchKeyboard } from './watchKeyboard';
 
 interface ChatInputProps {
   target: ChatInputTarget;
-  /** What hovers right above it. */
+  /** Floats directly above the input bar. */
   children?: ReactNode;
 }
 
-/** The foot of a chat: the quoted message, the text, and what else can be sent. The messages stand right above it. */
+/** A chat's input bar with its panels. `useSlide` expects the message list to be the element before it. */
 export const ChatInput = observer(function ChatInput({ target, children }: ChatInputProps) {
   const { draft, panels, quote } = target;
   const { panel, keyboard } = panels;
   const emojiOpen = panel === 'emoji';
-  // Its many pictures are fetched when it first opens, and stay.
-  const [emojiSeen, setEmojiSeen] = useState(false);
-  if (emojiOpen && !emojiSeen) setEmojiSeen(true);
-  const { foot, room } = useSlide(panels);
+  // The sticker panel loads many images, so it is mounted when first opened, and stays mounted.
+  const [emojiMounted, setEmojiMounted] = useState(false);
+  if (emojiOpen && !emojiMounted) setEmojiMounted(true);
+  const { bar, panelArea } = useSlide(panels);
   useEffect(() => watchKeyboard(keyboard, draft), [keyboard, draft]);
   useFilesFromElsewhere(target.functions.find(({ title }) => title === 'album')?.run);
   useTypeAnywhere(draft);
   useBackHandler(panel && (() => panels.close()));
   return (
     <div
-      ref={foot}
-      className={styles.foot}
+      ref={bar}
+      className={styles.bar}
       data-testid="chat_pannel_bar"
       style={
         {
-          '--keyboard': keyboard.height && px(keyboard.height),
-          '--covered': px(keyboard.covered),
+          '--keyboard': keyboard.lastHeight && px(keyboard.lastHeight),
+          '--covered': px(keyboard.currentHeight),
         } as CSSProperties
       }
     >
@@ -56,8 +56,8 @@ export const ChatInput = observer(function ChatInput({ target, children }: ChatI
       ) : (
         <>
           <div className={styles.row}>
-            {target.voice && panels.isTalking && <HoldToTalk voice={target.voice} />}
-            <div className={styles.box} hidden={panels.isTalking}>
+            {target.voice && panels.isVoiceMode && <HoldToTalk voice={target.voice} />}
+            <div className={styles.box} hidden={panels.isVoiceMode}>
               <RichInput
                 input={draft}
                 hint={t(target.hint)}
@@ -79,16 +79,16 @@ export const ChatInput = observer(function ChatInput({ target, children }: ChatI
           <FunctionBar target={target} />
         </>
       )}
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: with real keys one goes on typing after a click here */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the handler only keeps the focus in the text field */}
       <div
-        ref={room}
-        className={styles.room}
+        ref={panelArea}
+        className={styles.panelArea}
         data-plain={target.isPlain}
-        data-open={panels.hasRoom}
+        data-open={panels.reservesSpace}
         onMouseDown={(event) => event.preventDefault()}
       >
         <div className={`${styles.panel} ${styles.emoji}`} data-open={emojiOpen}>
-          {emojiSeen && <StickerPanel target={target} />}
+          {emojiMounted && <StickerPanel target={target} />}
         </div>
         <div className={styles.panel} data-open={panel === 'functions'}>
           {target.isPlain ? (

@@ -5,54 +5,52 @@ import type { Sticker } from '@/ui_kit/richtext/stickers';
 import type { VoiceInput } from '../voice/VoiceInput';
 import type { InputPanels } from './InputPanels';
 
-/** Where what somebody chooses or says goes. */
+/** Sends messages to the open chat. */
 export interface MessageSender {
-  /** For what takes long to choose or to say. False when the user may not write; he has been told why. */
+  /** Call this before the user picks or records something. If false, the user may not write and was told why. */
   ensureCanSend(): Promise<boolean>;
-  /** False when nothing was sent; the user has been told why. */
+  /** If false, nothing was sent and the user was told why. */
   sendContent(content: MessageContent): Promise<boolean>;
 }
 
-/** What the input bar needs of a chat. */
+/** What the input bar needs from a chat. */
 export interface ChatInputTarget {
-  /** One row of text and a panel, without stickers and voices. */
+  /** Whether the input bar leaves out stickers and voice messages. */
   readonly isPlain: boolean;
-  /** In the empty field. */
+  /** Placeholder of the text field. */
   readonly hint: TextKey;
-  /** What is being typed. */
   readonly draft: RichInputState;
-  /** The keyboard and the panels that take turns below the text; a tap on the messages closes them. */
+  /** The emoji and functions panels, which open in the keyboard's place. */
   readonly panels: InputPanels;
-  /** The message that the next text will answer. */
+  /** The message that the user is replying to. */
   readonly quote?: InputQuote;
   clearQuote(): void;
   /** Scrolls to the quoted message. */
   showQuoted?(): void;
-  /** Sends the draft, with the quote. The text must not get lost if that fails. */
+  /** Sends the draft with its quote. If that fails, both must come back to the input bar. */
   sendText(): Promise<void>;
   sendSticker(sticker: Sticker): Promise<void>;
-  /** Where voices can be sent. */
+  /** Undefined in chats without voice messages. */
   readonly voice?: VoiceInput;
-  /** What else can be sent: only what works in this chat. */
+  /** What else can be sent in this chat, such as photos. */
   readonly functions: readonly ChatFunction[];
 }
 
 export interface InputQuote {
-  /** Who said it. */
+  /** The name of the sender. */
   title: string;
-  /** What was said, on one line, with its stickers' codes. */
+  /** The message as one line of text. Its sticker codes are drawn as images. */
   line: string;
 }
 
-/** A button of the bar, or a tile of the panel behind "More". */
+/** A button in the input bar, or in the panel that "More" opens. */
 export interface ChatFunction {
   place: 'bar' | 'panel';
   title: TextKey;
   icon: string;
   isNew?: boolean;
-  /** The album takes files from elsewhere, too. */
+  /** `files` were pasted or dropped into the chat. Only the album accepts them. */
   run(files?: readonly File[]): Promise<void>;
 }
 
-/** As long as a message's text can get. */
 export const MAX_TEXT_LENGTH = 1000;

@@ -6,7 +6,7 @@ import type { ChatInputTarget } from './ChatInputTarget';
 import styles from './FunctionBar.module.css';
 import { NewMark } from './NewMark';
 
-/** The buttons below the text; the last one opens the panel with the rest. */
+/** The buttons below the text field. The last one opens `FunctionPanel`. */
 export const FunctionBar = observer(function FunctionBar({ target }: { target: ChatInputTarget }) {
   const { functions, panels } = target;
   const more = functions.filter(({ place }) => place === 'panel');
@@ -16,10 +16,10 @@ export const FunctionBar = observer(function FunctionBar({ target }: { target: C
       {target.voice && (
         <Pressable
           className={styles.cell}
-          label={t(panels.isTalking ? 'showKeyboard' : 'voice')}
-          onClick={() => panels.toggleTalking()}
+          label={t(panels.isVoiceMode ? 'showKeyboard' : 'voice')}
+          onClick={() => panels.toggleVoiceMode()}
         >
-          <Icon name={`assets/svgs/convo_${panels.isTalking ? 'keyboard' : 'audio'}.svg`} width={29} />
+          <Icon name={`assets/svgs/convo_${panels.isVoiceMode ? 'keyboard' : 'audio'}.svg`} width={29} />
         </Pressable>
       )}
       {functions.map(

@@ -10,7 +10,7 @@ interface FunctionPanelProps {
   functions: readonly ChatFunction[];
 }
 
-/** What has no button of its own in the bar. */
+/** The panel for functions that have no button in `FunctionBar`. */
 export const FunctionPanel = observer(function FunctionPanel({ functions }: FunctionPanelProps) {
   return (
     <div className={styles.panel} data-testid="function_panel">

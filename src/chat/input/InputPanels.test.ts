@@ -3,23 +3,23 @@ import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { InputPanels } from './InputPanels';
 import { PhoneKeyboard } from './PhoneKeyboard';
 
-const FULL = 812;
+const FULL_HEIGHT = 812;
 
-/** An input bar on a phone whose keyboard, when it is up, leaves a lower window. */
-function open({ touch = true } = {}) {
+/** `resize` changes the height of the window, as an opening keyboard does. */
+function open({ isTouch = true } = {}) {
   const draft = new RichInputState();
   const keyboard = new PhoneKeyboard();
   const panels = new InputPanels(draft, keyboard);
-  const windowIs = (height: number, width = 375) =>
-    keyboard.onWindow({ width, height, typing: draft.focused, touch });
-  windowIs(FULL);
-  return { draft, keyboard, panels, windowIs };
+  const resize = (height: number, width = 375) =>
+    keyboard.onWindow({ width, height, isInputFocused: draft.focused, isTouch });
+  resize(FULL_HEIGHT);
+  return { draft, keyboard, panels, resize };
 }
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('shows one of keyboard, emoji and functions, or none', () => {
+it('the chat input shows at most one of the keyboard, the emoji panel and the functions panel', () => {
   const { draft, panels } = open();
   panels.toggle('emoji');
   panels.toggle('functions');
@@ -28,27 +28,30 @@ it('shows one of keyboard, emoji and functions, or none', () => {
   expect([panels.panel, draft.focused]).toEqual([undefined, true]);
   panels.toggle('emoji');
   expect([panels.panel, draft.focused]).toEqual(['emoji', false]);
-  // A tap into the text.
+  // The user taps the text field.
   draft.focus();
   expect(panels.panel).toBeUndefined();
   draft.blur();
   expect(panels.panel).toBeUndefined();
 });
 
-it('keeps the height below the text while keyboard and panels take turns', () => {
-  const { draft, keyboard, panels, windowIs } = open();
-  const below = () => keyboard.covered + (panels.hasRoom ? (keyboard.height ?? 0) - keyboard.covered : 0);
+it('the chat input stays in place when the keyboard and the panels replace each other', () => {
+  const { draft, keyboard, panels, resize } = open();
+  const below = () => {
+    const { currentHeight, lastHeight = 0 } = keyboard;
+    return currentHeight + (panels.reservesSpace ? lastHeight - currentHeight : 0);
+  };
   draft.focus();
-  windowIs(FULL - 300);
+  resize(FULL_HEIGHT - 300);
   const heights = [below()];
   const turns = [
     () => panels.toggle('emoji'),
-    () => windowIs(FULL),
+    () => resize(FULL_HEIGHT),
     () => draft.focus(),
-    () => windowIs(FULL - 300),
+    () => resize(FULL_HEIGHT - 300),
     () => vi.runAllTimers(),
     () => panels.toggle('functions'),
-    () => windowIs(FULL),
+    () => resize(FULL_HEIGHT),
   ];
   for (const turn of turns) {
     turn();
@@ -59,40 +62,40 @@ it('keeps the height below the text while keyboard and panels take turns', () =>
   expect(below()).toBe(0);
 });
 
-it('gives the room back when no keyboard comes: at once on a desktop, soon on a phone with keys', () => {
-  const desktop = open({ touch: false });
+it('the chat input moves down when a panel closes and no on-screen keyboard opens', () => {
+  const desktop = open({ isTouch: false });
   desktop.panels.toggle('emoji');
   desktop.panels.toggle('emoji');
-  expect(desktop.panels.hasRoom).toBe(false);
+  expect(desktop.panels.reservesSpace).toBe(false);
 
   const phone = open();
   phone.panels.toggle('emoji');
   phone.draft.focus();
-  expect(phone.panels.hasRoom).toBe(true);
+  expect(phone.panels.reservesSpace).toBe(true);
   vi.runAllTimers();
-  expect(phone.panels.hasRoom).toBe(false);
+  expect(phone.panels.reservesSpace).toBe(false);
 });
 
-it('lets real keys type on while a panel is open', () => {
-  const { draft, panels } = open({ touch: false });
+it('the text field keeps the focus while a panel is open on a desktop', () => {
+  const { draft, panels } = open({ isTouch: false });
   panels.toggle('emoji');
   expect([panels.panel, draft.focused]).toEqual(['emoji', true]);
   panels.toggle('functions');
   expect([panels.panel, draft.focused]).toEqual(['functions', true]);
 });
 
-it('takes no other change of the window for a keyboard', () => {
-  const { draft, keyboard, windowIs } = open();
-  // Half of the screen goes to another app.
-  windowIs(400);
-  expect(keyboard.covered).toBe(0);
+it('PhoneKeyboard ignores split screen, rotation and the height of suggestion bars', () => {
+  const { draft, keyboard, resize } = open();
+  // Split screen.
+  resize(400);
+  expect(keyboard.currentHeight).toBe(0);
   draft.focus();
-  windowIs(150);
-  expect(keyboard.covered).toBe(250);
-  // The phone is turned.
-  windowIs(375, 812);
-  expect(keyboard.covered).toBe(0);
-  // A bar of suggestions is too low for a panel.
-  windowIs(330, 812);
-  expect([keyboard.covered, keyboard.height]).toEqual([45, 250]);
+  resize(150);
+  expect(keyboard.currentHeight).toBe(250);
+  // Landscape.
+  resize(375, 812);
+  expect(keyboard.currentHeight).toBe(0);
+  // A suggestion bar doesn't change the height for panels.
+  resize(330, 812);
+  expect([keyboard.currentHeight, keyboard.lastHeight]).toEqual([45, 250]);
 });

@@ -4,14 +4,14 @@ import { phoneKeyboard } from './PhoneKeyboard';
 
 type InputPanel = 'emoji' | 'functions';
 
-/** How long, in ms, a keyboard may take until it is up. One that isn't there then won't come: the phone has keys. */
-const KEYBOARD_TIMEOUT = 600;
+/** If the on-screen keyboard isn't open by then, the phone has a hardware keyboard. */
+const KEYBOARD_TIMEOUT_MS = 600;
 
-/** Keyboard, emoji and functions take turns below the text field: one of them is open, or none. */
+/** Shows the keyboard, the emoji panel or the functions panel below the text field, at most one at a time. */
 export class InputPanels {
   panel?: InputPanel = undefined;
-  /** The button to talk stands in place of the text field. */
-  isTalking = false;
+  /** Whether `HoldToTalk` replaces the text field. */
+  isVoiceMode = false;
   private isKeyboardComing = false;
   private keyboardTimer?: ReturnType<typeof setTimeout>;
 
@@ -22,54 +22,54 @@ export class InputPanels {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     reaction(
       () => draft.focused,
-      (focused) => focused && this.onTyping(),
+      (focused) => focused && this.onFocus(),
     );
   }
 
-  /** A panel leaves its room to the keyboard that takes its place, so that nothing above them moves. */
-  get hasRoom(): boolean {
+  /** Whether to keep space for a panel. It stays until the keyboard has opened, so that the input bar doesn't jump. */
+  get reservesSpace(): boolean {
     return this.panel !== undefined || this.isKeyboardComing;
   }
 
-  /** A second tap on a panel's button brings the keyboard back. */
+  /** Opens a panel, or returns to the keyboard if that panel is open already. */
   toggle(panel: InputPanel): void {
     const opens = this.panel !== panel;
-    this.isTalking = false;
+    this.isVoiceMode = false;
     if (opens) this.panel = panel;
-    else this.makeWay();
+    else this.replaceWithKeyboard();
     if (opens && this.keyboard.exists) this.draft.blur();
     else this.draft.focus();
   }
 
-  toggleTalking(): void {
-    if (this.isTalking) {
-      this.isTalking = false;
+  toggleVoiceMode(): void {
+    if (this.isVoiceMode) {
+      this.isVoiceMode = false;
       this.draft.focus();
     } else {
       this.close();
-      this.isTalking = true;
+      this.isVoiceMode = true;
     }
   }
 
   close(): void {
     this.draft.blur();
-    this.isTalking = false;
+    this.isVoiceMode = false;
     this.panel = undefined;
     this.isKeyboardComing = false;
   }
 
-  /** Whoever calls the keyboard, by a tap into the text or otherwise, closes the panel. Real keys need no room. */
-  private onTyping(): void {
-    this.isTalking = false;
-    if (this.keyboard.exists) this.makeWay();
+  /** The on-screen keyboard replaces the panel. Without one, the panel can stay open while the user types. */
+  private onFocus(): void {
+    this.isVoiceMode = false;
+    if (this.keyboard.exists) this.replaceWithKeyboard();
   }
 
-  private makeWay(): void {
+  private replaceWithKeyboard(): void {
     if (!this.panel) return;
     this.panel = undefined;
     this.isKeyboardComing = this.keyboard.exists;
     clearTimeout(this.keyboardTimer);
-    this.keyboardTimer = setTimeout(() => this.stopWaiting(), KEYBOARD_TIMEOUT);
+    this.keyboardTimer = setTimeout(() => this.stopWaiting(), KEYBOARD_TIMEOUT_MS);
   }
 
   private stopWaiting(): void {

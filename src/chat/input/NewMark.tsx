@@ -1,6 +1,6 @@
 import { AppImage } from '@/ui_kit/images/AppImage';
 
-/** On what was added lately. */
+/** The "new" badge on recently added functions. */
 export const NewMark = ({ className }: { className?: string }) => (
   <AppImage
     source="asset"

@@ -6,7 +6,7 @@ import { RichInput } from '@/ui_kit/richtext/RichInput';
 import type { ChatInputTarget } from './ChatInputTarget';
 import styles from './PlainInput.module.css';
 
-/** One row: the text, and the way to all that isn't one. */
+/** The input bar of group and support chats: a text field, and a button that opens `PlainPanel`. */
 export const PlainInput = observer(function PlainInput({ target }: { target: ChatInputTarget }) {
   const { draft, panels } = target;
   const isOpen = panels.panel === 'functions';
@@ -33,7 +33,7 @@ export const PlainInput = observer(function PlainInput({ target }: { target: Cha
   );
 });
 
-/** What can be sent beside texts. */
+/** The functions panel of group and support chats. */
 export const PlainPanel = observer(function PlainPanel({ functions }: Pick<ChatInputTarget, 'functions'>) {
   return (
     <div className={styles.panel} data-testid="function_panel">

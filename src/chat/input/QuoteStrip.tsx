@@ -12,7 +12,7 @@ interface QuoteStripProps {
   onShow?: () => void;
 }
 
-/** The message that the next text will answer. */
+/** Shows the message that the user is replying to, above the text field. */
 export const QuoteStrip = observer(function QuoteStrip({ quote, onClear, onShow }: QuoteStripProps) {
   return (
     <div className={styles.strip} data-testid="input_quote">

@@ -20,20 +20,19 @@ import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { explainPermission } from '@/ui_kit/permissions/askPermission';
 import type { ChatFunction, MessageSender } from './ChatInputTarget';
 
-type Needed = Pick<Services, 'store' | 'location' | 'reportError'>;
+type RequiredServices = Pick<Services, 'store' | 'location' | 'reportError'>;
 
-/** So many photos go at once. */
-const MAX_PICTURES = 9;
-/** In seconds: a longer video has to be cut. */
+const MAX_FILES_AT_ONCE = 9;
+/** The user has to trim longer videos. */
 const MAX_VIDEO_SECONDS = 29;
 
-/** What a chat offers beside texts: in the bar and the panel with a person, all in the panel elsewhere. */
+/** What can be sent besides text. Group and support chats offer only the camera and the album. */
 export function chatFunctions(
-  services: Needed,
+  services: RequiredServices,
   sender: MessageSender,
   isWithPerson: boolean,
 ): ChatFunction[] {
-  /** One choice at a time; the next can begin while the last one is on its way. */
+  /** Only one picker opens at a time, but the next one can open while the last choice is still being sent. */
   const choosing = new SingleFlight(async (choose: () => Promise<MessageContent[]>) => {
     if (!(await sender.ensureCanSend())) return;
     for (const content of await choose()) void sender.sendContent(content);
@@ -42,8 +41,8 @@ export function chatFunctions(
     (choose: (files?: readonly File[]) => Promise<MessageContent[]>): ChatFunction['run'] =>
     (files) =>
       choosing.run(() => choose(files));
-  const camera = { title: 'takePhoto', run: run(() => shoot(services)) } as const;
-  const album = { title: 'album', run: run((files) => choose(services, isWithPerson, files)) } as const;
+  const camera = { title: 'takePhoto', run: run(() => openCamera(services)) } as const;
+  const album = { title: 'album', run: run((files) => openAlbum(services, isWithPerson, files)) } as const;
   if (!isWithPerson) {
     return [
       { ...camera, place: 'panel', icon: 'assets/images/post_camera_29.svg' },
@@ -70,28 +69,28 @@ export function chatFunctions(
   ];
 }
 
-/** A photo for one that the other person gives, too; with its id it answers an offer. */
-export async function choosePhotoToSwap(services: Needed, id = ''): Promise<MessageContent[]> {
+/** Lets the user pick a photo for a photo swap. `id` is set when it answers the other person's offer. */
+export async function choosePhotoToSwap(services: RequiredServices, id = ''): Promise<MessageContent[]> {
   const [picked] = await pickImages(services, { max: 1 });
   const shown = picked && (await previewImage({ picture: picked }));
   return shown ? [ExchangeContent.create({ id, localPath: shown.picture.path })] : [];
 }
 
-/** Whoever has just recorded a short video knows it: it goes as it is. */
-async function shoot(services: Needed): Promise<MessageContent[]> {
+/** A short video is sent without a preview, since the user has just recorded it. */
+async function openCamera(services: RequiredServices): Promise<MessageContent[]> {
   const taken = await captureWithCamera(services, { allowVideo: true });
   if (!taken) return [];
   if (taken.kind === 'image') return [photo(taken)];
   return taken.duration > MAX_VIDEO_SECONDS ? cutVideo(taken) : [videoOf(taken)];
 }
 
-/** A single photo is looked at first, and may become one that is seen once. */
-async function choose(
-  services: Needed,
+/** A single photo opens in a preview, where the user can turn it into a snap, which can be viewed only once. */
+async function openAlbum(
+  services: RequiredServices,
   offersSnap: boolean,
   files?: readonly File[],
 ): Promise<MessageContent[]> {
-  const picked = await pickImages(services, { max: MAX_PICTURES, videos: true, files });
+  const picked = await pickImages(services, { max: MAX_FILES_AT_ONCE, videos: true, files });
   const [first] = picked;
   if (!first || picked.length > 1) return picked.map(photo);
   if (first.kind === 'video') return cutVideo(first);
@@ -125,7 +124,7 @@ async function chooseCard(): Promise<MessageContent[]> {
     : [];
 }
 
-async function choosePlace(services: Needed): Promise<MessageContent[]> {
+async function choosePlace(services: RequiredServices): Promise<MessageContent[]> {
   if (!(await explainPermission(services, 'nearbySpots'))) return [];
   await new BlockingAction(services.reportError).run(() => services.location.locateSoon());
   const place = await openNamedRoute('/other_common_map_choose', { besideUser: true });

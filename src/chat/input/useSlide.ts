@@ -4,50 +4,50 @@ import { isAtNewest } from '../list/useListScroll';
 import type { InputPanels } from './InputPanels';
 
 /**
- * When a panel opens or closes, the input bar and the messages above it slide to their new places. Few messages stay
- * where they are, and so do those that somebody has scrolled back to. Where a keyboard comes or goes in the panel's
- * stead nothing moves. Returns the references to set.
+ * Animates the input bar and the messages when a panel opens or closes. Messages stay in place if they don't fill the
+ * list, or if the user has scrolled up. When a panel and the keyboard replace each other, nothing moves.
  */
-export function useSlide({ hasRoom, keyboard }: InputPanels) {
-  const foot = useRef<HTMLDivElement>(null);
-  const room = useRef<HTMLDivElement>(null);
-  const before = useRef<{ covered: number; height: number }>(undefined);
-  const { covered } = keyboard;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the room's height follows from both
+export function useSlide({ reservesSpace, keyboard }: InputPanels) {
+  const bar = useRef<HTMLDivElement>(null);
+  const panelArea = useRef<HTMLDivElement>(null);
+  const previous = useRef<{ currentHeight: number; height: number }>(undefined);
+  const { currentHeight } = keyboard;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the height of the panel area depends on both
   useLayoutEffect(() => {
-    const { offsetHeight: height } = room.current!;
-    if (before.current?.covered === covered) slide(foot.current!, height - before.current.height);
-    before.current = { covered, height };
-  }, [hasRoom, covered]);
-  return { foot, room };
+    const { offsetHeight: height } = panelArea.current!;
+    if (previous.current?.currentHeight === currentHeight)
+      slide(bar.current!, height - previous.current.height);
+    previous.current = { currentHeight, height };
+  }, [reservesSpace, currentHeight]);
+  return { bar, panelArea };
 }
 
-function slide(foot: HTMLElement, rise: number): void {
+function slide(bar: HTMLElement, rise: number): void {
   if (rise === 0 || display.prefersLessMotion) return;
-  move(foot, rise, 0);
-  const body = foot.previousElementSibling as HTMLElement;
+  move(bar, rise, 0);
+  const body = bar.previousElementSibling as HTMLElement;
   const messages = body.querySelector('[role="log"] > *');
   if (!messages) return;
-  const end = () => messages.getBoundingClientRect().bottom;
-  const now = end();
+  const bottom = () => messages.getBoundingClientRect().bottom;
+  const oldBottom = bottom();
   body.style.marginBottom = `${-rise}px`;
-  const moved = end() - now;
+  const moved = bottom() - oldBottom;
   body.style.marginBottom = '';
-  // The browser keeps in place what was scrolled back to.
-  const isKept = !isAtNewest(messages.parentElement!);
+  // If the user has scrolled up, the browser keeps the messages in place.
+  const isScrolledUp = !isAtNewest(messages.parentElement!);
   if (rise < 0) {
-    if (!isKept) move(messages, moved, 0);
+    if (!isScrolledUp) move(messages, moved, 0);
   } else {
-    // The list keeps its height until the bar has risen over its lower end: nothing is cut off before.
+    // Keep the list at its old height until the bar covers its lower edge, so that no message is cut off early.
     body.animate({ marginBottom: [`${-rise}px`, `${-rise}px`] }, { ...motion, composite: 'add' });
-    move(messages, isKept ? -moved : 0, -moved);
+    move(messages, isScrolledUp ? -moved : 0, -moved);
   }
 }
 
 const motion = { duration: 300, easing: 'ease' };
 
 function move(element: Element, from: number, to: number): void {
-  // A way that hasn't ended goes on: both add up. A single one stays smooth however busy the page is.
+  // Add to an animation that is still running. A single one uses `replace`, which stays smooth on a busy page.
   const composite = element.getAnimations().length > 0 ? 'add' : 'replace';
   const transform = [`translateY(${from}px)`, `translateY(${to}px)`];
   element.animate({ transform }, { ...motion, composite });

@@ -1,12 +1,12 @@
 import type { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import type { PhoneKeyboard } from './PhoneKeyboard';
 
-/** Tells the keyboard's state what becomes of the window while a text is typed, before it is drawn. */
+/** Passes the size of the window on to `keyboard`. Returns a disposer. */
 export function watchKeyboard(keyboard: PhoneKeyboard, draft: RichInputState): () => void {
-  const touch = matchMedia('(pointer: coarse)').matches;
-  const follow = () =>
-    keyboard.onWindow({ width: innerWidth, height: innerHeight, typing: draft.focused, touch });
-  follow();
-  addEventListener('resize', follow);
-  return () => removeEventListener('resize', follow);
+  const isTouch = matchMedia('(pointer: coarse)').matches;
+  const update = () =>
+    keyboard.onWindow({ width: innerWidth, height: innerHeight, isInputFocused: draft.focused, isTouch });
+  update();
+  addEventListener('resize', update);
+  return () => removeEventListener('resize', update);
 }

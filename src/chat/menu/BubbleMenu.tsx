@@ -37,7 +37,7 @@ const OpenMenu = observer(function OpenMenu({ chat, message }: OpenMenuProps) {
     const follow = () => {
       frame = requestAnimationFrame(follow);
       const { anchor } = menu;
-      if (isInSight(anchor!)) placeBeside(anchor!, box.current!, composer.panels.keyboard.covered > 0);
+      if (isInSight(anchor!)) placeBeside(anchor!, box.current!, composer.panels.keyboard.currentHeight > 0);
       else menu.close();
     };
     follow();
@@ -46,7 +46,7 @@ const OpenMenu = observer(function OpenMenu({ chat, message }: OpenMenuProps) {
   useLayoutEffect(() => {
     const [items, before] = [box.current!, document.activeElement as HTMLElement];
     // The phone's keyboard would go with the focus, and all messages would move.
-    if (composer.panels.keyboard.covered > 0) return undefined;
+    if (composer.panels.keyboard.currentHeight > 0) return undefined;
     items.focus({ preventScroll: true });
     return () => {
       // Whoever came by keys goes on from there.
