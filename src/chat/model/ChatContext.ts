@@ -3,12 +3,12 @@ import type { ChannelKey } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
 import type { ChatKind } from './chatKinds';
 
-/** What the parts of an open chat share. */
+/** Shared by all parts of an open chat. */
 export interface ChatContext {
   services: Services;
   im: ImController;
   channel: ChannelKey;
   kind: ChatKind;
-  /** Aborted once the chat is closed: what comes after a wait concerns nobody here any more. */
+  /** Aborted when the chat is closed. Asynchronous code should then stop. */
   signal: AbortSignal;
 }

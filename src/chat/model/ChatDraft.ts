@@ -5,7 +5,7 @@ import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { MAX_TEXT_LENGTH } from '../input/ChatInputTarget';
 import type { ChatContext } from './ChatContext';
 
-/** In ms: an app that is ended while somebody writes loses no more than that. */
+/** If the app is closed while the user is typing, only what they typed within this time is lost. */
 const AUTOSAVE_DELAY_MS = 1000;
 
 interface DraftPart {
@@ -13,32 +13,31 @@ interface DraftPart {
   quoted?: MessageRecord;
 }
 
-/** What somebody is writing in a chat, the message that it answers, and what the phone keeps of both. */
+/** The draft of a chat: its text, the message that it replies to, and the stored copy of both. */
 export class ChatDraft {
   readonly field = new RichInputState(MAX_TEXT_LENGTH);
-  /** As it is now. It may lie further back than what the chat shows. */
+  /** The message that the text replies to. It may be older than all loaded messages. */
   quoted?: MessageRecord = undefined;
-  private saved: { text: string; quotedClientMsgNo?: string } = { text: '' };
+  private stored: { text: string; quotedClientMsgNo?: string } = { text: '' };
   private isRestored = false;
-  /** From an earlier visit, and not in the field yet. */
-  private olderText = '';
-  /** Have left the field, and wait until they can be stored. */
-  private queued: readonly DraftPart[] = [];
+  /** The stored draft, until it has been put into the text field. */
+  private restoredText = '';
+  /** Texts that the user has sent, but that aren't stored as messages yet. */
+  private queue: readonly DraftPart[] = [];
 
   constructor(private readonly context: ChatContext) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Nothing but spaces. */
   get isBlank(): boolean {
     return this.field.text.trim() === '';
   }
 
-  get hasQueued(): boolean {
-    return this.queued.length > 0;
+  get hasQueuedTexts(): boolean {
+    return this.queue.length > 0;
   }
 
-  /** A phone may end an app that was left, without a word. */
+  /** Saves the draft while the user types, and when the app is hidden: phones may then close it without notice. */
   ready(): Disposer[] {
     return [
       this.context.services.device.lifecycle.listen(() => void this.save()),
@@ -46,18 +45,18 @@ export class ChatDraft {
     ];
   }
 
-  /** It goes before what was typed while the phone looked for it. */
+  /** Puts the stored draft before the text that the user has typed in the meantime. */
   async restore(channel: ChannelRecord | undefined): Promise<void> {
     if (this.isRestored) return;
     this.isRestored = true;
     const { draftText: text, draftQuote: quotedClientMsgNo } = channel?.extra ?? {};
     if (typeof text === 'string') {
-      this.olderText = text;
-      this.saved = typeof quotedClientMsgNo === 'string' ? { text, quotedClientMsgNo } : { text };
-      if (this.saved.quotedClientMsgNo) await this.findQuoted(this.saved.quotedClientMsgNo);
-      // An input method would lose the word on which it works.
+      this.restoredText = text;
+      this.stored = typeof quotedClientMsgNo === 'string' ? { text, quotedClientMsgNo } : { text };
+      if (this.stored.quotedClientMsgNo) await this.findQuoted(this.stored.quotedClientMsgNo);
+      // Changing the field would interrupt the input method in the middle of a word.
       await when(() => !this.field.composing);
-      this.olderText = '';
+      this.restoredText = '';
       this.field.reset(text + this.field.text);
     }
     await this.save();
@@ -66,58 +65,58 @@ export class ChatDraft {
   async save(): Promise<void> {
     const { im, channel } = this.context;
     if (!im.isStoreOpen()) return;
-    // Whoever types and leaves before the phone has told him of an older text loses neither.
+    // The user may leave before the stored draft was read. Read it now, so that it isn't overwritten.
     if (!this.isRestored) void this.restore(await im.channels.getChannel(channel));
     const { text: unsentText, quoted } = this.unsent;
-    const written = this.olderText + unsentText;
-    // Keyboards put spaces behind words: one that is left alone can't be sent, and would hide what was said last.
+    const written = this.restoredText + unsentText;
+    // Keyboards add spaces after words. A draft of spaces would hide the last message in the chat list.
     const text = written.trim() && written;
-    // What an older one answers may still be looked for.
-    const found = quoted?.clientMsgNo ?? (this.olderText ? this.saved.quotedClientMsgNo : undefined);
+    // The message that the stored draft replies to may still be loading.
+    const found = quoted?.clientMsgNo ?? (this.restoredText ? this.stored.quotedClientMsgNo : undefined);
     const quotedClientMsgNo = text === '' ? undefined : found;
-    if (text === this.saved.text && quotedClientMsgNo === this.saved.quotedClientMsgNo) return;
-    this.saved = { text, quotedClientMsgNo };
-    // Only a known channel keeps it. Both are asked at once: a chat that opens now reads what comes of them.
-    const known = im.channels.saveChannel(channel);
+    if (text === this.stored.text && quotedClientMsgNo === this.stored.quotedClientMsgNo) return;
+    this.stored = { text, quotedClientMsgNo };
+    // A draft needs a stored channel. Both writes start at once, so that a chat that opens now reads their result.
+    const saved = im.channels.saveChannel(channel);
     await im.channels.updateChannelExtra(channel, {
       draftText: text || null,
       draftQuote: quotedClientMsgNo ?? null,
     });
-    await known;
+    await saved;
   }
 
-  /** The field is free for the next text at once. */
+  /** Moves the text from the field to the queue, so that the user can write the next one. */
   queueForSending(): void {
-    // A second tap finds nothing to send any more.
+    // On a double tap, the second one finds an empty field.
     if (this.isBlank) return;
-    this.queued = [...this.queued, { text: this.field.text, quoted: this.quoted }];
+    this.queue = [...this.queue, { text: this.field.text, quoted: this.quoted }];
     this.field.reset();
     this.quoted = undefined;
   }
 
-  /** The first that has left; one that couldn't be stored stands there again. */
+  /** Stores the first queued text as a message. If that fails, the text returns to the queue. */
   async storeNext(store: (text: string, quoted?: MessageRecord) => Promise<boolean>): Promise<boolean> {
-    const [next, ...others] = this.queued;
-    this.queued = others;
+    const [next, ...others] = this.queue;
+    this.queue = others;
     const isStored = await store(next!.text.trim(), next!.quoted);
-    if (!isStored) runInAction(() => (this.queued = [next!, ...this.queued]));
+    if (!isStored) runInAction(() => (this.queue = [next!, ...this.queue]));
     void this.save();
     return isStored;
   }
 
-  /** What can't go is in the field again, before what was written since. */
+  /** Moves all queued texts back to the field, before the text that the user has typed since. */
   restoreToInput(): void {
     const { text, quoted } = this.unsent;
-    this.queued = [];
+    this.queue = [];
     this.field.reset(text);
     this.quoted = quoted;
     void this.save();
   }
 
-  /** All that isn't stored as a message, in the order in which it was written. */
+  /** The queued texts and the field's text, in the order in which they were written. */
   private get unsent(): DraftPart {
     const { text } = this.field;
-    const parts = [...this.queued, { text, quoted: this.quoted }];
+    const parts = [...this.queue, { text, quoted: this.quoted }];
     return {
       text: parts.flatMap((part) => part.text || []).join('\n'),
       quoted: parts.find((part) => part.quoted)?.quoted,

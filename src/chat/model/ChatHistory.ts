@@ -5,18 +5,18 @@ import type { MessageRecord } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
 
-const RETRY_DELAY = 3000;
+const RETRY_DELAY_MS = 3000;
 
-/** So many pages of this size are read for a message that is far back. */
-const MAX_PAGES = 500;
-const FAR_PAGE = 200;
+/** Limits the search for an older message, such as a quoted one. */
+const MAX_SEARCH_PAGES = 500;
+const SEARCH_PAGE_SIZE = 200;
 
-/** Brings a chat's stored messages, a page at a time, from the newest back. */
+/** Loads the messages of a chat page by page, from the newest to the oldest. */
 export class ChatHistory {
   noMore = false;
   private readonly loading = new SingleFlight((size?: number) => this.loadPage(size));
-  /** The answers for which it was asked what they quote. */
-  private readonly searchedFor = new Set<string>();
+  /** The `clientMsgNo` of replies whose quoted message was already requested. */
+  private readonly requestedQuotes = new Set<string>();
 
   constructor(
     private readonly context: ChatContext,
@@ -25,43 +25,43 @@ export class ChatHistory {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** One page at a time, however often it is asked for. */
+  /** Loads the next older page. While a page is loading, further calls wait for that one. */
   loadMore(size?: number): Promise<void> {
     if (this.noMore || this.context.signal.aborted) return Promise.resolve();
     return this.loading.run(size);
   }
 
-  /** Reads on until a message is here, however far back it is; nothing when it is there no more. */
+  /** Loads older pages until `find` returns a message. Undefined if the message no longer exists. */
   async readBackTo(find: () => MessageRecord | undefined): Promise<MessageRecord | undefined> {
     const { signal } = this.context;
-    for (let pages = 0; !find() && !this.noMore && !signal.aborted && pages < MAX_PAGES; pages++) {
-      await this.loadMore(FAR_PAGE);
+    for (let pages = 0; !find() && !this.noMore && !signal.aborted && pages < MAX_SEARCH_PAGES; pages++) {
+      await this.loadMore(SEARCH_PAGE_SIZE);
     }
     return find();
   }
 
-  /** The phone may have this answer, and not yet what it answers. */
+  /** Loads the message that a reply quotes, if the phone doesn't have it yet. */
   async fetchQuoted(message: MessageRecord): Promise<void> {
     const { im, channel, signal } = this.context;
     const { clientMsgNo, body } = message;
     const orderSeq = (body.reply?.messageSeq ?? 0) * 1000;
-    if (orderSeq === 0 || this.searchedFor.has(clientMsgNo) || signal.aborted) return;
-    this.searchedFor.add(clientMsgNo);
+    if (orderSeq === 0 || this.requestedQuotes.has(clientMsgNo) || signal.aborted) return;
+    this.requestedQuotes.add(clientMsgNo);
     const from = { orderSeq, contain: true, size: 1 };
     const { messages, hasMore, isComplete } = await im.messages.syncChannelMessages(channel, from);
-    const answer = await im.messages.getWithClientMsgNo(clientMsgNo);
-    if (answer?.quoted) {
-      this.messages.replace(answer);
+    const reply = await im.messages.getWithClientMsgNo(clientMsgNo);
+    if (reply?.quoted) {
+      this.messages.replace(reply);
     } else if (!isComplete || (hasMore && messages.length === 0)) {
       // The server couldn't be reached.
       retryOnReconnect(() => {
-        this.searchedFor.delete(clientMsgNo);
+        this.requestedQuotes.delete(clientMsgNo);
         void this.fetchQuoted(message);
       });
     }
   }
 
-  /** Takes in what has just come, and fetches what lies before it: the phone may have been away for long. */
+  /** Adds new messages, and loads any that the phone has missed before them. */
   receive(messages: readonly MessageRecord[]): void {
     const before = this.messages.findLast((message) => message.messageSeq > 0);
     const next = messages.find((message) => message.messageSeq > 0);
@@ -70,26 +70,23 @@ export class ChatHistory {
       this.closeGap(before.orderSeq, next.orderSeq).catch(this.context.services.reportError);
   }
 
-  /**
-   * Messages on either side of a gap, by their places in the chat, are here: those between them are fetched until both
-   * ends meet, however often the line breaks.
-   */
-  private async closeGap(before: number, reached: number): Promise<void> {
+  /** Loads all messages between two values of `orderSeq`. Retries after connection failures. */
+  private async closeGap(start: number, end: number): Promise<void> {
     const { im, channel, signal } = this.context;
     const backoff = new Backoff();
-    for (let orderSeq = before; orderSeq < reached && !signal.aborted; ) {
+    for (let orderSeq = start; orderSeq < end && !signal.aborted; ) {
       const from = { orderSeq, direction: 'newer' as const };
       const { messages, isComplete } = await im.messages.syncChannelMessages(channel, from);
       if (isComplete) {
         this.messages.add(messages);
-        orderSeq = messages.at(-1)?.orderSeq ?? reached;
+        orderSeq = messages.at(-1)?.orderSeq ?? end;
       } else {
         await backoff.wait();
       }
     }
   }
 
-  /** What came since then stays. A page of what is gone may still be on its way. */
+  /** Reloads the chat after its history was cleared. Waits for a running request, which may return cleared messages. */
   async clear(): Promise<void> {
     this.messages.clear();
     while (this.loading.isRunning) await this.loading.run();
@@ -117,13 +114,14 @@ export class ChatHistory {
     });
     if (!hasMore) return;
     if (messages.length > 0) {
-      // The list asks again when it has grown. If all had come another way meanwhile, it did so while this was running.
+      // The list requests the next page when it grows. If it grew while this request was running, that request was
+      // ignored, so load the next page here.
       if (this.messages.oldest === before) await this.loadPage(size);
       return;
     }
-    // The server couldn't be reached. Whoever goes on asking must not call it without a pause.
-    await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
-    // Who has read to the end, or sees none, has nothing to scroll that would ask again.
+    // The server couldn't be reached. The list may ask again immediately, so wait before the next request.
+    await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
+    // If the list can't be scrolled any further, nothing else would trigger the next request.
     retryOnReconnect(() => void this.loadMore());
   }
 }

@@ -13,7 +13,7 @@ const numbered = (messageSeq: number, known: Partial<MessageRecord> = {}): Messa
   orderSeq: messageSeq * 1000,
   ...known,
 });
-/** Written here and still on its way. */
+/** A message that is still being sent. */
 const waiting = (clientMsgNo: string, clientSeq: number) =>
   numbered(0, { clientMsgNo, messageId: '', orderSeq: WAITING + clientSeq, clientSeq });
 const order = (messages: ChatMessages) =>
@@ -21,7 +21,7 @@ const order = (messages: ChatMessages) =>
     .flatMap(({ clientMsgNos }) => clientMsgNos.map((clientMsgNo) => clientMsgNo.replace('no ', '')))
     .join(' ');
 
-it('puts pages, late messages and new ones where they belong, each once', () => {
+it('ChatMessages sorts older pages, late messages and new ones, and ignores duplicates', () => {
   const messages = new ChatMessages();
   messages.add([11, 12, 13, 14, 15].map((seq) => numbered(seq)));
   messages.add([6, 7, 9, 10, 11].map((seq) => numbered(seq)));
@@ -31,7 +31,7 @@ it('puts pages, late messages and new ones where they belong, each once', () => 
   expect(order(messages)).toBe('6 7 9 10 11 12 13 14 15 16');
 });
 
-it('shows what is still being sent behind all that has a number, and moves nothing when it gets there', () => {
+it('ChatMessages keeps unsent messages at the end, and leaves them in place when they are sent', () => {
   const messages = new ChatMessages();
   messages.add([waiting('first', 1), waiting('second', 2), waiting('third', 3)]);
   messages.add([numbered(6)]);
@@ -44,7 +44,7 @@ it('shows what is still being sent behind all that has a number, and moves nothi
   expect(order(messages)).toBe('6 first second 9 third');
 });
 
-it('what failed stays where it was given up, before what still waits', () => {
+it('ChatMessages puts a failed message before those that are still being sent', () => {
   const messages = new ChatMessages();
   messages.add([waiting('first', 1), waiting('second', 2)]);
   messages.replace({ ...waiting('second', 2), orderSeq: 1, status: MessageStatus.failed });
@@ -52,7 +52,7 @@ it('what failed stays where it was given up, before what still waits', () => {
   expect(order(messages)).toBe('second 1 first');
 });
 
-it('tells of a change only those who look at that message', () => {
+it('ChatMessages notifies only the observers of the message that has changed', () => {
   const messages = new ChatMessages();
   messages.add([numbered(1), numbered(2)]);
   messages.add([numbered(3)]);
@@ -67,7 +67,7 @@ it('tells of a change only those who look at that message', () => {
   expect(drawn).toEqual(['two 1', 'quote of no 4']);
 });
 
-it('answers show what became of the message that they quote, also of one that is far back', () => {
+it("a reply shows that its quoted message was recalled or deleted, even if that message isn't loaded", () => {
   const messages = new ChatMessages();
   const quoted = numbered(1);
   messages.add([numbered(8, { quoted }), numbered(9)]);

@@ -1,18 +1,18 @@
 import { makeAutoObservable, observable, untracked } from 'mobx';
 import type { MessageRecord } from '@/im/client/store/records';
 
-/** How many messages a list draws or leaves out at once. */
+/** The message list renders or skips this many messages at a time. */
 const BLOCK_SIZE = 2;
 
 let lastId = 0;
 
-/** Messages that stand next to each other, by their client numbers, oldest first. */
+/** Adjacent messages, oldest first, which the list renders together. */
 export class MessageBlock {
   readonly id = ++lastId;
 
   constructor(
     public clientMsgNos: readonly string[],
-    /** They came while the chat was open. */
+    /** Whether the messages arrived while the chat was open. */
     readonly isNews = false,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -20,166 +20,166 @@ export class MessageBlock {
 }
 
 /**
- * The messages of an open chat, in their order. Each has a cell of its own: whoever reads one message is told when
- * that one changes, and a list learns of new ones by their blocks.
+ * The messages of an open chat, in order. Each message is observable on its own, so that a row re-renders only when its
+ * own message changes. The list observes `blocks`.
  */
 export class ChatMessages {
   /** Oldest first. */
   blocks: readonly MessageBlock[] = [];
-  private readonly cells = observable.map<string, MessageRecord>(undefined, { deep: false });
-  private readonly numbersById = observable.map<string, string>(undefined, { deep: false });
-  /** The answers to a message, by its client number and by its id: of one that isn't here only either is known. */
-  private readonly answers = new Map<string, Set<string>>();
+  private readonly records = observable.map<string, MessageRecord>(undefined, { deep: false });
+  private readonly clientMsgNosById = observable.map<string, string>(undefined, { deep: false });
+  /** Replies by the `clientMsgNo` and the `messageId` of the quoted message, since a reply may contain only one. */
+  private readonly replies = new Map<string, Set<string>>();
 
   constructor() {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get(clientMsgNo: string): MessageRecord | undefined {
-    return this.cells.get(clientMsgNo);
+    return this.records.get(clientMsgNo);
   }
 
-  /** Recalled or deleted: nothing that it held stays open. */
+  /** Whether the message was recalled or deleted. */
   isGone(clientMsgNo: string): boolean {
     return this.get(clientMsgNo)?.extra.revoke ?? true;
   }
 
-  /** By the server's id; whoever asks for one that isn't here yet is told when it comes. */
+  /** Finds a message by the server's id. Observers are also notified when the message is loaded later. */
   byId(messageId: string): MessageRecord | undefined {
-    const clientMsgNo = this.numbersById.get(messageId);
-    return clientMsgNo === undefined ? undefined : this.cells.get(clientMsgNo);
+    const clientMsgNo = this.clientMsgNosById.get(messageId);
+    return clientMsgNo === undefined ? undefined : this.records.get(clientMsgNo);
   }
 
-  /** For what never changes of a message, as its time and its writer: whoever looks here is told of no change. */
+  /** Reads a message without observing it, for values that never change, such as its time and author. */
   peek(clientMsgNo: string): MessageRecord {
-    return untracked(() => this.cells.get(clientMsgNo)!);
+    return untracked(() => this.records.get(clientMsgNo)!);
   }
 
   /** Oldest first. */
   get all(): MessageRecord[] {
     return this.blocks.flatMap(({ clientMsgNos }) =>
-      clientMsgNos.map((clientMsgNo) => this.cells.get(clientMsgNo)!),
+      clientMsgNos.map((clientMsgNo) => this.records.get(clientMsgNo)!),
     );
   }
 
   get oldest(): MessageRecord | undefined {
     const clientMsgNo = this.blocks[0]?.clientMsgNos[0];
-    return clientMsgNo === undefined ? undefined : this.cells.get(clientMsgNo);
+    return clientMsgNo === undefined ? undefined : this.records.get(clientMsgNo);
   }
 
   get newest(): MessageRecord | undefined {
     const clientMsgNo = this.blocks.at(-1)?.clientMsgNos.at(-1);
-    return clientMsgNo === undefined ? undefined : this.cells.get(clientMsgNo);
+    return clientMsgNo === undefined ? undefined : this.records.get(clientMsgNo);
   }
 
-  /** The largest number that the server gave to one of them. */
+  /** The `messageSeq` of the newest message that the server has accepted. */
   get newestSeq(): number {
     return this.findLast((message) => message.messageSeq > 0)?.messageSeq ?? 0;
   }
 
-  /** Takes in those that aren't here yet, each at its place. */
+  /** Adds messages in the right order, and skips those that are already loaded. */
   add(messages: readonly MessageRecord[]): void {
-    const fresh = messages.filter((message) => !this.cells.has(message.clientMsgNo)).sort(inOrder);
+    const fresh = messages.filter((message) => !this.records.has(message.clientMsgNo)).sort(compareOrder);
     const { oldest } = this;
-    for (const message of fresh) this.keep(message);
-    const older = oldest ? fresh.filter((message) => inOrder(message, oldest) < 0) : fresh;
-    if (older.length > 0) this.blocks = [...inBlocks(older), ...this.blocks];
-    for (const message of fresh.slice(older.length)) this.place(message);
+    for (const message of fresh) this.store(message);
+    const older = oldest ? fresh.filter((message) => compareOrder(message, oldest) < 0) : fresh;
+    if (older.length > 0) this.blocks = [...splitIntoBlocks(older), ...this.blocks];
+    for (const message of fresh.slice(older.length)) this.insert(message);
   }
 
-  /** The same message as it is now. */
+  /** Replaces a message with its current version, and moves it if its order has changed. */
   replace(message: MessageRecord): void {
     const { clientMsgNo, orderSeq } = message;
-    this.changeQuoted(clientMsgNo, message);
-    const before = this.cells.get(clientMsgNo);
+    this.updateQuotes(clientMsgNo, message);
+    const before = this.records.get(clientMsgNo);
     if (!before) return;
-    this.keep(message);
+    this.store(message);
     if (before.orderSeq === orderSeq || this.isInPlace(message)) return;
-    this.takeOut(clientMsgNo);
-    this.place(message);
+    this.takeFromBlock(clientMsgNo);
+    this.insert(message);
   }
 
   remove(clientMsgNo: string): void {
-    const message = this.cells.get(clientMsgNo);
-    this.changeQuoted(clientMsgNo, { ...message, isDeleted: true });
+    const message = this.records.get(clientMsgNo);
+    this.updateQuotes(clientMsgNo, { ...message, isDeleted: true });
     if (!message) return;
-    this.takeOut(clientMsgNo);
-    this.cells.delete(clientMsgNo);
-    this.numbersById.delete(message.messageId);
+    this.takeFromBlock(clientMsgNo);
+    this.records.delete(clientMsgNo);
+    this.clientMsgNosById.delete(message.messageId);
   }
 
   clear(): void {
     this.blocks = [];
-    this.cells.clear();
-    this.numbersById.clear();
-    this.answers.clear();
+    this.records.clear();
+    this.clientMsgNosById.clear();
+    this.replies.clear();
   }
 
   findLast(test: (message: MessageRecord) => boolean): MessageRecord | undefined {
     for (const { clientMsgNos } of this.blocks.toReversed()) {
-      const found = clientMsgNos.findLast((clientMsgNo) => test(this.cells.get(clientMsgNo)!));
-      if (found !== undefined) return this.cells.get(found);
+      const found = clientMsgNos.findLast((clientMsgNo) => test(this.records.get(clientMsgNo)!));
+      if (found !== undefined) return this.records.get(found);
     }
     return undefined;
   }
 
-  /** Answers show the message that they quote as it is now, also one that isn't here. */
-  private changeQuoted(clientMsgNo: string, changes: Partial<MessageRecord>): void {
-    const names = [clientMsgNo, changes.messageId ?? ''];
-    for (const other of new Set(names.flatMap((name) => [...(this.answers.get(name) ?? [])]))) {
-      const answer = this.cells.get(other);
-      if (answer) this.keep({ ...answer, quoted: { ...answer.quoted, ...changes } as MessageRecord });
+  /** Updates the quote in all replies to a message. The message itself need not be loaded. */
+  private updateQuotes(clientMsgNo: string, changes: Partial<MessageRecord>): void {
+    const keys = [clientMsgNo, changes.messageId ?? ''];
+    for (const other of new Set(keys.flatMap((key) => [...(this.replies.get(key) ?? [])]))) {
+      const reply = this.records.get(other);
+      if (reply) this.store({ ...reply, quoted: { ...reply.quoted, ...changes } as MessageRecord });
     }
   }
 
-  private keep(message: MessageRecord): void {
+  private store(message: MessageRecord): void {
     const { clientMsgNo, messageId, quoted, body } = message;
-    this.cells.set(clientMsgNo, message);
-    if (messageId) this.numbersById.set(messageId, clientMsgNo);
-    for (const name of [quoted?.clientMsgNo, body.reply?.messageId]) {
-      if (name) this.answers.set(name, (this.answers.get(name) ?? new Set()).add(clientMsgNo));
+    this.records.set(clientMsgNo, message);
+    if (messageId) this.clientMsgNosById.set(messageId, clientMsgNo);
+    for (const key of [quoted?.clientMsgNo, body.reply?.messageId]) {
+      if (key) this.replies.set(key, (this.replies.get(key) ?? new Set()).add(clientMsgNo));
     }
   }
 
-  /** Whether only later ones stand behind it, and an earlier one before it. */
+  /** Whether the message is already in the right order. */
   private isInPlace(message: MessageRecord): boolean {
     let isFound = false;
     const before = this.findLast((other) => {
-      if (isFound || inOrder(other, message) < 0) return true;
+      if (isFound || compareOrder(other, message) < 0) return true;
       isFound = other.clientMsgNo === message.clientMsgNo;
       return false;
     });
-    return isFound && (!before || inOrder(before, message) < 0);
+    return isFound && (!before || compareOrder(before, message) < 0);
   }
 
-  private place(message: MessageRecord): void {
+  private insert(message: MessageRecord): void {
     const { clientMsgNo } = message;
-    const before = this.findLast((other) => inOrder(other, message) < 0)?.clientMsgNo;
+    const before = this.findLast((other) => compareOrder(other, message) < 0)?.clientMsgNo;
     if (before === undefined) {
       this.blocks = [new MessageBlock([clientMsgNo]), ...this.blocks];
       return;
     }
     const block = this.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(before))!;
-    const place = block.clientMsgNos.indexOf(before) + 1;
-    const isNewest = place === block.clientMsgNos.length && block === this.blocks.at(-1);
+    const index = block.clientMsgNos.indexOf(before) + 1;
+    const isNewest = index === block.clientMsgNos.length && block === this.blocks.at(-1);
     if (isNewest && (!block.isNews || block.clientMsgNos.length >= BLOCK_SIZE)) {
       this.blocks = [...this.blocks, new MessageBlock([clientMsgNo], true)];
     } else {
-      block.clientMsgNos = block.clientMsgNos.toSpliced(place, 0, clientMsgNo);
+      block.clientMsgNos = block.clientMsgNos.toSpliced(index, 0, clientMsgNo);
     }
   }
 
-  private takeOut(clientMsgNo: string): void {
+  private takeFromBlock(clientMsgNo: string): void {
     const block = this.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(clientMsgNo))!;
     block.clientMsgNos = block.clientMsgNos.filter((other) => other !== clientMsgNo);
     if (block.clientMsgNos.length === 0) this.blocks = this.blocks.filter((other) => other !== block);
   }
 }
 
-const inOrder = (one: MessageRecord, other: MessageRecord) =>
+const compareOrder = (one: MessageRecord, other: MessageRecord) =>
   one.orderSeq - other.orderSeq || one.clientSeq - other.clientSeq;
 
-function inBlocks(messages: readonly MessageRecord[]): MessageBlock[] {
+function splitIntoBlocks(messages: readonly MessageRecord[]): MessageBlock[] {
   const count = Math.ceil(messages.length / BLOCK_SIZE);
   return Array.from({ length: count }, (_, index) => {
     const part = messages.slice(index * BLOCK_SIZE, (index + 1) * BLOCK_SIZE);

@@ -57,7 +57,7 @@ afterEach(async () => {
   await world.end();
 });
 
-/** The chat as its page opens it. */
+/** Opens a chat as its page does. */
 function openChat(
   { services }: TestApp,
   channelId = ben.uid,
@@ -79,7 +79,7 @@ const shown = ({ messages }: ChatModel) =>
   messages.blocks.flatMap(({ clientMsgNos }) =>
     clientMsgNos.map((clientMsgNo) => messages.get(clientMsgNo)!),
   );
-/** What another visit to the chat finds. */
+/** Opens the chat again, and returns all its texts. */
 const history = async (app: TestApp) => {
   const chat = openChat(app);
   await eventually(() => expect(chat.history.noMore).toBe(true));
@@ -87,8 +87,8 @@ const history = async (app: TestApp) => {
 };
 const texts = (chat: ChatModel) => shown(chat).map(({ body }) => textOf(body));
 
-describe('two people', () => {
-  it('write each other, and see what was read', async () => {
+describe('a chat between two people', () => {
+  it('sends and receives messages, and shows which were read', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await eventually(() => expect(chat.title).toBe('本'));
@@ -107,7 +107,7 @@ describe('two people', () => {
     expect(app.im.totalUnread).toBe(0);
   });
 
-  it('nobody has read what he cannot see', async () => {
+  it('marks messages as read only while the user can see them', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await eventually(() => expect(chat.partner?.info).toBeDefined());
@@ -127,7 +127,7 @@ describe('two people', () => {
       await eventually(() => expect(isRead(id)).toBe(true));
       await eventually(() => expect(app.im.totalUnread).toBe(0));
     }
-    // A way that leads back past the chat closes it unseen.
+    // The chat is closed while another page still covers it.
     chat.readReceipts.onPageShown(false);
     world.say(ben, ann, 'and now?');
     await eventually(() => expect(app.im.totalUnread).toBe(1));
@@ -136,7 +136,7 @@ describe('two people', () => {
     expect(app.im.totalUnread).toBe(1);
   });
 
-  it('nobody has read what he only sees once his face is verified', async () => {
+  it('leaves messages unread that are hidden until the user is verified', async () => {
     const { privacy } = world.backend.users.get(ben.id)!;
     world.backend.users.patch(ben.id, { privacy: { ...privacy, onlyAcceptVerifiedUserMsg: true } });
     const { id } = world.say(ben, ann, 'hi').message!;
@@ -150,7 +150,7 @@ describe('two people', () => {
     await eventually(() => expect(isRead()).toBe(true));
   });
 
-  it('nobody hears what a member reads secretly, not even somebody whom he follows', async () => {
+  it('sends no read receipt if the user hides them, not even to a followed person', async () => {
     const { memberships, relations, messenger } = world.backend;
     memberships.extend(ann.id, 1, 1, '');
     relations.follows.add(ann.id, ben.id);
@@ -166,7 +166,7 @@ describe('two people', () => {
     expect(messenger.chats.log.marksOf(id)?.read ?? false).toBe(false);
   });
 
-  it('a notice that starts the app leads a member to a message that he still reads secretly', async () => {
+  it('sends no read receipt right after the start of the app if the user hides them', async () => {
     const { memberships, relations, messenger, users } = world.backend;
     memberships.extend(ann.id, 1, 1, '');
     relations.follows.add(ann.id, ben.id);
@@ -181,7 +181,7 @@ describe('two people', () => {
     expect(messenger.chats.log.marksOf(id)?.read ?? false).toBe(false);
   });
 
-  it('whoever reads further up is told how many messages have come since', async () => {
+  it('counts new messages from others while the user is scrolled up', async () => {
     const chat = openChat(await world.startApp(ann));
     await eventually(() => expect(chat.history.noMore).toBe(true));
     chat.readReceipts.onScrolled(false);
@@ -193,7 +193,7 @@ describe('two people', () => {
     expect(chat.readReceipts.newBelowCount).toBe(0);
   });
 
-  it('whoever is led to an older message has yet to read what came since', async () => {
+  it('keeps newer messages unread when it opens at an older message', async () => {
     const app = await world.startApp(ann);
     const before = openChat(app);
     world.say(ben, ann, 'long ago');
@@ -213,7 +213,7 @@ describe('two people', () => {
     await eventually(() => expect(isRead()).toBe(true));
   });
 
-  it('nobody answers what was recalled or deleted meanwhile', async () => {
+  it('removes the quote from the input when the quoted message is recalled or deleted', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     const { message } = world.say(ben, ann, 'sorry');
@@ -230,7 +230,7 @@ describe('two people', () => {
     await eventually(() => expect(chat.composer.quote).toBeUndefined());
   });
 
-  it('what the user’s own block kept from its receiver can be sent once he has lifted it', async () => {
+  it('can resend a message that failed because the user had blocked the receiver', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     const people = peopleOf(app.services);
@@ -245,7 +245,7 @@ describe('two people', () => {
     await eventually(() => expect(status()).toBe(MessageStatus.sent));
   });
 
-  it('the server decides who may write to whom', async () => {
+  it('shows why the server has refused a message', async () => {
     const chat = openChat(await world.startApp(ann));
     const ownStatus = () => chat.messages.newest?.status;
     world.backend.relations.blocks.add(ben.id, ann.id);
@@ -260,7 +260,7 @@ describe('two people', () => {
     await eventually(() => expect(ownStatus()).toBe(MessageStatus.oneUntilFollowed));
     expect(texts(chat)).toEqual(['blocked', 'one', 'two']);
 
-    // Not because of his settings: he is gone.
+    // Now the receiver's account is deleted.
     world.backend.users.patch(ben.id, { deletedAt: Date.now() });
     await chat.partner!.refresh();
     await say(chat, 'still there?');
@@ -271,15 +271,15 @@ describe('two people', () => {
     expect(refusalText(chat.messages.newest!)).toBe('sharedGone');
   });
 
-  it('are warned in their first chat, not in one that a finger only brushed', async () => {
+  it('shows the safety tip until the chat has really been opened once', async () => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'hi');
     const isWarned = () => app.services.store.getBool(`safety_tip_showed_${ben.uid}`);
-    const brushed = new ChatModel(app.services, personChat, { channelId: ben.uid, leave() {} });
-    brushed.prepare();
-    await eventually(() => expect(brushed.showsSafetyTip).toBe(true));
-    await brushed.history.loadMore();
-    brushed.close();
+    const prepared = new ChatModel(app.services, personChat, { channelId: ben.uid, leave() {} });
+    prepared.prepare();
+    await eventually(() => expect(prepared.showsSafetyTip).toBe(true));
+    await prepared.history.loadMore();
+    prepared.close();
     expect(isWarned()).toBe(false);
     const chat = openChat(app);
     await eventually(() => expect(isWarned()).toBe(true));
@@ -287,7 +287,7 @@ describe('two people', () => {
     expect(openChat(app).showsSafetyTip).toBe(false);
   });
 
-  it('a recalled message goes only when the server agrees', async () => {
+  it('recalls a message only if the server agrees', async () => {
     const chat = openChat(await world.startApp(ann));
     await say(chat, 'oops');
     await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
@@ -300,7 +300,7 @@ describe('two people', () => {
     expect(chat.messages.newest?.extra.revoke).toBe(true);
   });
 
-  it('a voice is heard no further once it is taken back', async () => {
+  it('stops a voice message when it is recalled', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     const { message } = world.say(ben, ann, 'stands for a voice');
@@ -311,7 +311,7 @@ describe('two people', () => {
     await eventually(() => expect(player.playing).toBeUndefined());
   });
 
-  it('a deleted message is gone for the one who deleted it', async () => {
+  it('deletes a message for the user only if the server agrees', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     world.say(ben, ann, 'first');
@@ -325,7 +325,7 @@ describe('two people', () => {
     await chat.actions.delete(chat.messages.newest!);
     await eventually(() => expect(texts(chat)).toEqual(['first', 'second']));
     expect(overlay.toast?.text).toBe('稍后再试');
-    // As its menu knows it that was open before it arrived.
+    // The menu was opened before the message had an id.
     await chat.actions.delete({ ...chat.messages.newest!, messageId: '' });
     await eventually(() => expect(texts(chat)).toEqual(['first']));
     expect(onServer).toHaveBeenCalledTimes(2);
@@ -334,8 +334,8 @@ describe('two people', () => {
   });
 });
 
-describe('history', () => {
-  it('comes a page at a time, from the phone and then from the server, whole and in order', async () => {
+describe('the history of a chat', () => {
+  it('loads completely and in order, page by page', async () => {
     for (let n = 1; n <= 250; n++) world.say(n % 2 ? ben : ann, n % 2 ? ann : ben, String(n));
     const app = await world.startApp(ann);
     await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
@@ -345,16 +345,16 @@ describe('history', () => {
     expect(texts(chat)).toEqual(Array.from({ length: 250 }, (_, n) => String(n + 1)));
   });
 
-  it('goes on behind a page that came another way while it was asked for', async () => {
+  it('loads the next page if the requested one has arrived in the meantime', async () => {
     for (let n = 1; n <= 250; n++) world.say(ben, ann, String(n));
     const app = await world.startApp(ann);
     await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
     const chat = openChat(app);
     await eventually(() => expect(texts(chat)).toHaveLength(20));
     const { messages } = app.im;
-    const ask = messages.syncChannelMessages.bind(messages);
+    const sync = messages.syncChannelMessages.bind(messages);
     vi.spyOn(messages, 'syncChannelMessages').mockImplementationOnce(async (...from) => {
-      const page = await ask(...from);
+      const page = await sync(...from);
       chat.messages.add(page.messages);
       return page;
     });
@@ -362,7 +362,7 @@ describe('history', () => {
     expect(texts(chat)).toHaveLength(60);
   });
 
-  it('goes when the user clears it, but not without the server', async () => {
+  it('is cleared only if the server agrees, and keeps messages that arrive meanwhile', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     for (const text of ['one', 'two']) world.say(ben, ann, text);
@@ -382,7 +382,7 @@ describe('history', () => {
     expect(await history(app)).toEqual(['meanwhile']);
   });
 
-  it('doesn’t come back while the server hasn’t heard that the user has cleared it', async () => {
+  it('stays cleared on the phone while the server is unreachable', async () => {
     for (let n = 1; n <= 250; n++) world.say(ben, ann, String(n));
     const app = await world.startApp(ann);
     await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
@@ -394,7 +394,7 @@ describe('history', () => {
     expect(texts(chat)).toEqual([]);
   });
 
-  it('closes the gap that a long time away leaves in an open chat', async () => {
+  it('loads the messages that an open chat has missed in the background', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     world.say(ben, ann, '0');
@@ -406,7 +406,7 @@ describe('history', () => {
     await eventually(() => expect(texts(chat)).toEqual(all));
   });
 
-  it('fills a gap that it could only show on a dead line', async () => {
+  it('loads missing messages once the connection works again', async () => {
     const phoneStorage = new PhoneStorage();
     const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, '0');
@@ -414,7 +414,7 @@ describe('history', () => {
     await before.im.connection.disconnect(false);
     for (let n = 1; n <= 230; n++) world.say(ben, ann, String(n));
 
-    // Away for so long that the server has forgotten the phone.
+    // After a long absence, the server no longer knows what this phone has received.
     const { stores } = phoneStorage;
     const app = await world.startApp(ann, { phoneStorage: Object.assign(new PhoneStorage(), { stores }) });
     await eventually(() => expect(app.im.totalUnread).toBe(231));
@@ -428,21 +428,21 @@ describe('history', () => {
   });
 });
 
-describe('what is written', () => {
-  it('leaves at once, also before the phone has heard whether its writer is banned', async () => {
+describe('the chat input', () => {
+  it('sends a text without waiting for the result of the ban check', async () => {
     const app = await world.startApp(ann);
     vi.spyOn(User, 'getBanInfoList').mockReturnValue(new Promise(() => {}));
     const chat = openChat(app);
     void say(chat, 'hello');
     await eventually(() => expect([texts(chat), chat.composer.draft.text]).toEqual([['hello'], '']));
     await eventually(() => expect(chat.messages.newest!.status).toBe(MessageStatus.sent));
-    // The server lets nobody through who is.
+    // The server itself refuses messages from banned users.
     world.backend.bans.set(ann.id, 'im', { reason: 'spam' });
     await say(chat, 'buy now');
     await eventually(() => expect(chat.messages.newest!.status).toBe(MessageStatus.againstRules));
   });
 
-  it('is in its field or on its way, also for whoever leaves while it has to wait', async () => {
+  it('restores an unsent text if the user leaves the chat during the ban check', async () => {
     const app = await world.startApp(ann);
     let answer = (_: BanInfoItem) => {};
     vi.spyOn(app.services.bans, 'checkImBan').mockReturnValue(new Promise((resolve) => (answer = resolve)));
@@ -454,12 +454,12 @@ describe('what is written', () => {
     answer(create(BanInfoItemSchema));
     await Promise.all(sent);
     expect([texts(chat), chat.composer.draft.text]).toEqual([[], 'hello']);
-    // Two taps of an impatient finger.
+    // The user taps the button twice.
     await Promise.all([chat.composer.sendText(), chat.composer.sendText()]);
     expect([texts(chat), chat.composer.draft.text]).toEqual([['hello'], '']);
   });
 
-  it('stands alone, also when its writer goes on while the phone still opens its database', async () => {
+  it('sends two texts as two messages when the database opens, and returns both if it fails to open', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     const { composer } = chat;
@@ -479,7 +479,7 @@ describe('what is written', () => {
     expect(await writeInHaste(true)).toEqual([['hello', 'are you there'], 'half a sent']);
   });
 
-  it('waits without a network, is there in the next run, and goes out by itself', async () => {
+  it('sends a text that was written offline when the network returns', async () => {
     const phoneStorage = new PhoneStorage();
     const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, 'hello');
@@ -496,7 +496,7 @@ describe('what is written', () => {
     await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
   });
 
-  it('can be sent again after it failed', async () => {
+  it('can resend a failed text', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     app.phone.network = ['none'];
@@ -512,7 +512,7 @@ describe('what is written', () => {
     await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
   });
 
-  it('is refused aloud while the phone has nowhere to keep it, not when its writer leaves before it has gone', async () => {
+  it('shows an error if a photo cannot be stored, but not if the login ends before it is sent', async () => {
     const photo = ImageContent.create({ localPath: 'local:photo' });
     const app = await world.startApp(ann);
     const waiting = openChat(app);
@@ -529,7 +529,7 @@ describe('what is written', () => {
     expect(overlay.toast?.text).toBe(t('errorOccurred'));
   });
 
-  it('stays as a draft when the app is left and never comes back', async () => {
+  it('saves the draft when the app is hidden', async () => {
     const app = await world.startApp(ann);
     for (const [uid, kind] of Object.entries({
       [ben.uid]: personChat,
@@ -544,7 +544,7 @@ describe('what is written', () => {
     }
   });
 
-  it('is no draft once only a space is left of it', async () => {
+  it('deletes a draft that only consists of spaces', async () => {
     const app = await world.startApp(ann);
     const { composer } = openChat(app);
     const draftAfter = async (text: string) => {
@@ -555,7 +555,7 @@ describe('what is written', () => {
     expect([await draftAfter('half '), await draftAfter(' ')]).toEqual(['half ', undefined]);
   });
 
-  it('stays as a draft when the login ends in the middle of it', async () => {
+  it('saves the draft when the login ends', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await eventually(() => expect(chat.channel).toBeDefined());
@@ -567,7 +567,7 @@ describe('what is written', () => {
     await eventually(() => expect(later.composer.draft.text).toBe('half a sent'));
   });
 
-  it('stands behind an older draft that the phone is just looking for', async () => {
+  it('puts the stored draft before text that was typed while it was loading', async () => {
     const phoneStorage = new PhoneStorage();
     const before = await world.startApp(ann, { phoneStorage });
     const channel = { channelId: ben.uid, channelType: 1 };
@@ -587,7 +587,7 @@ describe('what is written', () => {
     chat.composer.draft.typed('ence', 4);
     await eventually(() => expect(chat.channel).toBeDefined());
     expect(chat.composer.draft.text).toBe('ence');
-    // The app is left before the phone has found the message that he answers.
+    // The app is hidden before the quoted message has loaded.
     await chat.saveDraft();
     find();
     chat.composer.draft.endComposing('ence', 4);
@@ -598,7 +598,7 @@ describe('what is written', () => {
     });
   });
 
-  it('and an older draft with what it answers outlive whoever leaves the chat before the phone has found them', async () => {
+  it('keeps the stored draft, its quote and new text if the user leaves before the draft has loaded', async () => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'question');
     await eventually(() => expect(app.im.totalUnread).toBe(1));
@@ -620,7 +620,7 @@ describe('what is written', () => {
     );
   });
 
-  it('still answers what its writer has quoted when he comes back to it', async () => {
+  it('restores the quote of a draft, even if it is too old for the first page', async () => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'question');
     const first = openChat(app);
@@ -628,7 +628,7 @@ describe('what is written', () => {
     first.composer.draft.reset('half a sent');
     first.composer.quoteMessage(first.messages.newest!);
     first.end();
-    // Others go on meanwhile: it lies further back than what the chat shows at first.
+    // Newer messages push the quoted one off the first page.
     for (let count = 1; count <= 30; count++) world.say(ben, ann, `more ${count}`);
     await eventually(() => expect(app.im.totalUnread).toBeGreaterThanOrEqual(30));
     const chat = openChat(app);
@@ -640,7 +640,7 @@ describe('what is written', () => {
     expect(later.composer.quote).toBeUndefined();
   });
 
-  it('stays as a draft, and comes back when it may not be sent', async () => {
+  it('returns the text and its quote to the field if the user is banned', async () => {
     const app = await world.startApp(ann);
     const first = openChat(app);
     first.composer.draft.reset('half a sent');
@@ -656,7 +656,7 @@ describe('what is written', () => {
     await chat.composer.sendText();
     expect(navigator.top?.props.message).toContain('spam');
     expect(chat.composer.draft.text).toBe('half a sent');
-    // His name may still be on its way.
+    // The name may still be loading.
     await eventually(() => expect(chat.composer.quote).toEqual({ title: '本', line: 'question' }));
 
     await chat.composer.sendText();
@@ -670,7 +670,7 @@ describe('what is written', () => {
   });
 });
 
-it('a group shows its history and what is said now', async () => {
+it('a group chat shows old and new messages, and collapses those from blocked people', async () => {
   const { groups } = world.backend.messenger.chats;
   groups.put({ id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] });
   const toGroup = (text: string) =>
@@ -694,7 +694,7 @@ it('a group shows its history and what is said now', async () => {
   expect(areFolded()).toEqual([false, true, false]);
 });
 
-it('the support answers a question once it is there, however long that waited for a network', async () => {
+it('the support bot answers each question once, also after connection failures', async () => {
   const app = await world.startApp(ann);
   const chat = openChat(app, systemAccounts.support, supportChat);
   app.phone.network = ['none'];
@@ -705,7 +705,7 @@ it('the support answers a question once it is there, however long that waited fo
   await eventually(() => expect(texts(chat)).toEqual(['忘了密码', expect.stringContaining('短信验证码')]));
   expect(gateway).toHaveBeenCalledTimes(1);
 
-  // Messages have a line of their own, and may be there while the other is still broken.
+  // Messages have their own connection, which may work while API calls still fail.
   app.line.trouble = 'offline';
   await say(chat, '怎么注销');
   await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
@@ -721,7 +721,7 @@ it('the support answers a question once it is there, however long that waited fo
   expect(gateway).toHaveBeenCalledTimes(3);
 });
 
-it('the support answers in place of the machine, and leaves the chat to it again', async () => {
+it('customer service can take over a chat from the support bot, and hand it back', async () => {
   const { users, support } = world.backend;
   const { id } = users.create(Date.now(), { id: 30, profileComplete: true });
   const { takeOver } = openChat(await world.startApp({ ...ann, id, uid: systemAccounts.support }));
@@ -734,7 +734,7 @@ it('the support answers in place of the machine, and leaves the chat to it again
   }
 });
 
-it('a banner leaves when its chat opens, and no other', async () => {
+it('a message banner disappears when its own chat opens', async () => {
   const app = await world.startApp(ann);
   world.say(ben, ann, 'hi');
   await eventually(() => expect(banners.message).toBeDefined());
@@ -744,7 +744,7 @@ it('a banner leaves when its chat opens, and no other', async () => {
   expect(banners.message).toBeUndefined();
 });
 
-it('a banner tells of a chat under another page, until its user is back', async () => {
+it('a message banner appears while another page covers the chat, until the user returns', async () => {
   const app = await world.startApp(ann);
   const chat = openChat(app);
   world.say(ben, ann, 'here');
@@ -758,7 +758,7 @@ it('a banner tells of a chat under another page, until its user is back', async 
   await eventually(() => expect(banners.message).toBeUndefined());
 });
 
-it('whoever follows a banner into an open chat sees what it told of, and who only comes back keeps his place', async () => {
+it('an open chat scrolls to new messages after a tap on a banner, but not when the user just goes back', async () => {
   const chat = openChat(await world.startApp(ann));
   const showNewest = vi.fn();
   chat.scroller = { showNewest, showMessage() {} };
@@ -772,12 +772,12 @@ it('whoever follows a banner into an open chat sees what it told of, and who onl
   chat.reopened();
   chat.readReceipts.onPageShown(true);
   expect(showNewest).toHaveBeenCalledOnce();
-  // From the phone's list, into the chat that was left open.
+  // A system notification leads to the chat while no page covers it.
   chat.reopened();
   expect(showNewest).toHaveBeenCalledTimes(2);
 });
 
-it('whoever lets somebody into his album before the server has said who that is waits for it', async () => {
+it('granting album access first loads the user id of the other person', async () => {
   vi.spyOn(User, 'getMetaByImUids').mockResolvedValue(undefined);
   const late = vi.fn().mockRejectedValueOnce(new ConnectError('No answer', Code.DeadlineExceeded));
   const slow: Interceptor = (next) => async (call) => {
@@ -794,7 +794,7 @@ it('whoever lets somebody into his album before the server has said who that is 
   expect(list).toMatchObject([{ userId: ben.id }]);
 });
 
-it('a chat that opened in a tunnel gets the rest of its messages and its partner once the line is back', async () => {
+it('a chat that was opened offline loads its messages and partner when the network returns', async () => {
   const network = new EventTarget();
   vi.stubGlobal('window', network);
   const app = await world.startApp(ann);
@@ -811,11 +811,11 @@ it('a chat that opened in a tunnel gets the rest of its messages and its partner
   vi.unstubAllGlobals();
 });
 
-it('an answer that was read in a tunnel shows what it answers once the line is back', async () => {
+it('a reply that was read offline shows its quoted message when the network returns', async () => {
   const network = new EventTarget();
   vi.stubGlobal('window', network);
   const first = world.say(ben, ann, 'who brings the tent?').message!;
-  // More than a new phone gets at once.
+  // More messages than the first sync returns.
   for (let n = 1; n <= 200; n++) world.say(ben, ann, String(n));
   const app = await world.startApp(ann);
   await eventually(() => expect(app.im.syncs).toBe(1));
@@ -835,26 +835,26 @@ it('an answer that was read in a tunnel shows what it answers once the line is b
   vi.unstubAllGlobals();
 });
 
-it('a shared post is asked for until an answer comes, and then no more: one that is gone shows no longer', async () => {
+it('a chat checks a shared post until the server answers, and hides it if it was deleted', async () => {
   const app = await world.startApp(ann);
   const chat = openChat(app);
-  const nobodysPost = 404;
+  const deletedPost = 404;
   const network = new EventTarget();
   vi.stubGlobal('window', network);
   app.line.trouble = 'offline';
-  const isShown = () => postStoreOf(app.services).isShown(nobodysPost);
-  await chat.postRevalidator.revalidate(nobodysPost);
+  const isShown = () => postStoreOf(app.services).isShown(deletedPost);
+  await chat.postRevalidator.revalidate(deletedPost);
   expect(isShown()).toBe(true);
   app.line.mend();
-  const ask = vi.spyOn(FeedPost, 'getDetail');
+  const getDetail = vi.spyOn(FeedPost, 'getDetail');
   network.dispatchEvent(new Event('online'));
   await eventually(() => expect(isShown()).toBe(false));
-  await chat.postRevalidator.revalidate(nobodysPost);
-  expect(ask).toHaveBeenCalledOnce();
+  await chat.postRevalidator.revalidate(deletedPost);
+  expect(getDetail).toHaveBeenCalledOnce();
   vi.unstubAllGlobals();
 });
 
-it('a chat that was left open knows its partner as he is when the app comes back', async () => {
+it('an open chat refreshes its partner when the app returns from the background', async () => {
   const app = await world.startApp(ann);
   const chat = openChat(app);
   await eventually(() => expect(chat.title).toBe('本'));
@@ -863,16 +863,16 @@ it('a chat that was left open knows its partner as he is when the app comes back
   world.backend.users.patch(ben.id, { profile: { ...profile, nickname: '小本' } });
   app.enterState('resumed');
   await eventually(() => expect(chat.title).toBe('小本'));
-  // However often its user looks into the app in a tunnel, the server is asked in one row.
-  const ask = vi.spyOn(ImChannel, 'getInfo');
+  // Returning several times while offline starts only one request.
+  const getInfo = vi.spyOn(ImChannel, 'getInfo');
   app.line.trouble = 'offline';
   for (const state of ['hidden', 'resumed', 'hidden', 'resumed'] as const) app.enterState(state);
-  await eventually(() => expect(ask).toHaveBeenCalled());
+  await eventually(() => expect(getInfo).toHaveBeenCalled());
   await new Promise((resolve) => setTimeout(resolve, 500));
-  expect(ask).toHaveBeenCalledTimes(1);
+  expect(getInfo).toHaveBeenCalledTimes(1);
 });
 
-it('a photo for one that was offered is asked for once, and again when it did not get there', async () => {
+it('a photo swap can be answered once, and again if sending the photo has failed', async () => {
   const app = await world.startApp(ann);
   const chat = openChat(app);
   app.phone.network = ['none'];
@@ -886,7 +886,7 @@ it('a photo for one that was offered is asked for once, and again when it did no
   expect(chat.actions.hasAnsweredSwap('offer')).toBe(false);
 });
 
-it('nobody gives a photo for one that was taken back while he chose', async () => {
+it('a photo swap sends nothing if the offer is recalled while the user picks a photo', async () => {
   const chat = openChat(await world.startApp(ann));
   const { message } = world.say(ben, ann, 'stands for an offer');
   await eventually(() => expect(texts(chat)).toHaveLength(1));
@@ -903,7 +903,7 @@ it('nobody gives a photo for one that was taken back while he chose', async () =
   expect([shown(chat).length, overlay.toast?.text]).toEqual([1, t('messageRecalled')]);
 });
 
-it("somebody's alias stays when the phone has lost its messages", async () => {
+it('the title of a chat keeps the alias if the stored channel has lost it', async () => {
   const app = await world.startApp(ann);
   world.backend.relations.setRemark(ann.id, ben.id, '小本');
   const first = openChat(app);
@@ -915,7 +915,7 @@ it("somebody's alias stays when the phone has lost its messages", async () => {
   expect(chat.title).toBe('小本(本)');
 });
 
-it('a chat with a closed account closes, and stays in the list', async () => {
+it('a chat with a banned account closes after a notice, but not because of cached data', async () => {
   const app = await world.startApp(ann);
   world.backend.bans.set(ben.id, 'account', { reason: 'fraud' });
   const chat = openChat(app);
@@ -925,7 +925,7 @@ it('a chat with a closed account closes, and stays in the list', async () => {
   await eventually(() => expect(chat.leave).toHaveBeenCalledWith());
   chat.end();
 
-  // Until the server says so again it may be open by now.
+  // Offline, only cached data says that the account is banned. It may be active again.
   const getInfo = vi.spyOn(ChatPartner.prototype, 'refresh');
   app.line.trouble = 'offline';
   const later = openChat(app);

@@ -32,22 +32,22 @@ import { TakeOver } from './TakeOver';
 
 export interface ChatOptions {
   channelId: string;
-  /** The message to lead to; without it the newest one. */
+  /** The message to scroll to. Without it, the chat opens at the newest message. */
   clientMsgNo?: string;
   /** Closes the page. */
   leave(): void;
 }
 
-/** The list that shows the messages. */
+/** Lets the model scroll the message list. */
 interface MessageScroller {
   showNewest(): void;
   showMessage(clientMsgNo?: string): void;
 }
 
 /**
- * One open chat, with a person, a group or the support. It opens in three steps: `prepare` has its messages there before
- * the page is drawn, `ready` follows what happens, and once the page has come to rest, `start` asks the server. What the
- * user writes leaves through `composer`, and comes back as `onNewMessages` like all others.
+ * An open chat with a person, a group or customer service. It opens in three steps: `prepare` loads the stored messages
+ * before the page is rendered, `ready` subscribes to changes, and `start` calls the server once the page transition has
+ * ended. Messages that the user sends with `composer` arrive in `onNewMessages`, like all others.
  */
 export class ChatModel implements OpenChat, PageController {
   readonly messages = new ChatMessages();
@@ -57,22 +57,22 @@ export class ChatModel implements OpenChat, PageController {
   readonly menu = new MenuState();
   readonly readReceipts: ReadReceipts;
   readonly actions: MessageActions;
-  /** The posts that were shared here. */
+  /** Refreshes posts that were shared in this chat. */
   readonly postRevalidator: PostRevalidator;
-  /** Whoever is on the other side, where that is one person. */
+  /** Undefined in chats with a group or customer service. */
   readonly partner?: ChatPartner;
-  /** Only in the support's own chats. */
+  /** Only defined for the support account. */
   readonly takeOver?: TakeOver;
-  /** What the phone keeps of the channel. */
+  /** The stored settings and draft of this chat. */
   channel?: ChannelRecord = undefined;
   scroller?: MessageScroller;
   private readonly context: ChatContext;
   private readonly isNewChat: boolean;
-  /** There once its messages are read. */
+  /** Defined once `prepare` was called. */
   private unsubscribe?: Disposer;
-  /** Its own: a chat is prepared before it has a page, and perhaps never gets one. */
+  /** Not the page's own signal, because a chat is prepared before it has a page, and may never get one. */
   private readonly closing = new AbortController();
-  private readonly checkingPartner = new SingleFlight(() => this.checkPartner());
+  private readonly loadingPartner = new SingleFlight(() => this.loadPartner());
 
   constructor(
     services: Services,
@@ -98,7 +98,7 @@ export class ChatModel implements OpenChat, PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Has its messages there, for a page that is about to open or has just been drawn. */
+  /** Loads the stored messages. Does nothing if they are loaded already. */
   prepare(): void {
     const { im, channel, services } = this.context;
     if (this.unsubscribe) return;
@@ -111,11 +111,11 @@ export class ChatModel implements OpenChat, PageController {
     this.prepare();
     im.notifier.onChatOpened(channel);
     const isGroup = kind.channelType === ChannelType.group;
-    // The list begins at its newest end, which its user has yet to see then.
+    // The list first shows the newest messages before it scrolls to this one. They must not count as read.
     if (this.options.clientMsgNo) this.readReceipts.onScrolled(false);
     const { lifecycle } = services.device;
     return [
-      lifecycle.whileSeen(() => void this.recheckPartner()),
+      lifecycle.whileSeen(() => void this.refreshPartner()),
       ...this.composer.chatDraft.ready(),
       autorun(() => isGroup && void im.users.loadSoon(this.authors.all)),
       ...this.readReceipts.start(),
@@ -123,7 +123,7 @@ export class ChatModel implements OpenChat, PageController {
     ];
   }
 
-  /** Not simply back: a banner, say, or the phone's own notification leads to what has come since. */
+  /** Called when a banner or notification leads back to this chat. Scrolls to the new messages. */
   reopened(): void {
     when(
       () => this.readReceipts.isPageShown === true,
@@ -145,21 +145,21 @@ export class ChatModel implements OpenChat, PageController {
     return this.kind.title ? t(this.kind.title) : (this.channel?.channelName ?? '');
   }
 
-  /** The house's word to people who write each other for the first time. */
+  /** Whether to show the safety tip, which appears in the first chat with a person. */
   get showsSafetyTip(): boolean {
     return this.kind.hasPartner && this.isNewChat && this.messages.newest !== undefined;
   }
 
-  /** Puts the chat above the others or silences it: shows at once, here and in the list. */
+  /** Pins or mutes the chat. This is an optimistic update. */
   turn(name: 'top' | 'mute', isOn: boolean): void {
     const { services, channel } = this.context;
     if (this.channel) this.channel = { ...this.channel, [name]: isOn };
     void mutationQueueOf(services).mutate(name, channel.channelId, isOn, !isOn, MUTATION_DEBOUNCE_MS);
   }
 
-  /** Leads to a message that another one answers. */
+  /** Scrolls to a message that was quoted. */
   showQuoted(messageId: string): Promise<void> {
-    return this.lead(() => this.messages.byId(messageId));
+    return this.scrollTo(() => this.messages.byId(messageId));
   }
 
   get isWatched(): boolean {
@@ -170,13 +170,13 @@ export class ChatModel implements OpenChat, PageController {
     return this.readReceipts.isPageShown === false;
   }
 
-  /** The user has turned to the messages: whatever lies over them goes. */
+  /** Closes the menu and the input panels, which cover the messages. */
   onListTouched(): void {
     this.menu.close();
     this.composer.panels.close();
   }
 
-  // What happens in the chat
+  // Events of `OpenChat`
 
   onNewMessages(messages: readonly MessageRecord[]): void {
     this.history.receive(messages);
@@ -210,7 +210,7 @@ export class ChatModel implements OpenChat, PageController {
     return this.composer.chatDraft.save();
   }
 
-  /** The phone's own copy comes first: nothing waits for the server that can be read without it. */
+  /** Shows everything that is stored on the phone, without waiting for the server. */
   private async open(): Promise<void> {
     const { im, channel, services } = this.context;
     const loading = this.history.loadMore();
@@ -220,32 +220,32 @@ export class ChatModel implements OpenChat, PageController {
     if (stored) this.onChannelRefreshed(stored);
     void this.composer.chatDraft.restore(stored);
     await loading;
-    // A finger on its way elsewhere also prepares a chat: nobody has seen that.
+    // The user has not seen the tip if the chat was only prepared.
     await when(() => this.readReceipts.isOpened);
     if (this.showsSafetyTip) await services.store.setBool(`safety_tip_showed_${channel.channelId}`, true);
   }
 
-  /** What can wait until the page rests leaves the phone to the page's way in. */
+  /** Runs after the page transition, so that this work doesn't slow down the animation. */
   private async start(): Promise<void> {
     if (this.options.clientMsgNo) void this.showMessage(this.options.clientMsgNo);
     this.composer.voice?.resume().catch(this.context.services.reportError);
     try {
-      await Promise.all([this.readReceipts.open(), this.checkingPartner.run()]);
+      await Promise.all([this.readReceipts.open(), this.loadingPartner.run()]);
     } catch (error) {
       showToast(`聊天数据出错:${error}`);
       this.options.leave();
     }
   }
 
-  /** The app is back from the background: meanwhile he may have gone elsewhere, or have another name. */
-  private recheckPartner(): void {
-    if (this.readReceipts.isPageShown) this.checkingPartner.run().catch(this.context.services.reportError);
+  /** When the app returns from the background, the partner's name or distance may have changed. */
+  private refreshPartner(): void {
+    if (this.readReceipts.isPageShown) this.loadingPartner.run().catch(this.context.services.reportError);
   }
 
-  private async checkPartner(): Promise<void> {
-    const isTold = await this.partner?.refreshUntilAnswered();
+  private async loadPartner(): Promise<void> {
+    const isLoaded = await this.partner?.refreshUntilAnswered();
     if (this.context.signal.aborted) return;
-    if (isTold && this.partner?.isFrozen) {
+    if (isLoaded && this.partner?.isFrozen) {
       await showTipDialog(t('userBanned'), { barrierDismissible: false });
       this.options.leave();
     } else {
@@ -254,20 +254,20 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   private showMessage(clientMsgNo: string): Promise<void> {
-    return this.lead(() => this.messages.get(clientMsgNo));
+    return this.scrollTo(() => this.messages.get(clientMsgNo));
   }
 
-  /** One that is there no more leaves the user where he is. */
-  private async lead(find: () => MessageRecord | undefined): Promise<void> {
+  /** If the message no longer exists, the list stays where it is. */
+  private async scrollTo(find: () => MessageRecord | undefined): Promise<void> {
     const message = await this.history.readBackTo(find);
     if (!this.context.signal.aborted) this.scroller?.showMessage(message?.clientMsgNo);
   }
 
-  /** Nobody hears on what was said in a chat that he has left, or what is there no more. */
-  private stopVoice(gone?: string): void {
+  /** Stops a voice message of this chat: the given one, or any that is playing. */
+  private stopVoice(clientMsgNo?: string): void {
     const player = voicePlayerOf(this.context.services);
     const { playing } = player;
-    if (playing && this.messages.get(playing) && (gone ?? playing) === playing) player.stop();
+    if (playing && this.messages.get(playing) && (clientMsgNo ?? playing) === playing) player.stop();
   }
 
   private onOutgoingStored(): void {

@@ -10,9 +10,9 @@ import type { Person } from '@/people/Person';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import type { ChatContext } from './ChatContext';
 
-/** The other person of a chat, and what lies between the two. */
+/** The other person in a chat, and the user's relationship with them. */
 export class ChatPartner {
-  /** What the server says of the chat: the last answer at first, then a new one. */
+  /** The server's data about the chat, first from the cache, then refreshed. */
   info?: GetChannelInfoReply = undefined;
   private readonly people: People;
 
@@ -35,12 +35,12 @@ export class ChatPartner {
 
   get title(): string {
     const { alias, nickname } = this.person;
-    if (!this.isThere) return ' ';
+    if (!this.hasActiveAccount) return ' ';
     return alias && alias !== nickname ? `${alias}(${nickname})` : nickname;
   }
 
-  /** Somebody whose account has ended, or is closed for a time, has neither a name nor a page. */
-  get isThere(): boolean {
+  /** False if the account was deleted or frozen. Its name is then hidden. */
+  get hasActiveAccount(): boolean {
     return !this.user || this.user.status === UserStatus.NormalUser;
   }
 
@@ -48,14 +48,14 @@ export class ChatPartner {
     return this.user?.status === UserStatus.FrozenUser;
   }
 
-  /** He only wants to hear from people whose faces were verified, and the user's wasn't. */
+  /** Whether the partner only accepts messages from verified people, and the user isn't verified. */
   get wantsVerification(): boolean {
     const { profile } = this.context.services.currentUser;
     const isSupport = profile.imUid === systemAccounts.support;
     return (this.user?.onlyAcceptVerifiedUserMsg ?? false) && !profile.isVerified && !isSupport;
   }
 
-  /** He lets nobody know what he has read whom he doesn't follow. */
+  /** Whether the partner sends no read receipts to people they don't follow. */
   get hidesReadReceipts(): boolean {
     return this.user?.disableReadReceiptForStranger ?? true;
   }
@@ -65,13 +65,13 @@ export class ChatPartner {
     runInAction(() => info && !this.info && this.show(info, FROM_CACHE));
   }
 
-  /** The same as `refresh`, however long it takes until the server can be reached, and the chat is open. */
+  /** Like `refresh`, but retries until the server answers or the chat is closed. */
   async refreshUntilAnswered(): Promise<boolean> {
     const { im, signal } = this.context;
     return (await im.retryUntilAnswered(this.refresh, signal)) ?? false;
   }
 
-  /** Asks the server. False when it refuses: what was known before still holds. Without an answer it fails, if `throwIfUnanswered`. */
+  /** Loads `info`. Resolves to false if the server refuses. Without an answer, it rejects if `throwIfUnanswered` is true. */
   async refresh(throwIfUnanswered = true): Promise<boolean> {
     const { im, channel } = this.context;
     const requestedAt = nextTimestamp();
@@ -85,7 +85,7 @@ export class ChatPartner {
     return true;
   }
 
-  // Each shows everywhere at once, and goes back when the server refuses.
+  // Optimistic updates: they show immediately, and are rolled back if the server refuses.
 
   async block(): Promise<boolean> {
     return (await this.identify()) && this.people.block(this.userId);
@@ -101,7 +101,7 @@ export class ChatPartner {
     await openNamedRoute('/user_user_report', { userId, isBlocked });
   }
 
-  /** For whatever is done about him: asks who he is, if the server hasn't told yet. False when it doesn't answer. */
+  /** Loads the partner's user id if it isn't known yet. Resolves to false if that fails. */
   async identify(): Promise<boolean> {
     const { reportError } = this.context.services;
     if (this.userId === 0) await new BlockingAction(reportError).run(() => this.refresh(false));

@@ -15,7 +15,7 @@ import type { ChatContext } from './ChatContext';
 import { ChatDraft } from './ChatDraft';
 import type { MessageAuthors } from './MessageAuthors';
 
-/** What the user is writing in a chat, and its way out. */
+/** Holds everything about the user's next message in a chat, and sends it. */
 export class Composer implements ChatInputTarget, MessageSender {
   readonly chatDraft: ChatDraft;
   readonly panels: InputPanels;
@@ -66,7 +66,7 @@ export class Composer implements ChatInputTarget, MessageSender {
     this.chatDraft.quoted = undefined;
   }
 
-  /** A message has changed, or is gone. */
+  /** `message` is undefined if it was deleted. */
   onMessageChanged(clientMsgNo: string, message?: MessageRecord): void {
     if (this.chatDraft.quoted?.clientMsgNo === clientMsgNo) this.chatDraft.quoted = message;
   }
@@ -84,7 +84,6 @@ export class Composer implements ChatInputTarget, MessageSender {
     await this.sendContent(EmojiContent.create({ index: id, data: name }));
   }
 
-  /** False when nothing was sent; the user has been told why. */
   async sendContent(content: MessageContent): Promise<boolean> {
     return (await this.isReady()) && this.store(content);
   }
@@ -94,18 +93,19 @@ export class Composer implements ChatInputTarget, MessageSender {
     return kind.checksBan ? ensureCanSend(services) : im.askToReclaimSession();
   }
 
-  /** One after the other, in the order in which they were written. */
+  /** Sends the queued texts one at a time, in the order in which they were written. */
   private async sendTexts(): Promise<void> {
     const { chatDraft, context } = this;
     const store = (text: string, quoted?: MessageRecord) =>
       this.store(TextContent.create({ text }), unlessRecalled(quoted));
-    while (chatDraft.hasQueued) {
-      const isGone = (await this.isReady()) && !context.signal.aborted && (await chatDraft.storeNext(store));
-      if (!isGone) chatDraft.restoreToInput();
+    while (chatDraft.hasQueuedTexts) {
+      const isStored =
+        (await this.isReady()) && !context.signal.aborted && (await chatDraft.storeNext(store));
+      if (!isStored) chatDraft.restoreToInput();
     }
   }
 
-  /** Whether the user may write, and the phone can keep it. */
+  /** Whether the user may write, and the message database is open. */
   private async isReady(): Promise<boolean> {
     if (!(await this.ensureCanSend())) return false;
     const hasStore = await this.context.im.untilStoreOpen();
@@ -143,7 +143,7 @@ export class Composer implements ChatInputTarget, MessageSender {
   }
 }
 
-/** Nobody answers what was taken back meanwhile. */
+/** Recalled messages can't be quoted. */
 const unlessRecalled = (message?: MessageRecord) => (message?.extra.revoke ? undefined : message);
 
 function replyTo({ messageId, messageSeq, fromUid, body }: MessageRecord) {

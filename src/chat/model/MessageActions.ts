@@ -20,9 +20,9 @@ interface ActedChat {
   readonly partner?: ChatPartner;
 }
 
-/** What the user does with messages. */
+/** What the user can do with the messages of a chat, such as recall, delete and resend. */
 export class MessageActions {
-  /** A second tap, while the server thinks about the first, does nothing. */
+  /** Ignores further taps until the server has processed the first. */
   private readonly answering = new SingleFlight((answer: () => Promise<void>) => answer());
 
   constructor(
@@ -34,16 +34,16 @@ export class MessageActions {
     if (message.messageId) await this.context.im.mutations.recall(message);
   }
 
-  /** For this user only, unless the server never had it. */
+  /** Deletes a message for this user only. */
   async delete({ clientMsgNo }: MessageRecord): Promise<void> {
     const { mutations, messages } = this.context.im;
-    // It may have arrived since its menu was opened.
+    // The message may have reached the server since its menu was opened.
     const message = this.chat.messages.get(clientMsgNo);
     if (message?.messageId) await mutations.delete(message);
     else await messages.deleteWithClientMsgNo(clientMsgNo);
   }
 
-  /** Whatever was said until now goes, on all of the user's phones. It stays when the server refuses. */
+  /** Clears the chat on all of the user's devices. If the server refuses, all messages stay. */
   async clearAll(): Promise<void> {
     const { im, channel, services } = this.context;
     showLoading();
@@ -60,7 +60,7 @@ export class MessageActions {
     }
   }
 
-  /** The private album opens before the other one is told so. */
+  /** If the user agrees, access to the private album is granted before the other person is told. */
   async answerAlbumRequest({ body, clientMsgNo }: MessageRecord, isAgreed: boolean): Promise<void> {
     const { partner } = this.chat;
     if (body.type !== AlbumApplyContent.type || !partner) return;
@@ -76,31 +76,31 @@ export class MessageActions {
     });
   }
 
-  /** Also when he did so on another phone, which alone knows that he answered. */
+  /** Also true if the user agreed on another device. Only that device stores the answer with the request. */
   hasOpenedAlbumSince({ orderSeq }: MessageRecord): boolean {
     const opening = this.findOwn(({ body }) => body.type === AlbumUnlockedContent.type);
     return (opening?.orderSeq ?? 0) > orderSeq;
   }
 
-  /** A photo for the one that was offered is on its way: another one would come too late. */
+  /** Whether the user has sent a photo for this swap, or is sending one. */
   hasAnsweredSwap(id: string): boolean {
-    const isOnItsWay = ({ status }: MessageRecord) =>
+    const isSentOrSending = ({ status }: MessageRecord) =>
       status === MessageStatus.sending || status === MessageStatus.sent;
     const isAnswer = ({ body }: MessageRecord) => body.type === ExchangeContent.type && body.id === id;
-    return this.findOwn((message) => isAnswer(message) && isOnItsWay(message)) !== undefined;
+    return this.findOwn((message) => isAnswer(message) && isSentOrSending(message)) !== undefined;
   }
 
-  /** The user is about to look at a picture that is seen once. False when he can't. */
+  /** Uses up the only view of a snap. Resolves to false if the user can't view it any more. */
   burn(message: MessageRecord): Promise<boolean> {
     return this.context.im.snaps.burn(message);
   }
 
-  /** A photo for the one that was offered; nothing when the offer doesn't hold any more, or was taken back meanwhile. */
+  /** Lets the user pick a photo for a swap, and sends the photo unless the offer has expired or was recalled. */
   async answerSwap({ clientMsgNo }: MessageRecord, { id }: ExchangeContent): Promise<void> {
     await this.answering.run(async () => {
       const { services } = this.context;
-      const ask = () => ImChannel.prepareImageExchange({ exchangeId: id });
-      const offer = await new BlockingAction(services.reportError).run(ask);
+      const prepare = () => ImChannel.prepareImageExchange({ exchangeId: id });
+      const offer = await new BlockingAction(services.reportError).run(prepare);
       if (!offer?.canSend) return offer && showToast(t(offer.expired ? 'contentExpired' : 'errorOccurred'));
       const [photo] = await choosePhotoToSwap(services, id);
       if (photo && this.chat.messages.isGone(clientMsgNo)) showToast(t('messageRecalled'));

@@ -8,9 +8,9 @@ import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
 import type { ChatPartner } from './ChatPartner';
 
-/** Whoever wrote a message, as it shows him. */
+/** The author of a message, as shown next to it. */
 export interface MessageAuthor {
-  /** 0 for somebody who has no page. */
+  /** 0 if the author has no profile page. */
   userId: number;
   avatar: string;
   name: string;
@@ -20,9 +20,9 @@ export interface MessageAuthor {
 
 const unknownAuthor = { userId: 0, isVerified: false };
 
-/** Who speaks in a chat. */
+/** The authors of the messages in a chat. */
 export class MessageAuthors {
-  /** By name: what people whom the user blocks have said, and he has opened all the same. */
+  /** The `clientMsgNo` of messages from blocked people that the user has expanded. */
   private readonly unfolded = observable.set<string>();
 
   constructor(
@@ -67,18 +67,18 @@ export class MessageAuthors {
     this.unfolded.add(clientMsgNo);
   }
 
-  /** Under which the user knows him. */
+  /** The alias that the user has given to the author, or else the author's own name. */
   nameOf(message: MessageRecord): string {
     return (!this.isMine(message) && this.partner?.person.alias) || this.of(message).name;
   }
 
-  /** By IM uid: of a group, the phone may not know them all. */
+  /** The IM uids of all authors. */
   get all(): string[] {
-    const numbers = this.messages.blocks.flatMap((block) => block.clientMsgNos);
-    return [...new Set(numbers.map((clientMsgNo) => this.messages.peek(clientMsgNo).fromUid))];
+    const clientMsgNos = this.messages.blocks.flatMap((block) => block.clientMsgNos);
+    return [...new Set(clientMsgNos.map((clientMsgNo) => this.messages.peek(clientMsgNo).fromUid))];
   }
 
-  /** Those whom a text can mention, by name. */
+  /** The people whom a text can mention. */
   get mentions(): Mentions {
     const { profile } = this.context.services.currentUser;
     const { nickname = '', userId = 0 } = this.partner?.person ?? {};

@@ -8,17 +8,17 @@ import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
 import type { ChatPartner } from './ChatPartner';
 
-/** Tells what the user has seen of a chat, so that it counts as unread on none of his phones. */
+/** Tracks which messages the user has seen, marks them as read on all devices, and sends read receipts. */
 export class ReadReceipts {
-  /** A chat that was only prepared leaves all as it was. */
+  /** False while the chat is only prepared. Nothing is marked as read until its page opens. */
   isOpened = false;
-  /** Unknown until the page has come to rest. */
+  /** False while another page covers the chat. Undefined until the page transition has ended. */
   isPageShown?: boolean = undefined;
   private isAtNewest = true;
-  /** How many came from others while the user was reading further up. */
+  /** The number of messages that others have sent while the user was scrolled up. */
   newBelowCount = 0;
   private isAppShown = true;
-  /** The last message of which the server was told. */
+  /** The `clientMsgNo` of the last message that was reported as read. */
   private lastReported = '';
   private isReporting = false;
 
@@ -30,7 +30,7 @@ export class ReadReceipts {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** The chat's page is there: from now on the user sees what comes. */
+  /** Called when the chat's page opens. */
   start(): Disposer[] {
     const { lifecycle } = this.context.services.device;
     this.isOpened = true;
@@ -45,12 +45,11 @@ export class ReadReceipts {
     ];
   }
 
-  /** The page has come to rest: from then on it is known whether it lies under no other one. */
+  /** Called after the page transition, and whenever another page covers or uncovers the chat. */
   onPageShown(isShown: boolean): void {
     this.isPageShown = isShown;
   }
 
-  /** Whether the list is scrolled to its newest end. */
   onScrolled(isAtNewest: boolean): void {
     this.isAtNewest = isAtNewest;
     if (isAtNewest) this.newBelowCount = 0;
@@ -62,15 +61,15 @@ export class ReadReceipts {
   }
 
   /**
-   * What the user leaves behind counts as read, also when it came while he was reading further up, or when he was gone
-   * before the page had come to rest. A chat under another page can close without him.
+   * Marks everything as read when the user leaves the chat, even if they were scrolled up. This doesn't apply to a chat
+   * that closes while it is covered by another page or the app is in the background.
    */
   close(): void {
     const isUnseen = this.isPageShown === false || !this.isAppShown;
     if (this.isOpened && !isUnseen && this.unread) void this.clearUnread();
   }
 
-  /** Whoever is led to an older message is told how many unread ones lie below it. */
+  /** Clears the unread count. If the chat opens at an older message, the count is added to `newBelowCount` first. */
   async open(): Promise<void> {
     if (!this.isAtNewest) {
       const { im, channel } = this.context;
@@ -84,56 +83,56 @@ export class ReadReceipts {
     return this.context.im.markRead(this.context.channel, this.messages.newestSeq);
   }
 
-  /** The newest message from others, unless the server knows that it was read. */
+  /** The newest message from others, unless it was already reported as read. */
   private get unread(): MessageRecord | undefined {
     const { imUid } = this.context.services.currentUser.profile;
     const newest = this.messages.findLast((message) => message.fromUid !== imUid);
     return newest && !newest.extra.readed && newest.clientMsgNo !== this.lastReported ? newest : undefined;
   }
 
-  /** Whether the user sees a message as it arrives. */
+  /** Whether the user would see a new message immediately. */
   get isWatching(): boolean {
     const isListShown = this.isOpened && this.isPageShown === true && !this.partner?.wantsVerification;
     return isListShown && this.isAppShown && this.isAtNewest;
   }
 
-  /** Nothing before it is known whether the other one wants the user verified first: that hides it all. */
+  /** The newest unread message that the user can see. Messages may be hidden until `partner.info` is loaded. */
   private get seen(): MessageRecord | undefined {
-    const isToStay = !this.partner || this.partner.info !== undefined;
-    return this.isWatching && isToStay ? this.unread : undefined;
+    const isInfoLoaded = !this.partner || this.partner.info !== undefined;
+    return this.isWatching && isInfoLoaded ? this.unread : undefined;
   }
 
   private onAppState(state: AppState): void {
     this.isAppShown = state === 'resumed';
   }
 
-  /** Reading a message reads all before it: of many at once, only the last is told. */
+  /** Reports only the newest message, because that marks all earlier ones as read, too. */
   private async report(): Promise<void> {
     if (this.isReporting) return;
     this.isReporting = true;
     try {
-      for (let message = this.takeSeen(); message; message = this.takeSeen()) {
+      for (let message = this.takeNextSeen(); message; message = this.takeNextSeen()) {
         await this.clearUnread();
-        if (this.context.kind.hasPartner) await this.confirmRead(message.messageId);
+        if (this.context.kind.hasPartner) await this.markMessageRead(message.messageId);
       }
     } finally {
       this.isReporting = false;
     }
   }
 
-  private takeSeen(): MessageRecord | undefined {
+  private takeNextSeen(): MessageRecord | undefined {
     const { seen } = this;
     if (seen) this.lastReported = seen.clientMsgNo;
     return seen;
   }
 
-  private async confirmRead(messageId: string): Promise<void> {
+  private async markMessageRead(messageId: string): Promise<void> {
     const { im, channel } = this.context;
     void this.sendReceipt(messageId);
     await im.messages.saveMessageExtras([{ ...channel, messageId, readed: true }]);
   }
 
-  /** Not of who reads secretly: the server would still tell those whom he follows. */
+  /** Skipped if the user hides read receipts: the server would still send them to people the user follows. */
   private async sendReceipt(messageId: string): Promise<void> {
     const { channel, services } = this.context;
     const mutationQueue = mutationQueueOf(services);

@@ -3,9 +3,9 @@ import { System } from '@/api/client/system';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 
-/** For the support's own account: whether a person answers a user in place of the machine. */
+/** Lets customer service answer a user themselves instead of the bot. Only shown to the support account. */
 export class TakeOver {
-  /** Nothing while it isn't known. */
+  /** Undefined until it is loaded. */
   isOn?: boolean = undefined;
 
   constructor(private readonly channelId: string) {

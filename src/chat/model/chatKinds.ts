@@ -1,16 +1,16 @@
 import type { TextKey } from '@/app/texts/texts';
 import { ChannelType } from '@/im/client/store/records';
 
-/** What tells the kinds of chats apart; all else is the same. */
+/** The differences between chats with a person, a group and customer service. */
 export interface ChatKind {
   channelType: number;
-  /** Whether somebody who may not write to others can't write here either. */
+  /** Whether banned users can't write here. They can still write to customer service. */
   checksBan: boolean;
-  /** One other person is there, with a page of his own, an alias, and marks of what he has read. */
+  /** Whether the chat is with one person, who has a profile page, an alias and read receipts. */
   hasPartner: boolean;
-  /** In the empty text field. */
+  /** Placeholder of the text field. */
   hint: TextKey;
-  /** For a chat that isn't named after whoever is in it. */
+  /** A fixed title, for chats that aren't named after a person or group. */
   title?: TextKey;
 }
 

@@ -1,5 +1,5 @@
-/** What frauds write sooner or later, and others seldom do. */
-const WORDS = [
+/** Words that are common in scams and rare in other messages. */
+const SCAM_WORDS = [
   '刷单',
   '返利',
   '稳赚',
@@ -29,8 +29,8 @@ const WORDS = [
   'wire transfer',
 ];
 
-/** Whether a text sounds like a fraud. */
+/** Whether to show a scam warning below a text. */
 export function isRisky(text: string): boolean {
   const lower = text.toLowerCase();
-  return WORDS.some((word) => lower.includes(word));
+  return SCAM_WORDS.some((word) => lower.includes(word));
 }

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import type { MessageRecord } from '@/im/client/store/records';
 import { isMediaExpired, isPhotoExpired } from './mediaExpiry';
 
-it('media are expired after 7 days, but for those of the house and of unknown age', () => {
+it('media expires after 7 days, unless its age is unknown or the official account has sent it', () => {
   const sentAt = 1_800_000_000;
   vi.useFakeTimers({ now: (sentAt + 7 * 86_400) * 1000 });
   expect(isMediaExpired(sentAt)).toBe(false);

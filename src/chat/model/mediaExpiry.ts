@@ -2,11 +2,11 @@ import { serverNow } from '@/device/serverClock';
 import type { MessageRecord } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 
-const KEPT_MS = 7 * 24 * 60 * 60 * 1000;
+const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
 
-/** The servers keep media for 7 days. `sentAt` is in seconds, 0 when nobody knows it. */
-export const isMediaExpired = (sentAt: number) => sentAt > 0 && serverNow() - sentAt * 1000 > KEPT_MS;
+/** The servers delete media after 7 days. `sentAt` is in seconds, or 0 if it is unknown. */
+export const isMediaExpired = (sentAt: number) => sentAt > 0 && serverNow() - sentAt * 1000 > MAX_AGE_MS;
 
-/** The house's own photos stay. */
+/** Photos from the product's official account don't expire. */
 export const isPhotoExpired = ({ fromUid, timestamp }: MessageRecord) =>
   fromUid !== systemAccounts.house && isMediaExpired(timestamp);

@@ -4,7 +4,7 @@ import { emptyMessage } from '@/im/client/store/incoming';
 import { ChatMessages } from './ChatMessages';
 import { openUntilRecalled } from './openUntilRecalled';
 
-it('what was opened of a message closes once that is recalled, and nothing else', async () => {
+it('the page that was opened from a message closes when the message is recalled', async () => {
   const messages = new ChatMessages();
   const place = { ...emptyMessage, clientMsgNo: 'place' };
   messages.add([place]);

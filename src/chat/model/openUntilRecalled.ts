@@ -2,7 +2,7 @@ import { when } from 'mobx';
 import { navigator } from '@/app/navigation/Navigator';
 import type { ChatMessages } from './ChatMessages';
 
-/** Opens what a message holds, as the map of a place: a page that closes once the message is taken back. */
+/** Opens a page for a message, such as the map of a place, and closes it if the message is recalled or deleted. */
 export async function openUntilRecalled(
   messages: ChatMessages,
   clientMsgNo: string,

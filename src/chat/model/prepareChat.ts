@@ -8,32 +8,32 @@ interface PreparedChat {
   timer: ReturnType<typeof setTimeout>;
 }
 
-/** A finger that hasn't opened the chat by then does something else. */
-const FINGER_LEAVES = 1000;
+/** If the chat isn't open by then, the touch wasn't a tap, and the prepared chat is discarded. */
+const MAX_WAIT_MS = 1000;
 
 let prepared: PreparedChat | undefined;
 
-/** A finger is about to open this chat: its messages are read while the finger is still down. */
+/** Loads a chat as soon as the user touches it in the list. It then opens without delay when the finger is lifted. */
 export function prepareChat(services: Services, channelId: string, kind = personChat): void {
-  forget();
+  discard();
   const options: ChatOptions = { channelId, leave() {} };
   const chat = new ChatModel(services, kind, options);
   chat.prepare();
-  prepared = { chat, options, timer: setTimeout(forget, FINGER_LEAVES) };
+  prepared = { chat, options, timer: setTimeout(discard, MAX_WAIT_MS) };
 }
 
-/** The chat of a page that opens. One that no finger has announced is read while its page is drawn. */
+/** Returns the chat for a page that is opening: the prepared one or, after a link for example, a new one. */
 export function openChat(services: Services, kind: ChatKind, options: ChatOptions): ChatModel {
-  const isThere = prepared?.chat.kind === kind && prepared.options.channelId === options.channelId;
-  if (!isThere) prepareChat(services, options.channelId, kind);
-  const { chat, options: unknown, timer } = prepared!;
+  const isPrepared = prepared?.chat.kind === kind && prepared.options.channelId === options.channelId;
+  if (!isPrepared) prepareChat(services, options.channelId, kind);
+  const { chat, options: preparedOptions, timer } = prepared!;
   clearTimeout(timer);
   prepared = undefined;
-  Object.assign(unknown, options);
+  Object.assign(preparedOptions, options);
   return chat;
 }
 
-function forget(): void {
+function discard(): void {
   clearTimeout(prepared?.timer);
   prepared?.chat.close();
   prepared = undefined;

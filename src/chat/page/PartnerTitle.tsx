@@ -14,11 +14,16 @@ interface PartnerTitleProps {
 
 /** Who is on the other side, and how far away; a tap opens his page. */
 export const PartnerTitle = observer(function PartnerTitle({ chat, partner }: PartnerTitleProps) {
-  const { person, isThere } = partner;
+  const { person, hasActiveAccount } = partner;
   const { userId, distance, vipLevel } = person;
   const open = () => void openUserPage({ userId, distance });
   return (
-    <Pressable className={styles.title} press="none" disabled={!isThere || userId === 0} onClick={open}>
+    <Pressable
+      className={styles.title}
+      press="none"
+      disabled={!hasActiveAccount || userId === 0}
+      onClick={open}
+    >
       <span className={styles.line}>
         <UserNameText
           className={styles.name}
