@@ -198,7 +198,7 @@ describe('media', () => {
         const outcome = (work: Promise<unknown>) =>
           work.then(
             () => 'there',
-            (error) => (http.isUnreached(error) ? 'later' : 'failed'),
+            (error) => (http.isTemporaryFailure(error) ? 'later' : 'failed'),
           );
         return {
           picture: await outcome(mediaCache.load(address, 'a')),
@@ -227,7 +227,7 @@ describe('media', () => {
     const outcomes = await page.evaluate(async () => {
       const { http, mediaCache } = window.device;
       const load = (address: string) => mediaCache.load(address, address).then(({ size }) => size);
-      const wrong = [...'abcd'].map((address) => load(address).catch(http.isUnreached));
+      const wrong = [...'abcd'].map((address) => load(address).catch(http.isTemporaryFailure));
       return Promise.all([...wrong, load('https://cdn.quon.test/a')]);
     });
     expect(outcomes).toEqual([false, false, false, false, 6]);

@@ -1,34 +1,34 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { openWebSocket } from './openWebSocket';
 
-interface WaitingCall {
-  resolve(answer: Response): void;
+interface PendingCall {
+  resolve(response: Response): void;
   reject(reason: unknown): void;
 }
 
-const NUMBER = 4;
-/** In ms: what lies between forgets a line on which nobody speaks, and tells neither end. */
-const LONGEST_SILENCE = 120_000;
-/** In ms: a host that is there has answered by then what was given up. */
-const LONGEST_REPLY = 2000;
+const NUMBER_BYTES = 4;
+/** Routers silently drop connections that stay idle for longer than this. */
+const IDLE_TIMEOUT_MS = 120_000;
+/** If the host doesn't confirm a cancelled call by then, the connection is dead. */
+const CANCEL_TIMEOUT_MS = 2000;
 
 /**
- * The WebSocket on which all calls to the host are multiplexed, whose end is proxyCalls: [number of the call, path and
- * headers as a line of JSON, message] leaves, [number, answer] returns, and the number alone gives a call up.
- * The first call opens the line, and so does the next one after it broke.
+ * Multiplexes all API calls over one WebSocket to `proxyCalls` in the host. A request is [number of the call, path and
+ * headers as a line of JSON, message], a response is [number, message], and the number alone cancels a call. The
+ * socket opens with the first call, and again with the next call after a connection failure.
  */
 export class CallSocket {
   private socket: WebSocket | undefined;
   private calls = 0;
-  private heardAt = 0;
-  /** There until it is known whether the line has died with its network. */
-  private doubt: Promise<void> | undefined;
-  private endDoubt = () => {};
-  private readonly waiting = new Map<number, WaitingCall>();
+  private lastReceivedAt = 0;
+  /** Pending while it is unclear whether the connection is dead. New calls wait for it. */
+  private connectionCheck: Promise<void> | undefined;
+  private endCheck = () => {};
+  private readonly pending = new Map<number, PendingCall>();
 
   constructor(private readonly address: string) {
-    // Without a network a line stays open and silent, sometimes for minutes.
-    globalThis.addEventListener?.('offline', () => this.break());
+    // When the network is lost, a WebSocket can stay open for minutes.
+    globalThis.addEventListener?.('offline', () => this.disconnect());
   }
 
   async call(
@@ -37,9 +37,9 @@ export class CallSocket {
     message: Uint8Array,
     signal?: AbortSignal | null,
   ): Promise<Response> {
-    const wasSilent = Math.abs(Date.now() - this.heardAt) > LONGEST_SILENCE;
-    if (wasSilent && (this.doubt || this.waiting.size === 0)) this.break();
-    await this.doubt;
+    const wasIdle = Math.abs(Date.now() - this.lastReceivedAt) > IDLE_TIMEOUT_MS;
+    if (wasIdle && (this.connectionCheck || this.pending.size === 0)) this.disconnect();
+    await this.connectionCheck;
     signal?.throwIfAborted();
     const calledAt = Date.now();
     const number = ++this.calls;
@@ -47,22 +47,22 @@ export class CallSocket {
       `${JSON.stringify({ path, headers: Object.fromEntries(headers) })}\n`,
     );
     return new Promise((resolve, reject) => {
-      this.waiting.set(number, { resolve, reject });
+      this.pending.set(number, { resolve, reject });
       this.send(number, head, message);
       signal?.addEventListener('abort', () => {
-        if (!this.waiting.delete(number)) return;
+        if (!this.pending.delete(number)) return;
         reject(signal.reason);
         this.send(number);
-        if (this.heardAt <= calledAt) this.doubt ??= this.waitForHost();
+        if (this.lastReceivedAt <= calledAt) this.connectionCheck ??= this.checkConnection();
       });
     });
   }
 
   private send(number: number, ...parts: Uint8Array[]): void {
-    const length = parts.reduce((sum, part) => sum + part.length, NUMBER);
+    const length = parts.reduce((sum, part) => sum + part.length, NUMBER_BYTES);
     const data = new Uint8Array(length);
     new DataView(data.buffer).setUint32(0, number);
-    let end = NUMBER;
+    let end = NUMBER_BYTES;
     for (const part of parts) {
       data.set(part, end);
       end += part.length;
@@ -75,47 +75,47 @@ export class CallSocket {
   private open(): WebSocket {
     if (this.socket) return this.socket;
     const socket = openWebSocket(this.address);
-    socket.onopen = () => this.hear();
-    socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => this.answer(data);
-    socket.onclose = () => this.break();
+    socket.onopen = () => this.onReceived();
+    socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => this.onResponse(data);
+    socket.onclose = () => this.disconnect();
     this.socket = socket;
     return socket;
   }
 
-  private hear(): void {
-    this.heardAt = Date.now();
-    this.endDoubt();
+  private onReceived(): void {
+    this.lastReceivedAt = Date.now();
+    this.endCheck();
   }
 
   /**
-   * Nothing tells that a line has died but a silent host: one that is only slow answers what is given up, too. A line
-   * that was to open without a signal is tried more and more seldom, and would stay away long after that is back.
+   * Closes the connection unless the host responds soon. The host confirms even a cancelled call, so silence means that
+   * the connection is dead. An attempt to connect is ended, too: without a signal, browsers retry less and less often.
    */
-  private async waitForHost(): Promise<void> {
-    const silence = setTimeout(() => this.break(), LONGEST_REPLY);
+  private async checkConnection(): Promise<void> {
+    const timer = setTimeout(() => this.disconnect(), CANCEL_TIMEOUT_MS);
     await new Promise<void>((resolve) => {
-      this.endDoubt = resolve;
+      this.endCheck = resolve;
     });
-    clearTimeout(silence);
-    this.doubt = undefined;
+    clearTimeout(timer);
+    this.connectionCheck = undefined;
   }
 
-  private answer(data: ArrayBuffer): void {
-    this.hear();
+  private onResponse(data: ArrayBuffer): void {
+    this.onReceived();
     const number = new DataView(data).getUint32(0);
     const headers = { 'content-type': 'application/grpc-web+proto' };
-    this.waiting.get(number)?.resolve(new Response(new Uint8Array(data, NUMBER), { headers }));
-    this.waiting.delete(number);
+    this.pending.get(number)?.resolve(new Response(new Uint8Array(data, NUMBER_BYTES), { headers }));
+    this.pending.delete(number);
   }
 
-  /** A host that doesn't answer is a passing transport failure, which callers know by these words. */
-  private break(): void {
+  /** Closes the socket. Pending calls fail with a message that callers recognize as a connection failure. */
+  private disconnect(): void {
     if (this.socket) this.socket.onclose = null;
     this.socket?.close();
     this.socket = undefined;
-    this.endDoubt();
-    const calls = [...this.waiting.values()];
-    this.waiting.clear();
+    this.endCheck();
+    const calls = [...this.pending.values()];
+    this.pending.clear();
     for (const { reject } of calls)
       reject(new ConnectError('Error connecting to the host', Code.Unavailable));
   }

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { AppLinkSource } from './appLinks';
 
-it('a link that comes while the app still starts is opened, and no reload opens it again', () => {
+it('AppLinkSource delivers a link that arrives during the start, and removes it from the address', () => {
   const page = new EventTarget();
   const location = { hash: '', pathname: '/', search: '' };
   vi.stubGlobal('window', page);

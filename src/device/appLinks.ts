@@ -1,13 +1,13 @@
 /**
- * Links that open the app, as quonapp://post?id=12. The browser hands them over behind the app's address:
- * http://localhost:8080/#quonapp://post?id=12 starts it with a link, or brings one while it runs. In the same way
- * #/me_setting_theme names one of the app's pages.
+ * Receives links that open the app, such as quonapp://post?id=12. They arrive in the hash of the app's address, when it
+ * starts or while it runs: http://localhost:8080/#quonapp://post?id=12. A hash like #/me_setting_theme opens a page by
+ * its route.
  */
 export class AppLinkSource {
-  /** The one that launched the app, or came while it started and nobody listened yet. */
-  private waiting = takeLink();
+  /** A link that arrived before `listen` was called. */
+  private pendingLink = takeLink();
   private listener = (link: string) => {
-    this.waiting = link;
+    this.pendingLink = link;
   };
 
   constructor() {
@@ -19,11 +19,11 @@ export class AppLinkSource {
 
   listen(listener: (link: string) => void): void {
     this.listener = listener;
-    if (this.waiting) listener(this.waiting);
+    if (this.pendingLink) listener(this.pendingLink);
   }
 }
 
-/** A link is taken once: a reload doesn't open it again. */
+/** Removes the link from the address, so that a reload doesn't open it again. */
 function takeLink(): string | undefined {
   const link = location.hash.slice(1);
   if (!/^\/|:\/\//.test(link)) return undefined;

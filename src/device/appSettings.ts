@@ -1,9 +1,7 @@
 import { build, button, say, showVendorScreen } from './sdk/vendorScreen';
 import styles from './sdk/vendorScreen.module.css';
 
-/**
- * The phone's settings for this app. A page can't open those of its browser, and so says where they are.
- */
+/** Explains where the browser's settings for this site are, because a web page can't open them. */
 export async function openAppSettings(): Promise<void> {
   await showVendorScreen<void>((answer) => {
     const done = button(styles.main, say('知道了', 'Got it'), () => answer());

@@ -1,51 +1,51 @@
 const BOTTOM = 'bottom';
 const TOP = 'top';
-/** Whoever sees nothing happen presses again: the browser goes on while the page is busy, and must not reach the end. */
-const PRESSES = 5;
+/** While the page is busy, users press again. Without spare history entries, this would leave the app. */
+const SPARE_ENTRIES = 5;
 
 /**
- * The phone's back button and gesture. The browser's history holds some entries above the app's first. A press leads
- * down, and from there the app goes forward again to the top: were it to add another entry, the browser would leave the
- * app at the next press, unless the user has touched the page in between. Before his first touch every press does.
- * Presses that a busy page hears of together are one.
+ * Handles the phone's back button and gesture. The app adds a few entries to the browser's history. A press goes back
+ * by one entry, and the app then goes forward to the top again. Adding a new entry instead wouldn't work: browsers skip
+ * entries that were added without a tap, and would leave the app. That is also why a press before the user's first tap
+ * leaves it. Several presses while the page is busy count as one.
  */
 export class BackButton {
   constructor(private readonly onPress: () => void) {
     if (history.state !== TOP) {
       history.replaceState(BOTTOM, '');
-      for (let press = 1; press < PRESSES; press++) history.pushState(BOTTOM, '');
+      for (let entry = 1; entry < SPARE_ENTRIES; entry++) history.pushState(BOTTOM, '');
       history.pushState(TOP, '');
     }
-    window.addEventListener('popstate', this.step);
+    window.addEventListener('popstate', this.onPopState);
   }
 
-  /** Ends the app: closes its window or, where a page may not do that, goes back to what was there before. */
+  /** Closes the window or, if the browser doesn't allow that, returns to the page that was open before the app. */
   async leave(): Promise<void> {
-    window.removeEventListener('popstate', this.step);
+    window.removeEventListener('popstate', this.onPopState);
     window.close();
     const first = navigation.entries().find((entry) => entry.sameDocument)!;
     await navigation.traverseTo(first.key).finished;
-    // A new entry ends the history here: its length then tells whether anything lies before the app.
+    // A new entry removes all later ones. The history's length then tells whether there is a page before the app.
     history.pushState(null, '');
     if (history.length > 2) history.go(-2);
     else location.replace('about:blank');
   }
 
-  private readonly step = ({ state }: PopStateEvent) => {
-    // An app link that arrives is a step, too, but forward: the press that follows must count.
+  private readonly onPopState = ({ state }: PopStateEvent) => {
+    // An app link has added an entry. Mark it as the top, so that the next press works.
     if (state !== BOTTOM && state !== TOP) return history.replaceState(TOP, '');
     if (state === BOTTOM) return history.forward();
-    (backAbove() ?? this.onPress)();
+    (overlayBackHandler() ?? this.onPress)();
   };
 }
 
-const above: (() => void)[] = [];
+const overlayHandlers: (() => void)[] = [];
 
-/** What a press does while something lies over the whole app; Escape does the same. */
-export const backAbove = (): (() => void) | undefined => above.at(-1);
+/** What the back button and Escape do while a screen covers the whole app. */
+export const overlayBackHandler = (): (() => void) | undefined => overlayHandlers.at(-1);
 
-/** What lies over the whole app, as another company's screen does, gets the presses. Returns the way to stop. */
+/** For screens that cover the whole app, such as an SDK's. Returns a disposer. */
 export function onBackButton(onPress: () => void): () => void {
-  above.push(onPress);
-  return () => above.splice(above.lastIndexOf(onPress), 1);
+  overlayHandlers.push(onPress);
+  return () => overlayHandlers.splice(overlayHandlers.lastIndexOf(onPress), 1);
 }

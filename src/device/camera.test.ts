@@ -3,20 +3,20 @@ import { camera } from './camera';
 
 afterEach(() => void vi.unstubAllGlobals());
 
-it('takes photos during a call, which has the microphone, but never without leave', async () => {
+it('the camera opens without sound if the microphone is in use, but not if permission is denied', async () => {
   const picture = {};
-  const refusal = { name: 'NotReadableError' };
+  const error = { name: 'NotReadableError' };
   const getUserMedia = vi.fn(async ({ audio }: MediaStreamConstraints) => {
-    if (audio) throw new DOMException('', refusal.name);
+    if (audio) throw new DOMException('', error.name);
     return picture;
   });
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } });
   expect(await camera.open('back', { sound: true })).toBe(picture);
-  refusal.name = 'NotAllowedError';
+  error.name = 'NotAllowedError';
   await expect(camera.open('back', { sound: true })).rejects.toThrow();
 });
 
-it('is lost with its microphone, too, as with a headset: it would record no more videos', async () => {
+it('camera.lost resolves when only the microphone is disconnected', async () => {
   const [picture, sound] = [new EventTarget(), new EventTarget()];
   const stream = { getVideoTracks: () => [picture], getTracks: () => [picture, sound] };
   const lost = camera.lost(stream as unknown as MediaStream);

@@ -6,7 +6,7 @@ interface Range {
   max: number;
 }
 
-/** What a camera lets the app set. A computer's lets hardly anything, a phone's most of it. */
+/** The settings that a camera supports. Phones support most of them, webcams hardly any. */
 export interface CameraAbilities {
   zoom?: Range;
   exposure?: Range;
@@ -14,7 +14,7 @@ export interface CameraAbilities {
   flashes: readonly Flash[];
 }
 
-/** The standard has them, the types don't. */
+/** Standard constraints that are missing in TypeScript's types. */
 interface CameraSettings {
   zoom?: number;
   exposureCompensation?: number;
@@ -24,12 +24,12 @@ interface CameraSettings {
   pointsOfInterest?: { x: number; y: number }[];
 }
 
-/** The phone's cameras. Each stream is stopped by whoever opened it. */
+/** The phone's cameras. Callers must `stop` the streams that they `open`. */
 export const camera = {
-  /** Fails with a NotFoundError where there is none. */
+  /** Rejects with a NotFoundError if there is no camera. */
   async open(lens: Lens, { sound = false, height = 1080 } = {}): Promise<MediaStream> {
     const facingMode = lens === 'back' ? 'environment' : 'user';
-    // As the camera takes it: to fit these exactly, browsers would cut an upright picture to a square.
+    // Use the camera's own format. To match this size exactly, browsers would crop a portrait picture to a square.
     const video = {
       facingMode,
       width: { ideal: (height * 16) / 9 },
@@ -40,12 +40,12 @@ export const camera = {
       return await navigator.mediaDevices.getUserMedia({ audio: sound, video });
     } catch (error) {
       if (!sound || (error as DOMException).name === 'NotAllowedError') throw error;
-      // Whoever is on the phone has no microphone to spare, but can take a photo.
+      // During a call the microphone is in use, but photos need no sound.
       return navigator.mediaDevices.getUserMedia({ video });
     }
   },
 
-  /** Resolves when the phone takes the camera away, as for another app, or its microphone, as with a headset. */
+  /** Resolves when another app takes the camera, or when the microphone is gone, for example with a headset. */
   lost(stream: MediaStream): Promise<void> {
     return new Promise((resolve) => {
       for (const track of stream.getTracks())
@@ -53,14 +53,14 @@ export const camera = {
     });
   },
 
-  /** Whether the phone looks both ways. Only then is there anything to switch. */
+  /** Whether there are a front and a back camera to switch between. */
   async hasBothLenses(): Promise<boolean> {
     const devices = await navigator.mediaDevices.enumerateDevices();
     const cameras = devices.filter((device) => device.kind === 'videoinput') as InputDeviceInfo[];
     return new Set(cameras.map((device) => device.getCapabilities().facingMode?.[0])).size > 1;
   },
 
-  /** A computer's camera doesn't say where it looks: at the user. */
+  /** Also true for webcams, which don't report a direction. */
   facesUser(stream: MediaStream): boolean {
     return stream.getVideoTracks()[0]!.getSettings().facingMode !== 'environment';
   },
@@ -79,7 +79,7 @@ export const camera = {
     return { zoom, exposure: exposureCompensation, focuses: !!focusMode?.includes('continuous'), flashes };
   },
 
-  /** What the camera can't do it leaves alone. */
+  /** Settings that the camera doesn't support are ignored. */
   async set(stream: MediaStream, settings: CameraSettings): Promise<void> {
     const advanced = [settings as MediaTrackConstraintSet];
     await stream
@@ -88,14 +88,14 @@ export const camera = {
       .catch(() => {});
   },
 
-  /** As large and sharp as the camera can; the flash lights it where asked for. */
+  /** Takes a photo in full resolution, or the current video frame if the camera can't take photos. */
   async takePhoto(stream: MediaStream, flash: Flash): Promise<Blob> {
     const fillLightMode = flash === 'always' ? 'flash' : flash === 'auto' ? 'auto' : undefined;
     const capture = new ImageCapture(stream.getVideoTracks()[0]!);
     return capture.takePhoto(fillLightMode && { fillLightMode }).catch(() => this.takePicture(stream));
   },
 
-  /** What the camera sees just now. */
+  /** Saves the current video frame as a JPEG. */
   async takePicture(stream: MediaStream): Promise<Blob> {
     const frame = await new ImageCapture(stream.getVideoTracks()[0]!).grabFrame();
     const canvas = new OffscreenCanvas(frame.width, frame.height);
@@ -103,7 +103,7 @@ export const camera = {
     return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.92 });
   },
 
-  /** Picture by picture, as long as the stream runs. Whoever is slower than the camera gets the newest. */
+  /** Reads the video frame by frame. A reader that is slower than the camera skips frames. */
   frames(stream: MediaStream): ReadableStreamDefaultReader<VideoFrame> {
     const track = stream.getVideoTracks()[0]!;
     return new MediaStreamTrackProcessor({ track, maxBufferSize: 1 }).readable.getReader();
@@ -114,7 +114,7 @@ export const camera = {
   },
 };
 
-/** Chromium has it, the types don't. */
+/** Chromium supports this, but TypeScript's types lack it. */
 declare const MediaStreamTrackProcessor: new (options: {
   track: MediaStreamTrack;
   maxBufferSize: number;

@@ -1,4 +1,4 @@
-/** Lets the user choose files of a kind ("image/*") with the phone's own dialog; none when they leave it. */
+/** Opens the file picker for a type such as "image/*". Resolves to an empty list if the user cancels. */
 export function chooseFiles(accept: string, multiple = false): Promise<File[]> {
   const input = document.createElement('input');
   input.type = 'file';
@@ -10,7 +10,7 @@ export function chooseFiles(accept: string, multiple = false): Promise<File[]> {
       input.remove();
       resolve([...(input.files ?? [])]);
     };
-    // Browsers may forget an element that stands nowhere before its user has chosen, and nobody hears of his files.
+    // Outside the document, the input may be garbage-collected before the user has picked a file.
     document.body.append(input);
     input.click();
   });

@@ -1,22 +1,22 @@
 /**
- * A browser that keeps its clipboard from pages still takes what a tap copies. Fails when the tap was more than a few
- * seconds ago: then neither is allowed.
+ * Copies text. If the browser blocks the clipboard API, the old copy command still works within a few seconds of a tap.
+ * After that, this rejects.
  */
 export async function copyText(text: string): Promise<void> {
   await navigator.clipboard.writeText(text).catch((error) => {
-    if (!copyByTap(text)) throw error;
+    if (!copyByCommand(text)) throw error;
   });
 }
 
-function copyByTap(text: string): boolean {
+function copyByCommand(text: string): boolean {
   let isCopied = false;
-  const give = (event: ClipboardEvent) => {
+  const onCopy = (event: ClipboardEvent) => {
     event.clipboardData!.setData('text/plain', text);
     event.preventDefault();
     isCopied = true;
   };
-  document.addEventListener('copy', give);
+  document.addEventListener('copy', onCopy);
   document.execCommand('copy');
-  document.removeEventListener('copy', give);
+  document.removeEventListener('copy', onCopy);
   return isCopied;
 }

@@ -7,33 +7,35 @@ const kinds: Record<string, NetworkKind> = {
   bluetooth: 'bluetooth',
 };
 
-/** The kinds of network that the phone has now, "none" when it has none. */
+/** The types of the phone's current networks, or "none". */
 export async function networkKinds(): Promise<readonly NetworkKind[]> {
   if (!navigator.onLine && !(await hostAnswers())) return ['none'];
   const { connection } = navigator as { connection?: { type?: string } };
   return [kinds[connection?.type ?? ''] ?? 'other'];
 }
 
-/** The host carries all connections. On a machine without a network, or over a cable, it is there all the same. */
+/** All connections go through the host, which can be reachable without a network: on this machine or over USB. */
 export const hostAnswers = (signal?: AbortSignal) =>
   fetch('/', { method: 'HEAD', cache: 'no-store', signal }).then(
     ({ ok }) => ok,
     () => false,
   );
 
-/** A browser opens so many to one host. */
-const CONNECTIONS = 6;
-const PATIENCE = 2000;
+/** Browsers open at most this many connections to a host. */
+const MAX_CONNECTIONS = 6;
+const REPLY_TIMEOUT_MS = 2000;
 
 /**
- * What lies between forgets connections that rest for long, and tells neither end: pictures, videos and uploads would
- * wait for them for minutes. Those that don't answer soon are given up here, and the next ones are new.
+ * Routers silently drop idle connections, and requests on them would hang for minutes. This sends a request over each
+ * connection, and aborts those without a quick reply, so that the browser opens new connections.
  */
 export async function dropDeadConnections(): Promise<void> {
-  await Promise.all(Array.from({ length: CONNECTIONS }, () => hostAnswers(AbortSignal.timeout(PATIENCE))));
+  await Promise.all(
+    Array.from({ length: MAX_CONNECTIONS }, () => hostAnswers(AbortSignal.timeout(REPLY_TIMEOUT_MS))),
+  );
 }
 
-/** Calls once when the phone finds a network again, unless the answer is called before. */
+/** Calls `listener` once when the phone is online again. Returns a disposer. */
 export function onceOnline(listener: () => void): () => void {
   window.addEventListener('online', listener, { once: true });
   return () => window.removeEventListener('online', listener);

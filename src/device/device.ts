@@ -23,7 +23,7 @@ import { ProtectedStorage, type SealedText } from './storage/ProtectedStorage';
 import { openTable } from './storage/Table';
 import { PlainStorage, type TextStorage } from './storage/TextStorage';
 
-/** What the app holds of the phone from its start to its end. What keeps nothing is imported where it is used. */
+/** The phone's services that are opened once, when the app starts. All others are imported where they are used. */
 export interface Device {
   gateway: Transport;
   lifecycle: Lifecycle;
@@ -35,10 +35,7 @@ export interface Device {
   gallery: Gallery;
   mediaCache: MediaCache;
   removePrivateFiles: typeof removePrivateFiles;
-  /**
-   * A browser short of room would else clear the login, drafts and unsent messages of apps that haven't asked. Some let
-   * the user decide.
-   */
+  /** Asks the browser not to delete the app's data when storage runs low. Some browsers ask the user first. */
   keepStorage(): Promise<boolean>;
   objectUrls: ObjectUrls;
   positioning: typeof positioning;
@@ -66,7 +63,7 @@ export async function openDevice(): Promise<Device> {
   const channel = new QuonChannel(new PlainStorage(identity));
   const files = new LocalFiles(blobs);
   const objectUrls = new ObjectUrls();
-  const owner = () => channel.getAndroidId();
+  const getInstallationId = () => channel.getAndroidId();
   return {
     gateway: openGateway(),
     lifecycle: new Lifecycle(),
@@ -87,9 +84,9 @@ export async function openDevice(): Promise<Device> {
     push: new NoPush(),
     smsCodes: new StandInSmsCodes(),
     smsMessages: new FetchedSmsMessages(),
-    carrierLogin: new StandInCarrierLogin(owner),
-    weChat: new StandInWeChat(owner),
+    carrierLogin: new StandInCarrierLogin(getInstallationId),
+    weChat: new StandInWeChat(getInstallationId),
     alipay: new StandInAlipay(),
-    qq: new StandInQq(owner),
+    qq: new StandInQq(getInstallationId),
   };
 }

@@ -1,20 +1,20 @@
 const darkMode = () => matchMedia('(prefers-color-scheme: dark)');
 
-/** What the phone's display tells, and its system bars. */
+/** The phone's display settings, and the colour of its system bars. */
 export const display = {
   get isDark(): boolean {
     return darkMode().matches;
   },
 
-  /** Returns the way to stop listening. */
+  /** Returns a disposer. */
   onDarkChange(listener: (isDark: boolean) => void): () => void {
     const query = darkMode();
-    const follow = () => listener(query.matches);
-    query.addEventListener('change', follow);
-    return () => query.removeEventListener('change', follow);
+    const onChange = () => listener(query.matches);
+    query.addEventListener('change', onChange);
+    return () => query.removeEventListener('change', onChange);
   },
 
-  /** The phone's language, as in "zh-CN". */
+  /** The phone's language, such as "zh-CN". */
   get language(): string {
     return navigator.language;
   },
@@ -23,7 +23,6 @@ export const display = {
     return matchMedia('(prefers-reduced-motion: reduce)').matches;
   },
 
-  /** The system bars take the colour of the page below them. */
   setBarColour(colour: string): void {
     document.querySelector('meta[name="theme-color"]')?.setAttribute('content', colour);
   },

@@ -1,19 +1,19 @@
 import { receive } from './http';
 
-/** In ms: a line over which nothing comes for so long has died, and the next request opens another. */
-const LONGEST_SILENCE = 15_000;
+/** A connection without data for this long is dead. The next request then opens a new one. */
+const IDLE_TIMEOUT_MS = 15_000;
 
 const fetched = new Map<string, Promise<void>>();
 let hasStarted = false;
 
-/** The app stands. Whoever waits too long for that starts it anew, and until then its files come in the quickest way. */
+/** Before this call, `fetchCode` does nothing: that is faster, and the user can reload an app that fails to start. */
 export const noteStarted = (): void => {
   hasStarted = true;
 };
 
 /**
- * Has the app's own files in the browser's cache before it runs them: it asks for each module once, and whoever needs one
- * to which no answer comes would wait for it until the app starts anew.
+ * Downloads code into the browser's cache before it is imported. Browsers request each module only once, so an import
+ * without an answer would hang until the app is reloaded.
  */
 export async function fetchCode(addresses: readonly string[]): Promise<void> {
   await Promise.all(
@@ -28,10 +28,10 @@ export async function fetchCode(addresses: readonly string[]): Promise<void> {
 async function fetchFile(address: string): Promise<void> {
   if (!hasStarted) return;
   try {
-    await receive(address, LONGEST_SILENCE);
+    await receive(address, IDLE_TIMEOUT_MS);
   } catch (cause) {
     fetched.delete(address);
-    // Whatever was to be done with it isn't at fault.
+    // A TypeError marks this as a network failure.
     throw new TypeError(`${address} didn't arrive`, { cause });
   }
 }

@@ -2,14 +2,14 @@ import { serverNow } from './serverClock';
 import type { Table } from './storage/Table';
 
 /**
- * Names a file that the app keeps on the phone. Drafts and messages remember files by it: unlike a browser's own
- * addresses of files it still holds when the app opens again.
+ * The id of a file that the app has stored on the phone. Drafts and messages refer to files by it, because the
+ * browser's object URLs become invalid when the app is closed.
  */
 export type LocalPath = `local:${string}`;
 
 export const isLocalPath = (text: string): text is LocalPath => text.startsWith('local:');
 
-/** Those that a text names. */
+/** Finds all local paths in a text, such as stored JSON. */
 export const pathsIn = (text: string) => (text.match(/local:[\w-]+/g) ?? []) as LocalPath[];
 
 export interface LocalFile {
@@ -17,9 +17,9 @@ export interface LocalFile {
   file: Blob;
 }
 
-const KEPT_MS = 90 * 24 * 60 * 60 * 1000;
+const MAX_AGE_MS = 90 * 24 * 60 * 60 * 1000;
 
-/** The app's own files. Whoever adds one for a while removes it, too; what was forgotten goes after three months. */
+/** Files that the app has stored on the phone. Callers delete their own files; `removeOld` deletes forgotten ones. */
 export class LocalFiles {
   constructor(private readonly files: Table<Blob>) {}
 
@@ -37,13 +37,13 @@ export class LocalFiles {
     return this.files.remove(paths);
   }
 
-  /** The account that they belong to leaves the phone. */
   async removeAllBut(needed: ReadonlySet<string>): Promise<void> {
     await this.files.remove((await this.files.keys()).filter((path) => !needed.has(path)));
   }
 
   async removeOld(needed: ReadonlySet<string>): Promise<void> {
-    const isOld = (path: string) => serverNow() - Number.parseInt(path.slice('local:'.length), 10) > KEPT_MS;
+    const isOld = (path: string) =>
+      serverNow() - Number.parseInt(path.slice('local:'.length), 10) > MAX_AGE_MS;
     await this.files.remove((await this.files.keys()).filter((path) => isOld(path) && !needed.has(path)));
   }
 }

@@ -16,7 +16,7 @@ function openGallery() {
 
 const photo = (name: string) => new File(['a photo'], name, { type: 'image/jpeg', lastModified: 1 });
 
-it('holds a file once, where it was chosen last, and no more than fit', async () => {
+it('Gallery stores a file once, and tidy deletes the oldest beyond 500 unless a draft needs them', async () => {
   vi.useFakeTimers();
   const { files, gallery } = openGallery();
   const first = await gallery.add(photo('first'));
@@ -36,7 +36,7 @@ it('holds a file once, where it was chosen last, and no more than fit', async ()
   vi.useRealTimers();
 });
 
-it('leaves old files only to the library and to drafts', async () => {
+it('Gallery.tidy deletes old files that are neither in the gallery nor in a draft', async () => {
   vi.useFakeTimers();
   const { files, localFiles, gallery } = openGallery();
   const { path } = await gallery.add(photo('holiday'));
@@ -51,7 +51,7 @@ it('leaves old files only to the library and to drafts', async () => {
   vi.useRealTimers();
 });
 
-it('takes no file for old because the phone’s clock is months fast', async () => {
+it("Gallery.tidy keeps new files when the phone's clock is months ahead", async () => {
   vi.useFakeTimers();
   const { localFiles, gallery } = openGallery();
   const { path } = await localFiles.add(new Blob(['sent yesterday']));
@@ -64,7 +64,7 @@ it('takes no file for old because the phone’s clock is months fast', async () 
   vi.useRealTimers();
 });
 
-it('gives room when the cache is cleared, but for what a draft names, was chosen just now, or is nowhere else', async () => {
+it('clearing the gallery keeps new files, photos taken in the app and files that a draft needs', async () => {
   vi.useFakeTimers();
   const { files, gallery } = openGallery();
   const inDraft = await gallery.add(photo('draft'));

@@ -4,33 +4,33 @@ import { inspectVideo } from './pictures/inspectVideo';
 import { inspectImage } from './pictures/pictures';
 import type { Table } from './storage/Table';
 
-/** A picture or video of the phone's library, by the path of its file. */
+/** A picture or video in the gallery. Its `path` is its id. */
 export interface GalleryEntry {
   path: LocalPath;
   kind: 'image' | 'video';
-  /** In pixels, upright. */
+  /** In pixels, with the file's rotation applied. */
   width: number;
   height: number;
   /** In whole seconds. */
   duration: number;
   thumbnail: LocalPath;
-  /** The picture no larger than a screen, or the video itself. */
+  /** A copy of the picture in screen size, or the video itself. */
   preview: LocalPath;
-  /** When it came into the library. */
+  /** When it was last added to the gallery. */
   time: number;
-  /** Of its files, in bytes; older entries don't tell. */
+  /** Of all its files, in bytes. Missing in entries from older versions of the app. */
   size?: number;
-  /** What the file was when the user chose it. What the app's own camera took is nowhere else. */
+  /** Identifies the user's original file. Missing for photos taken in the app, which have no other copy. */
   source?: string;
 }
 
 export interface GalleryAsset extends GalleryEntry, LocalFile {}
 
-const MAX_FILES = 500;
-/** In bytes. Of the copies, what is older gives way to what is newer. */
-const MAX_SIZE = 1024 ** 3;
-/** What was chosen since may be on its way to somebody. */
-const DAY = 24 * 60 * 60 * 1000;
+/** Beyond these limits, the oldest copies of the user's files are deleted. */
+const MAX_COPIES = 500;
+const MAX_BYTES = 1024 ** 3;
+/** Newer files are never deleted, because they may still be uploading. */
+const MIN_AGE_MS = 24 * 60 * 60 * 1000;
 
 const inspect = {
   image: async (file: Blob) => ({ duration: 0, ...(await inspectImage(file)) }),
@@ -38,8 +38,8 @@ const inspect = {
 };
 
 /**
- * The phone's library of pictures and videos. A web page may not look into the real one: the user shows it single
- * files, and these, with what the app itself took and saved, make the library here.
+ * The app's gallery of pictures and videos. A web page can't read the phone's own gallery, so this one contains the
+ * files that the user has picked and those that the app has taken or saved.
  */
 export class Gallery {
   private lastTime = 0;
@@ -50,74 +50,75 @@ export class Gallery {
   ) {}
 
   /**
-   * Puts a file before all others; one that is here already moves there. Fails when it is neither a picture nor a
-   * video that this phone can show.
+   * Adds a file as the newest entry, or moves it there if the gallery has it already. Rejects if this phone can't show
+   * the file as a picture or video.
    */
   async add(file: Blob): Promise<GalleryAsset> {
-    // Several may be on their way in at once: they keep the order in which they were chosen.
+    // Files that are added at the same time get different times, to keep the order in which they were picked.
     const time = Math.max(Date.now(), this.lastTime + 1);
     this.lastTime = time;
     const source = file instanceof File ? `${file.name} ${file.size} ${file.lastModified}` : undefined;
     const known = source ? (await this.list()).find((entry) => entry.source === source) : undefined;
-    const entry = { ...(known ?? (await this.keep(file))), source, time };
+    const entry = { ...(known ?? (await this.save(file))), source, time };
     await this.entries.write(new Map([[entry.path, entry]]));
     return { ...entry, file };
   }
 
-  /** The newest first. */
+  /** Newest first. */
   async list(): Promise<GalleryEntry[]> {
     return [...(await this.entries.readAll()).values()].sort((a, b) => b.time - a.time);
   }
 
-  /** The entry with its file, unless it has left the library. */
+  /** Undefined if the file is no longer in the gallery. */
   async find(path: LocalPath): Promise<GalleryAsset | undefined> {
     const [entry, file] = await Promise.all([this.entries.read(path), this.files.find(path)]);
     return entry && file && { ...entry, file };
   }
 
-  /** Removes files that were made from the library's, but none of its own. */
+  /** Deletes those of the files that don't belong to the gallery. */
   async removeOthers(paths: LocalPath[]): Promise<void> {
     const own = new Set((await this.list()).flatMap(filesOf));
     await this.files.remove(...paths.filter((path) => !own.has(path)));
   }
 
-  /** Frees the phone of old files that nothing names any more, and of what the library has too much. */
+  /** Deletes copies beyond the limits, and old files that are neither in the gallery nor in `needed`. */
   async tidy(needed: readonly LocalPath[]): Promise<void> {
-    await this.shrink(MAX_SIZE, needed);
+    await this.shrink(MAX_BYTES, needed);
     await this.files.removeOld(new Set([...needed, ...(await this.list()).flatMap(filesOf)]));
   }
 
-  /** Its copies go; the user still has his pictures where he chose them. */
+  /** Deletes the copies of the user's files. The originals stay where they are. */
   async clear(needed: readonly LocalPath[]): Promise<void> {
     await this.shrink(0, needed);
   }
 
-  /** Of what would go, in bytes. */
+  /** The number of bytes that `clear` would free. */
   async size(needed: readonly LocalPath[]): Promise<number> {
     return (await this.surplus(0, needed)).reduce((sum, { size = 0 }) => sum + size, 0);
   }
 
-  private async shrink(most: number, needed: readonly LocalPath[]): Promise<void> {
-    await this.remove(await this.surplus(most, needed));
+  private async shrink(maxBytes: number, needed: readonly LocalPath[]): Promise<void> {
+    await this.remove(await this.surplus(maxBytes, needed));
   }
 
-  private async surplus(most: number, needed: readonly LocalPath[]): Promise<GalleryEntry[]> {
+  private async surplus(maxBytes: number, needed: readonly LocalPath[]): Promise<GalleryEntry[]> {
     let size = 0;
     const copies = (await this.list()).filter(({ source }) => source);
     return copies.filter((entry, index) => {
       size += entry.size ?? 0;
-      const isNeeded = Date.now() - entry.time < DAY || filesOf(entry).some((path) => needed.includes(path));
-      return (size > most || index >= MAX_FILES) && !isNeeded;
+      const isNeeded =
+        Date.now() - entry.time < MIN_AGE_MS || filesOf(entry).some((path) => needed.includes(path));
+      return (size > maxBytes || index >= MAX_COPIES) && !isNeeded;
     });
   }
 
-  /** Leaves the library, which is the phone's, and of the app's other files only those that are still needed. */
+  /** Deletes all files outside the gallery, except those in `needed`. The gallery survives a logout. */
   async removeOtherFiles(needed: readonly LocalPath[]): Promise<void> {
     await this.files.removeAllBut(new Set([...needed, ...(await this.list()).flatMap(filesOf)]));
   }
 
-  private async keep(file: Blob) {
-    // Files are often called something else than they are.
+  private async save(file: Blob) {
+    // The declared type is often wrong.
     const type = (await mediaType(file)) ?? file.type;
     const kind = type.startsWith('video/') ? ('video' as const) : ('image' as const);
     const { thumbnail, preview, ...about } = await inspect[kind](file.slice(0, file.size, type));

@@ -11,27 +11,27 @@ import { authority } from '../../host/settings';
 import { openGateway } from './gateway';
 import { serverNow } from './serverClock';
 
-const HOUR = 3_600_000;
+const HOUR_MS = 3_600_000;
 
-const lines: WebSocket[] = [];
-/** Where lines end that open while the phone is without signal. */
-let tunnel = '';
+const sockets: WebSocket[] = [];
+/** If set, new sockets connect to this server, which never answers. */
+let silentServer = '';
 
 vi.stubGlobal(
   'WebSocket',
   class extends WebSocket {
     constructor(address: string) {
-      // So do the oldest browsers that the app runs in.
+      // Older versions of Chrome do the same.
       if (!/^wss?:/.test(address)) throw new SyntaxError(`The URL '${address}' is invalid.`);
-      super(tunnel || address);
-      lines.push(this);
-      // A browser's ends nothing when nobody listens to its failure.
+      super(silentServer || address);
+      sockets.push(this);
+      // Without a listener, an error would end the Node process. Browsers ignore it.
       this.on('error', () => {});
     }
   },
 );
 
-it('carries answers and refusals whole, and words its own failures as callers expect', async () => {
+it('the gateway transport returns replies, and errors with the code of their cause', async () => {
   const answers = connectNodeAdapter({
     routes: ({ service }) =>
       service(Login, {
@@ -45,7 +45,7 @@ it('carries answers and refusals whole, and words its own failures as callers ex
   const host = await startHost({ gateway: await listen(createServer(answers)) });
   vi.stubGlobal('location', { href: `http://${host}/` });
   const client = createClient(Login, openGateway());
-  const nobody = createClient(Login, openGateway('http://127.0.0.1:1'));
+  const offline = createClient(Login, openGateway('http://127.0.0.1:1'));
   const failure = (call: Promise<unknown>) =>
     call.then(
       () => 'no failure',
@@ -53,9 +53,9 @@ it('carries answers and refusals whole, and words its own failures as callers ex
     );
 
   const { now } = Date;
-  const wrong = vi.spyOn(Date, 'now').mockImplementation(() => now() + 6 * HOUR);
+  const wrong = vi.spyOn(Date, 'now').mockImplementation(() => now() + 6 * HOUR_MS);
   expect((await client.getPublicKey({})).value).toBe('公钥');
-  expect(Math.abs(serverNow() - now())).toBeLessThan(HOUR);
+  expect(Math.abs(serverNow() - now())).toBeLessThan(HOUR_MS);
   wrong.mockRestore();
   expect(await failure(client.loginByPwd({}))).toEqual([Code.InvalidArgument, '密码错误，请重新输入']);
   expect(await failure(client.loginBySms({}, { timeoutMs: 100 }))).toEqual([
@@ -66,21 +66,21 @@ it('carries answers and refusals whole, and words its own failures as callers ex
     Code.Canceled,
     expect.any(String),
   ]);
-  expect(await failure(nobody.getPublicKey({}))).toEqual([Code.Unavailable, 'Error connecting to the host']);
+  expect(await failure(offline.getPublicKey({}))).toEqual([Code.Unavailable, 'Error connecting to the host']);
 });
 
-it('has no words for users when whoever answered is no server of ours', async () => {
-  const stranger = createServer().on('stream', (stream) => {
+it('the gateway transport hides the message of an error that comes from another server', async () => {
+  const otherServer = createServer().on('stream', (stream) => {
     stream.respond({ ':status': 200, 'content-type': 'application/grpc' }, { waitForTrailers: true });
     stream.on('wantTrailers', () => stream.sendTrailers({ 'grpc-status': '0' }));
     stream.end(encodeEnvelope(0, Buffer.from('Welcome to this hotel!')));
   });
-  const host = await startHost({ gateway: await listen(stranger) });
+  const host = await startHost({ gateway: await listen(otherServer) });
   const client = createClient(Login, openGateway(`http://${host}`));
   await expect(client.getPublicKey({})).rejects.toMatchObject({ rawMessage: '' });
 });
 
-it('gives up one call that a slow server leaves waiting, and no other', async () => {
+it('a call that times out on a slow server leaves the other calls running', async () => {
   let pause = 0;
   const getPublicKey = async () => {
     await new Promise((resolve) => setTimeout(resolve, pause));
@@ -91,14 +91,14 @@ it('gives up one call that a slow server leaves waiting, and no other', async ()
   const client = createClient(Login, openGateway(`http://${host}`));
   await client.getPublicKey({});
   pause = 500;
-  const patient = client.getPublicKey({});
+  const pending = client.getPublicKey({});
   await expect(client.getPublicKey({}, { timeoutMs: 200 })).rejects.toThrow('Deadline exceeded');
   const again = client.getPublicKey({});
-  expect(await patient).toMatchObject({ value: 'here' });
+  expect(await pending).toMatchObject({ value: 'here' });
   expect(await again).toMatchObject({ value: 'here' });
 });
 
-it('finds another line when the last one has died without a word, after a long silence at once', async () => {
+it('CallSocket reconnects when its connection has died silently, and immediately if it was idle for long', async () => {
   const answers = connectNodeAdapter({
     routes: ({ service }) => service(Login, { getPublicKey: () => ({ value: 'here' }) }),
   });
@@ -110,14 +110,14 @@ it('finds another line when the last one has died without a word, after a long s
       ({ rawMessage }: ConnectError) => rawMessage,
     );
   const loseNetwork = () => {
-    for (const line of lines) line.send = () => {};
+    for (const socket of sockets) socket.send = () => {};
   };
   expect(await ask()).toBe('here');
   loseNetwork();
-  const patient = ask(10_000);
+  const pending = ask(10_000);
   expect([await ask(), await ask(10_000)]).toEqual(['Deadline exceeded', 'here']);
-  // Its caller tries again, on the new line.
-  expect(await patient).toBe('Error connecting to the host');
+  // The caller can retry on the new connection.
+  expect(await pending).toBe('Error connecting to the host');
 
   loseNetwork();
   expect(await ask()).toBe('Deadline exceeded');
@@ -126,18 +126,18 @@ it('finds another line when the last one has died without a word, after a long s
   expect(await ask()).toBe('here');
 });
 
-it('finds another line when one never opened because the phone was out of signal', async () => {
+it('CallSocket reconnects when a connection that was opened without a signal never opens', async () => {
   const answers = connectNodeAdapter({
     routes: ({ service }) => service(Login, { getPublicKey: () => ({ value: 'here' }) }),
   });
   const host = await startHost({ gateway: await listen(createServer(answers)) });
   const client = createClient(Login, openGateway(`http://${host}`));
-  const nobody = await listen(createTcpServer());
-  tunnel = `ws://${authority(nobody)}`;
-  const given = client.getPublicKey({}, { timeoutMs: 300 });
-  const patient = client.getPublicKey({}, { timeoutMs: 10_000 });
-  await expect(given).rejects.toThrow('Deadline exceeded');
-  tunnel = '';
-  await expect(patient).rejects.toThrow('Error connecting to the host');
+  const silent = await listen(createTcpServer());
+  silentServer = `ws://${authority(silent)}`;
+  const cancelled = client.getPublicKey({}, { timeoutMs: 300 });
+  const pending = client.getPublicKey({}, { timeoutMs: 10_000 });
+  await expect(cancelled).rejects.toThrow('Deadline exceeded');
+  silentServer = '';
+  await expect(pending).rejects.toThrow('Error connecting to the host');
   expect(await client.getPublicKey({}, { timeoutMs: 1000 })).toMatchObject({ value: 'here' });
 });

@@ -3,38 +3,38 @@ import { createGrpcWebTransport } from '@connectrpc/connect-web';
 import { CallSocket } from './CallSocket';
 import { learnTimeSince } from './serverClock';
 
-/** The way to the back end's gateway: the host carries every call there as gRPC. */
+/** Opens the transport for API calls. The host forwards them to the gateway as gRPC. */
 export function openGateway(hostAddress = ''): Transport {
-  const line = new CallSocket(`${hostAddress}/rpc`);
+  const socket = new CallSocket(`${hostAddress}/rpc`);
   const transport = createGrpcWebTransport({
     baseUrl: '/',
     fetch: (path, { headers, body, signal } = {}) =>
-      line.call(String(path), headers as Headers, body as Uint8Array, signal),
+      socket.call(String(path), headers as Headers, body as Uint8Array, signal),
   });
   return {
     async unary(...call) {
       const requestedAt = Date.now();
-      const answer = await transport.unary(...call).catch(rename);
-      learnTimeSince(requestedAt, answer.trailer.get('date') ?? '');
-      return answer;
+      const response = await transport.unary(...call).catch(translateError);
+      learnTimeSince(requestedAt, response.trailer.get('date') ?? '');
+      return response;
     },
-    stream: (...call) => transport.stream(...call).catch(rename),
+    stream: (...call) => transport.stream(...call).catch(translateError),
   };
 }
 
-/** Puts the transport's own failures into the words by which the app knows them. */
-function rename(error: unknown): never {
+/** Replaces the transport's own error messages with those that the app expects. */
+function translateError(error: unknown): never {
   const failure = ConnectError.from(error);
-  const words = wordsOf(failure);
-  throw words === undefined ? error : new ConnectError(words, failure.code, undefined, undefined, failure);
+  const text = messageFor(failure);
+  throw text === undefined ? error : new ConnectError(text, failure.code, undefined, undefined, failure);
 }
 
-function wordsOf({ code, rawMessage, metadata }: ConnectError): string | undefined {
-  // gRPC clients word a call out of time alike, and the app tells it by that from a server's own time-out.
+function messageFor({ code, rawMessage, metadata }: ConnectError): string | undefined {
+  // gRPC clients use this message, by which the app tells a timeout on the phone from one on the server.
   if (code === Code.DeadlineExceeded && rawMessage === 'the operation timed out') return 'Deadline exceeded';
-  // Whatever answered, it was no server of ours: users get no message that isn't written for them.
-  const isUnreadable = unreadable.includes(code) && !metadata.has('grpc-status');
+  // Another server has answered, such as a Wi-Fi login page. Its message must not be shown to the user.
+  const isUnreadable = unreadableCodes.includes(code) && !metadata.has('grpc-status');
   return isUnreadable && !rawMessage.startsWith('HTTP') ? '' : undefined;
 }
 
-const unreadable = [Code.Unknown, Code.InvalidArgument, Code.Internal];
+const unreadableCodes = [Code.Unknown, Code.InvalidArgument, Code.Internal];

@@ -1,2 +1,2 @@
-/** Within the last few seconds. After a start, or when something happens by itself, nobody has. */
+/** Whether the user has tapped or typed within the last few seconds. */
 export const hasJustTapped = (): boolean => globalThis.navigator?.userActivation?.isActive ?? false;

@@ -1,10 +1,10 @@
 export interface HttpRequest extends RequestInit {
-  /** A page can't set these two by itself. */
+  /** Browsers don't let a page set these two headers, so the host sets them. */
   referer?: string;
   userAgent?: string;
 }
 
-/** An answer that isn't what was asked for. */
+/** The server answered with an error status. */
 export class HttpError extends Error {
   constructor(
     readonly status: number,
@@ -16,35 +16,35 @@ export class HttpError extends Error {
 
 const TOO_MANY_REQUESTS = 429;
 
-/** Nobody has answered, or somebody who only can't do it now: it may come later. */
-export const isUnreached = (error: unknown): boolean =>
+/** Whether a request can succeed later: there was no answer, or the server is overloaded or failing. */
+export const isTemporaryFailure = (error: unknown): boolean =>
   error instanceof TypeError ||
   (error instanceof HttpError && (error.status >= 500 || error.status === TOO_MANY_REQUESTS));
 
-/** Whoever hasn't logged in to a hotel's network gets its page for all that he asks for or sends, and no failure. */
-const isPage = (type: string | null) => type?.startsWith('text/html') ?? false;
+/** Public Wi-Fi answers every request with its login page and status 200 until the user has logged in. */
+const isLoginPage = (type: string | null) => type?.startsWith('text/html') ?? false;
 
-/** In ms. */
-const PATIENCE = 10_000;
+const REPLY_TIMEOUT_MS = 10_000;
 
-/** Whether somebody answers soon who has the file of a player, or knows that there is none. */
+/** Whether the server of a media file can be reached, even if the file no longer exists there. */
 export const isInReach = (address: string): Promise<boolean> =>
   fetch(address, {
     headers: { range: 'bytes=0-0' },
     cache: 'no-store',
-    signal: AbortSignal.timeout(PATIENCE),
+    signal: AbortSignal.timeout(REPLY_TIMEOUT_MS),
   }).then(
     ({ ok, status, headers }) =>
-      !(ok && isPage(headers.get('content-type'))) && !isUnreached(new HttpError(status, address)),
+      !(ok && isLoginPage(headers.get('content-type'))) &&
+      !isTemporaryFailure(new HttpError(status, address)),
     () => false,
   );
 
-/** Asks one of the product's web addresses through the host. */
+/** Like `fetch`, for the product's servers. The request goes through the host. */
 export function request(url: string, { referer, userAgent, ...init }: HttpRequest = {}): Promise<Response> {
   return fetch(upstreamAddress(url, { referer, userAgent }), init);
 }
 
-/** The same as an address, for a video that plays while it loads. */
+/** The URL under which the host passes on a request to `url`. Videos use it to play while they load. */
 export function upstreamAddress(url: string, { referer, userAgent }: HttpRequest = {}): string {
   const query = new URLSearchParams({ url });
   if (referer) query.set('referer', referer);
@@ -53,49 +53,49 @@ export function upstreamAddress(url: string, { referer, userAgent }: HttpRequest
 }
 
 /**
- * Gets a file, of which the browser keeps no copy: no logout would reach that. Fails when nothing has come for so long
- * (in ms).
+ * Downloads a file without storing it in the browser's HTTP cache, which a logout can't clear. Rejects if no data
+ * arrives for `idleTimeoutMs`.
  */
-export const download = (url: string, headers: HttpRequest, longestSilence: number): Promise<Blob> =>
-  receive(upstreamAddress(url, headers), longestSilence, { path: url.split('?', 1)[0], isSecret: true });
+export const download = (url: string, headers: HttpRequest, idleTimeoutMs: number): Promise<Blob> =>
+  receive(upstreamAddress(url, headers), idleTimeoutMs, { path: url.split('?', 1)[0], isSecret: true });
 
-/** Of the app's own files, which wait for their turn on a slow line: each begins anew whenever anything comes. */
-const waits = new Set<() => void>();
+/** The app's own files may have to wait for other downloads, so progress of any download restarts their timers. */
+const timerRestarts = new Set<() => void>();
 
-/** The same for the app's own files, which the browser keeps. */
+/** Like `download`, for the app's own files. The browser caches them unless `isSecret`. */
 export function receive(
   address: string,
-  longestSilence: number,
+  idleTimeoutMs: number,
   { path = address, isSecret = false } = {},
 ): Promise<Blob> {
   return new Promise((resolve, reject) => {
-    // Only the old interface tells that a file comes without handing over each piece, which a scrolling finger feels.
+    // Unlike fetch, XMLHttpRequest reports progress without handling every chunk in JavaScript. Scrolling stays smooth.
     const get = new XMLHttpRequest();
     get.open('GET', address);
     if (isSecret) get.setRequestHeader('cache-control', 'no-store');
     get.responseType = 'blob';
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const wait = () => {
+    const restartTimer = () => {
       clearTimeout(timer);
-      timer = setTimeout(() => get.abort(), longestSilence);
+      timer = setTimeout(() => get.abort(), idleTimeoutMs);
     };
-    if (!isSecret) waits.add(wait);
+    if (!isSecret) timerRestarts.add(restartTimer);
     get.onprogress = () => {
-      wait();
-      for (const waitAnew of waits) waitAnew();
+      restartTimer();
+      for (const restart of timerRestarts) restart();
     };
-    const breakOff = () => reject(new TypeError('The download broke off'));
+    const fail = () => reject(new TypeError('The download broke off'));
     get.onload = () => {
       if (get.status !== 200) reject(new HttpError(get.status, path));
-      else if (isPage(get.getResponseHeader('content-type')) || get.response.size === 0) breakOff();
+      else if (isLoginPage(get.getResponseHeader('content-type')) || get.response.size === 0) fail();
       else resolve(get.response);
     };
-    get.onerror = get.onabort = breakOff;
+    get.onerror = get.onabort = fail;
     get.onloadend = () => {
-      waits.delete(wait);
+      timerRestarts.delete(restartTimer);
       clearTimeout(timer);
     };
-    wait();
+    restartTimer();
     get.send();
   });
 }
@@ -106,7 +106,7 @@ interface Upload {
   signal?: AbortSignal;
 }
 
-/** The store's own answer, and its time. */
+/** The object store refused an upload. `date` is the store's time. */
 export class UploadRefusal extends Error {
   constructor(
     message: string,
@@ -116,7 +116,7 @@ export class UploadRefusal extends Error {
   }
 }
 
-/** PUTs a file to the object store; fails unless the store took it. */
+/** Uploads a file to the object store. Rejects unless the store accepts it. */
 export function upload(
   url: string,
   file: Blob,
@@ -124,21 +124,21 @@ export function upload(
 ): Promise<void> {
   return new Promise((resolve, reject) => {
     signal?.throwIfAborted();
-    // Only the old interface reports how much has left.
+    // fetch doesn't report the progress of an upload.
     const put = new XMLHttpRequest();
     put.open('PUT', upstreamAddress(url));
     for (const [name, value] of Object.entries(headers)) put.setRequestHeader(name, value);
     put.upload.onprogress = ({ loaded, total }) => onProgress?.(loaded, total);
-    const breakOff = () => reject(new Error('The upload broke off'));
+    const fail = () => reject(new Error('The upload broke off'));
     put.onload = () => {
       if (put.status < 200 || put.status >= 300)
-        reject(new UploadRefusal(reasonOf(put), put.getResponseHeader('date') ?? ''));
-      else if (isPage(put.getResponseHeader('content-type'))) breakOff();
+        reject(new UploadRefusal(describeRefusal(put), put.getResponseHeader('date') ?? ''));
+      else if (isLoginPage(put.getResponseHeader('content-type'))) fail();
       else resolve();
     };
-    put.onerror = breakOff;
+    put.onerror = fail;
     put.onabort = () => reject(signal?.reason);
-    // The signal may be there for the whole session: whatever listens to it keeps the file in memory as long.
+    // The signal may live as long as the session. A listener left on it would keep the file in memory.
     const abort = () => put.abort();
     signal?.addEventListener('abort', abort);
     put.onloadend = () => signal?.removeEventListener('abort', abort);
@@ -146,5 +146,5 @@ export function upload(
   });
 }
 
-const reasonOf = ({ status, responseText }: XMLHttpRequest) =>
+const describeRefusal = ({ status, responseText }: XMLHttpRequest) =>
   `The upload was refused: HTTP ${status} ${responseText.slice(0, 200)}`;

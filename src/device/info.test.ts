@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { QuonChannel } from './info';
 
-it('names the phone alike as long as the app runs, also when there is no space left to keep the name', async () => {
+it("getAndroidId returns the same id while the app runs, even if the id can't be stored", async () => {
   const channel = new QuonChannel({
     readAll: async () => new Map(),
     write: async () => {
@@ -9,7 +9,7 @@ it('names the phone alike as long as the app runs, also when there is no space l
     },
     remove: async () => {},
   });
-  const name = await channel.getAndroidId();
-  expect(name).toMatch(/^[\da-f]{16}$/);
-  expect(await channel.getAndroidId()).toBe(name);
+  const id = await channel.getAndroidId();
+  expect(id).toMatch(/^[\da-f]{16}$/);
+  expect(await channel.getAndroidId()).toBe(id);
 });

@@ -9,7 +9,7 @@ interface DeviceModel {
   model: string;
 }
 
-/** Calls carry these texts as headers, which hold nothing but ASCII. */
+/** Returns only ASCII characters, because API calls send these values as headers. */
 export async function readDeviceModel(): Promise<DeviceModel> {
   const { userAgentData } = navigator as { userAgentData?: UserAgentData };
   const details = await userAgentData?.getHighEntropyValues(['model', 'platformVersion']);
@@ -35,22 +35,22 @@ const toAscii = (text = '') =>
     .replace(/[^ -~]/g, '')
     .trim();
 
-/** The app's own calls to the phone. */
+/** Provides an id for this installation, and the size of the memory. */
 export class QuonChannel {
   private androidId: Promise<string> | undefined;
 
   constructor(private readonly storage: TextStorage) {}
 
-  /** The user has agreed to the privacy terms: a phone's own services may start. A browser has none. */
+  /** Called when the user has accepted the privacy terms. Native apps may then start their SDKs; a browser has none. */
   async agreeInit(): Promise<void> {}
 
-  /** Names this installation for good. */
+  /** A random id that stays the same for this installation. */
   getAndroidId(): Promise<string> {
     this.androidId ??= this.readOrMakeId();
     return this.androidId;
   }
 
-  /** In MB. */
+  /** In megabytes. */
   async getTotalMemory(): Promise<number> {
     const { deviceMemory } = navigator as { deviceMemory?: number };
     if (!deviceMemory) throw new Error("The browser doesn't tell the phone's memory");
@@ -62,7 +62,7 @@ export class QuonChannel {
     if (known) return known;
     const bytes = crypto.getRandomValues(new Uint8Array(8));
     const id = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
-    // A full phone makes another one the next time; until then it has this one.
+    // If the storage is full, the id only lasts until the app is closed.
     await this.storage.write('android_id', id).catch(() => {});
     return id;
   }

@@ -1,29 +1,29 @@
 /**
- * resumed: seen and used. inactive: seen beside another window. hidden: behind another one. paused: stopped by the
- * system. detached: about to end.
+ * resumed: visible and focused. inactive: visible, but another window has the focus. hidden: in the background.
+ * paused: frozen by the system. detached: about to be closed.
  */
 export type AppState = 'resumed' | 'inactive' | 'hidden' | 'paused' | 'detached';
 
 export const isSeen = (state: AppState) => state === 'resumed' || state === 'inactive';
 
-/** In ms: after so long others are around and have written, also for somebody who hasn't moved. */
-const LONG_AWAY = 30 * 60_000;
+/** After this time in the background, the app refreshes its data: other people and posts may be nearby. */
+const LONG_ABSENCE_MS = 30 * 60_000;
 
 export class Lifecycle {
   private current = seenState();
   private readonly listeners = new Set<(state: AppState) => void>();
-  private readonly looks = new Set<() => unknown>();
+  private readonly refreshers = new Set<() => unknown>();
 
   constructor() {
-    const follow = () => {
+    const update = () => {
       if (this.current !== 'detached') this.enter(seenState());
     };
-    document.addEventListener('visibilitychange', follow);
-    document.addEventListener('resume', follow);
+    document.addEventListener('visibilitychange', update);
+    document.addEventListener('resume', update);
     document.addEventListener('freeze', () => this.enter('paused'));
-    window.addEventListener('focus', follow);
-    window.addEventListener('blur', follow);
-    // Browsers tell that a closed page is hidden only after its end; whoever saves when hidden must hear it before.
+    window.addEventListener('focus', update);
+    window.addEventListener('blur', update);
+    // When a page is closed, visibilitychange comes too late for listeners that save data when the app is hidden.
     window.addEventListener('pagehide', () => {
       this.enter('hidden');
       this.enter('detached');
@@ -35,16 +35,16 @@ export class Lifecycle {
     return this.current;
   }
 
-  /** Returns the way to stop listening. */
+  /** Returns a disposer. */
   listen(listener: (state: AppState) => void): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
   }
 
-  /** Runs `begin` while the app can be seen, anew after each time in the background, and then what it answers with, if anything. */
+  /** Calls `begin` each time the app becomes visible, and the function that it returns when the app is hidden again. */
   whileSeen(begin: () => (() => unknown) | undefined): () => void {
     let end: (() => unknown) | undefined;
-    const follow = (state: AppState) => {
+    const update = (state: AppState) => {
       if (isSeen(state)) end ??= begin() ?? (() => {});
       else stop();
     };
@@ -52,39 +52,39 @@ export class Lifecycle {
       end?.();
       end = undefined;
     };
-    follow(this.state);
-    const stopListening = this.listen(follow);
+    update(this.state);
+    const stopListening = this.listen(update);
     return () => {
       stopListening();
       stop();
     };
   }
 
-  /** Runs `lookAgain` whenever the user comes back after so long that what he left here is old. */
+  /** Calls `lookAgain` when the user returns after a long absence, or from another device. */
   afterLongAway(lookAgain: () => unknown): () => void {
     let leftAt = Number.POSITIVE_INFINITY;
     const stop = this.whileSeen(() => {
-      if (Date.now() - leftAt > LONG_AWAY) lookAgain();
+      if (Date.now() - leftAt > LONG_ABSENCE_MS) lookAgain();
       return () => {
         leftAt = Date.now();
       };
     });
-    this.looks.add(lookAgain);
+    this.refreshers.add(lookAgain);
     return () => {
-      this.looks.delete(lookAgain);
+      this.refreshers.delete(lookAgain);
       stop();
     };
   }
 
-  /** The user comes back from another phone, on which he may have changed anything. */
+  /** Refreshes all data, because the user may have changed it on another device. */
   lookAgain(): void {
-    for (const lookAgain of [...this.looks]) lookAgain();
+    for (const lookAgain of [...this.refreshers]) lookAgain();
   }
 
   private enter(state: AppState): void {
     if (state === this.current) return;
     this.current = state;
-    // The keyboard leaves with the app, and doesn't come back by itself.
+    // Phones close the keyboard with the app and don't reopen it, so the text field must lose the focus, too.
     if (state === 'hidden') (document.activeElement as HTMLElement | null)?.blur();
     for (const listener of this.listeners) listener(state);
   }

@@ -1,29 +1,29 @@
 import { download, type HttpRequest } from './http';
 import { checkPixels } from './pictures/checkPixels';
 
-const DAY = 24 * 60 * 60 * 1000;
-const KEPT_DAYS = 7;
+const DAY_MS = 24 * 60 * 60 * 1000;
+const MAX_AGE_DAYS = 7;
 const RETRIES = 3;
 const RETRY_PAUSE_MS = 100;
-/** Nothing more comes over a line that has died without a word, as while the phone slept: it would hold up what follows. */
-const LONGEST_SILENCE_MS = 15_000;
-/** A browser opens six connections to the host; calls must find one free while pictures load. */
+/** A connection can die unnoticed, for example while the phone sleeps. Its download must not block the queue. */
+const IDLE_TIMEOUT_MS = 15_000;
+/** Browsers open at most six connections to a host. The others stay free for more urgent requests. */
 const PARALLEL_DOWNLOADS = 4;
 
 /**
- * Pictures, voices and videos from the web, kept on the phone for at most 7 days. The key names the file,
- * since a signed address is another one every hour.
+ * Caches downloaded pictures, voice messages and videos on the phone for at most 7 days. Each file has a key, because
+ * its signed URL changes every hour.
  */
 export class MediaCache {
   private readonly running = new Map<string, Promise<Blob>>();
   private readonly queue: { key: string; start: () => void }[] = [];
-  private free = PARALLEL_DOWNLOADS;
-  private openDay: { day: number; box: Promise<Cache> } | undefined;
+  private freeSlots = PARALLEL_DOWNLOADS;
+  private openedCache: { day: number; cache: Promise<Cache> } | undefined;
 
-  /** What `isAbandoned` by the user, who has gone on to another page, comes after all that he waits for now. */
+  /** Files are `isAbandoned` when the user has left the page that needs them. They are downloaded last. */
   constructor(private readonly isAbandoned: (key: string) => boolean) {}
 
-  /** The file, from the phone if it is there. */
+  /** Returns the file from the cache, or downloads it. */
   load(url: string, key: string, headers: Pick<HttpRequest, 'referer'> = {}): Promise<Blob> {
     return this.findOrMake(key, async () => {
       const file = await this.download(url, key, headers);
@@ -32,61 +32,60 @@ export class MediaCache {
     });
   }
 
-  /** Keeps a file that takes long to make; one that was broken off isn't there. */
+  /** Returns the file from the cache, or calls `make` and caches its result. */
   findOrMake(key: string, make: () => Promise<Blob>): Promise<Blob> {
     const running = this.running.get(key);
     if (running) return running;
     const isWanted = () => this.running.get(key) === making;
-    const making = this.makeAndKeep(key, make, isWanted).finally(() => {
+    const making = this.makeAndStore(key, make, isWanted).finally(() => {
       if (isWanted()) this.running.delete(key);
     });
     this.running.set(key, making);
     return making;
   }
 
-  /** The file if it is on the phone. */
   async find(key: string): Promise<Blob | undefined> {
-    await this.today().catch(() => {});
+    await this.todaysCache().catch(() => {});
     const cached = await caches.match(pathOf(key));
     return cached?.blob();
   }
 
-  /** In all sizes: their keys begin alike. */
+  /** Removes a file in all sizes: their keys all start with `key`. */
   async remove(key: string): Promise<void> {
-    // Whoever waits for one still gets it, but the phone doesn't keep it.
+    // Running downloads still return their file, but no longer cache it.
     for (const running of this.running.keys()) if (running.startsWith(key)) this.running.delete(running);
-    await this.eachBox(async (box) => {
-      const cached = (await box.keys()).filter(({ url }) => new URL(url).pathname.startsWith(pathOf(key)));
-      await Promise.all(cached.map((file) => box.delete(file)));
+    await this.forEachCache(async (cache) => {
+      const cached = (await cache.keys()).filter(({ url }) => new URL(url).pathname.startsWith(pathOf(key)));
+      await Promise.all(cached.map((file) => cache.delete(file)));
     });
   }
 
-  /** Also of what is still on its way. */
+  /** Empties the cache. Downloads that are still running won't be cached. */
   async clear(): Promise<void> {
-    this.openDay = undefined;
+    this.openedCache = undefined;
     this.running.clear();
-    await Promise.all((await boxNames()).map((name) => caches.delete(name)));
+    await Promise.all((await cacheNames()).map((name) => caches.delete(name)));
   }
 
-  /** In bytes. */
+  /** The size of all cached files, in bytes. */
   async size(): Promise<number> {
     let sum = 0;
-    await this.eachBox(async (box) => {
-      for (const file of await box.matchAll()) sum += Number(file.headers.get('content-length'));
+    await this.forEachCache(async (cache) => {
+      for (const file of await cache.matchAll()) sum += Number(file.headers.get('content-length'));
     });
     return sum;
   }
 
-  private async makeAndKeep(key: string, make: () => Promise<Blob>, isWanted: () => boolean): Promise<Blob> {
+  private async makeAndStore(key: string, make: () => Promise<Blob>, isWanted: () => boolean): Promise<Blob> {
     const cached = await this.find(key);
     if (cached) return cached;
     const file = await make();
     if (!isWanted()) return file;
-    const about = { 'content-type': file.type, 'content-length': String(file.size) };
-    const keep = (box: Cache) => box.put(pathOf(key), new Response(file, { headers: about }));
-    // A full phone keeps nothing, and may have no room for the box either, but the picture still shows.
-    await this.today()
-      .then(keep)
+    const headers = { 'content-type': file.type, 'content-length': String(file.size) };
+    const store = (cache: Cache) => cache.put(pathOf(key), new Response(file, { headers }));
+    // If the storage is full, the file is still returned, just not cached.
+    await this.todaysCache()
+      .then(store)
       .catch(() => {});
     return file;
   }
@@ -96,7 +95,7 @@ export class MediaCache {
     try {
       for (let retries = 0; ; retries++) {
         try {
-          return await download(url, headers, LONGEST_SILENCE_MS);
+          return await download(url, headers, IDLE_TIMEOUT_MS);
         } catch (error) {
           if (retries === RETRIES) throw error;
           await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS));
@@ -108,7 +107,7 @@ export class MediaCache {
   }
 
   private async acquireSlot(key: string): Promise<void> {
-    if (this.free > 0) this.free--;
+    if (this.freeSlots > 0) this.freeSlots--;
     else await new Promise<void>((start) => this.queue.push({ key, start }));
   }
 
@@ -116,36 +115,36 @@ export class MediaCache {
     const wanted = this.queue.findIndex(({ key }) => !this.isAbandoned(key));
     const [next] = this.queue.splice(Math.max(wanted, 0), 1);
     if (next) next.start();
-    else this.free++;
+    else this.freeSlots++;
   }
 
-  /** One box for the files of each day: what is too old goes with its box. */
-  private today(): Promise<Cache> {
-    const day = Math.floor(Date.now() / DAY);
-    if (this.openDay?.day === day) return this.openDay.box;
-    const box = openBox(day);
-    this.openDay = { day, box };
-    // There may be room for it later.
-    box.catch(() => {
-      this.openDay = undefined;
+  /** Each day's files have a `Cache` of their own, which is deleted as a whole once it is too old. */
+  private todaysCache(): Promise<Cache> {
+    const day = Math.floor(Date.now() / DAY_MS);
+    if (this.openedCache?.day === day) return this.openedCache.cache;
+    const cache = openCache(day);
+    this.openedCache = { day, cache };
+    // Opening fails if the storage is full. The next call tries again.
+    cache.catch(() => {
+      this.openedCache = undefined;
     });
-    return box;
+    return cache;
   }
 
-  private async eachBox(task: (box: Cache) => Promise<unknown>): Promise<void> {
-    for (const name of await boxNames()) await task(await caches.open(name));
+  private async forEachCache(task: (cache: Cache) => Promise<unknown>): Promise<void> {
+    for (const name of await cacheNames()) await task(await caches.open(name));
   }
 }
 
-const BOX = 'media of day ';
+const CACHE_PREFIX = 'media of day ';
 
 const pathOf = (key: string) => `/media/${encodeURIComponent(key)}`;
 
-const boxNames = async () => (await caches.keys()).filter((name) => name.startsWith(BOX));
+const cacheNames = async () => (await caches.keys()).filter((name) => name.startsWith(CACHE_PREFIX));
 
-async function openBox(day: number): Promise<Cache> {
-  for (const name of await boxNames()) {
-    if (Number(name.slice(BOX.length)) <= day - KEPT_DAYS) await caches.delete(name);
+async function openCache(day: number): Promise<Cache> {
+  for (const name of await cacheNames()) {
+    if (Number(name.slice(CACHE_PREFIX.length)) <= day - MAX_AGE_DAYS) await caches.delete(name);
   }
-  return caches.open(BOX + day);
+  return caches.open(CACHE_PREFIX + day);
 }

@@ -1,5 +1,5 @@
-/** What files begin with, by byte. Of a text like an SVG or a page nothing is listed: it could hold code. */
-const beginnings: [type: string, sign: RegExp][] = [
+/** The first bytes of each file type. SVG and HTML are missing on purpose, because they can contain scripts. */
+const signatures: [type: string, signature: RegExp][] = [
   ['image/jpeg', /^\xff\xd8\xff/],
   ['image/png', /^\x89PNG/],
   ['image/gif', /^GIF8[79]a/],
@@ -25,20 +25,19 @@ export interface MediaAddress {
   type: string;
 }
 
-/** What a file is by its bytes, whatever it is called; undefined for anything but pictures, videos and sounds. */
+/** Detects the type of a picture, video or sound from its content. Undefined for all other files. */
 export async function mediaType(file: Blob): Promise<string | undefined> {
   const head = String.fromCharCode(...new Uint8Array(await file.slice(0, HEAD_BYTES).arrayBuffer()));
-  return beginnings.find(([, sign]) => sign.test(head))?.[0];
+  return signatures.find(([, signature]) => signature.test(head))?.[0];
 }
 
 /**
- * An address under which views can show a picture, video or sound; whoever asks for it revokes it. The type is what
- * the bytes show, not what the file claims, and anything else fails: a browser runs the code in some files, and an
- * address that the app makes for a file is part of the app.
+ * Creates an object URL for a picture, video or sound. Callers must revoke it. Other files are rejected, whatever type
+ * they declare: an object URL belongs to the app's origin, so a script in such a file could access the app's data.
  */
 export async function mediaAddress(file: Blob): Promise<MediaAddress> {
   const type = await mediaType(file);
   if (!type) throw new Error(`Neither picture nor video nor sound, but called ${file.type || 'nothing'}`);
-  // biome-ignore lint/plugin: this is the one place.
+  // biome-ignore lint/plugin: only this function may create object URLs.
   return { address: URL.createObjectURL(file.slice(0, file.size, type)), type };
 }

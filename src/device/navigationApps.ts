@@ -4,10 +4,10 @@ import type { Position } from './positioning';
 type Marker = Position & { title: string };
 
 /**
- * The apps that can lead somebody to a place. Each opens by an address of its company: on a phone in the app itself
- * where it is installed, else in the browser. Some companies promise this only to those who say who asks.
+ * Links that show a place in a navigation app, or on its website if the app isn't installed. Some companies require the
+ * name of the calling app in the link.
  */
-const addresses = {
+const links = {
   apple: ({ latitude, longitude, title }: Marker) =>
     `https://maps.apple.com/?ll=${latitude},${longitude}&q=${title}`,
   google: ({ latitude, longitude }: Marker) =>
@@ -24,10 +24,10 @@ const addresses = {
     `https://map.kakao.com/link/map/${title},${latitude},${longitude}`,
 };
 
-export type NavigationApp = keyof typeof addresses;
+export type NavigationApp = keyof typeof links;
 
-export const navigationApps = Object.keys(addresses) as NavigationApp[];
+export const navigationApps = Object.keys(links) as NavigationApp[];
 
-/** False when it could not be opened. */
+/** Returns false if the link couldn't be opened. */
 export const showInNavigationApp = (app: NavigationApp, { title, ...position }: Marker): boolean =>
-  outsideApps.open(addresses[app]({ ...position, title: encodeURIComponent(title) }));
+  outsideApps.open(links[app]({ ...position, title: encodeURIComponent(title) }));

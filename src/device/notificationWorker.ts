@@ -1,4 +1,5 @@
-/** Runs beside the app: hands the payload of a tapped notification to the app's window and brings it to the front. */
+// This service worker passes the payload of a tapped notification to the app's window, and focuses the window.
+
 interface TapEvent extends Event {
   notification: Notification;
   waitUntil(work: Promise<unknown>): void;
@@ -14,7 +15,7 @@ declare const clients: {
   openWindow(address: string): Promise<unknown>;
 };
 
-/** What opened the app by a tap. Its address couldn't say so: any website can call that. */
+/** The payload of the notification that opened the app. It isn't part of the URL, which any website could open. */
 let tapped: string | undefined;
 
 addEventListener('notificationclick', (event) => {

@@ -1,16 +1,16 @@
 import workerAddress from './notificationWorker?worker&url';
 
 export interface LocalNotification {
-  /** A later notification with the same id takes the earlier one's place. */
+  /** A notification replaces an earlier one with the same id. */
   id: number;
   title: string;
   body: string;
   icon?: string;
-  /** Comes back when the user taps the notification. */
+  /** Passed to `onTap` when the user taps the notification. */
   payload: string;
 }
 
-/** The phone's notifications. Phones show them only through a service worker, so all go that way. */
+/** The phone's notifications. They go through a service worker, because phones don't show any others. */
 export class Notifications {
   constructor(onTap: (payload: string) => void) {
     navigator.serviceWorker?.addEventListener('message', ({ data }: MessageEvent<{ tapped?: string }>) => {
@@ -23,7 +23,7 @@ export class Notifications {
     return (await Notification.requestPermission()) === 'granted';
   }
 
-  /** False: the user doesn't allow notifications. */
+  /** Resolves to false if the user doesn't allow notifications. */
   async show({ id, payload, ...content }: LocalNotification): Promise<boolean> {
     if (Notification.permission !== 'granted') return false;
     const { title, ...options } = content;
@@ -32,20 +32,20 @@ export class Notifications {
     return true;
   }
 
-  /** Takes away what still lies in the phone's list: all of it, or what has this in its payload. */
-  async clear(about = ''): Promise<void> {
+  /** Removes all notifications, or only those whose payload contains `text`. */
+  async clear(text = ''): Promise<void> {
     const registration = await findWorker();
     const shown = (await registration?.getNotifications()) ?? [];
-    for (const one of shown) if (String(one.data).includes(about)) one.close();
+    for (const notification of shown) if (String(notification.data).includes(text)) notification.close();
   }
 
-  /** The number at the app's icon; 0 takes it away. */
+  /** Sets the number on the app's icon. 0 removes it. */
   async setBadge(count: number): Promise<void> {
     await (count > 0 ? navigator.setAppBadge?.(count) : navigator.clearAppBadge?.());
   }
 }
 
-/** Of an earlier run, too. It serves no page, so that browsers find it by its own address only. */
+/** The worker may be left from an earlier run. It controls no page, so it is looked up by its own URL. */
 const findWorker = async () => navigator.serviceWorker?.getRegistration(workerAddress);
 
 async function startWorker(): Promise<ServiceWorkerRegistration> {

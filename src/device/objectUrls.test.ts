@@ -3,7 +3,7 @@ import { ObjectUrls } from './objectUrls';
 
 const files = { picture: 'GIF89a', video: '\0\0\0\0ftypisom' };
 
-it('has the pictures of a covered page ready when it comes back, but neither its videos nor those of every page before', async () => {
+it('ObjectUrls keeps the last 200 unused pictures for several minutes, but no unused videos', async () => {
   vi.useFakeTimers();
   vi.stubGlobal('Image', class {});
   const addresses = new ObjectUrls();

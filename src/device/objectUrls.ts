@@ -1,49 +1,49 @@
 import { mediaAddress } from './mediaFile';
 
-/** A media file as an address that views can show. */
+/** One view's use of a media file. */
 interface ShownMedia {
-  /** There at once when another view shows the same file. */
+  /** Available immediately if another view already shows the file. */
   readonly address: string | undefined;
   readonly loaded: Promise<string>;
-  /** The view no longer shows it. */
+  /** Must be called when the view no longer shows the file. */
   release(): void;
 }
 
 interface Entry {
   address?: string;
   loaded: Promise<string>;
-  /** Held so that the browser has the file at hand: it would read it anew for each view. */
+  /** Keeps the picture in memory. Otherwise the browser would read the file again for each view. */
   picture?: HTMLImageElement;
-  users: number;
-  unused?: ReturnType<typeof setTimeout>;
+  viewCount: number;
+  unusedTimer?: ReturnType<typeof setTimeout>;
 }
 
-/** A list that scrolls back, or a page that opens again, finds what it showed ready for so long. */
-const KEPT_UNUSED_MS = 30_000;
-/** Tabs and covered pages, which show nothing meanwhile, come back with their pictures, not with grey boxes. */
-const PICTURE_KEPT_UNUSED_MS = 10 * 60_000;
+/** Unused files stay available for this long, in case the user scrolls back or reopens a page. */
+const MAX_UNUSED_MS = 30_000;
+/** Pictures stay longer, so that hidden tabs and pages reappear without placeholders. */
+const MAX_UNUSED_PICTURE_MS = 10 * 60_000;
 const MAX_UNUSED_PICTURES = 200;
 
-/** One object URL for each file however many views show it: they are counted, and the last one frees it. */
+/** Shares one object URL between all views of a file, and revokes it some time after the last view is gone. */
 export class ObjectUrls {
   private readonly entries = new Map<string, Entry>();
-  /** The longest unused first. */
+  /** Least recently used first. */
   private readonly unusedPictures = new Map<Entry, string>();
 
-  /** Of a file that another view shows, or has just shown. */
+  /** Undefined unless a view shows the file or has recently shown it. */
   addressOf(key: string): string | undefined {
     return this.entries.get(key)?.address;
   }
 
-  /** It is on its way to views of which none is left. */
+  /** Whether the file was requested, but no view needs it any more. */
   isAbandoned(key: string): boolean {
-    return this.entries.get(key)?.users === 0;
+    return this.entries.get(key)?.viewCount === 0;
   }
 
   show(key: string, load: () => Promise<Blob>): ShownMedia {
     const entry = this.entries.get(key) ?? this.add(key, load);
-    entry.users++;
-    clearTimeout(entry.unused);
+    entry.viewCount++;
+    clearTimeout(entry.unusedTimer);
     this.unusedPictures.delete(entry);
     let isReleased = false;
     return {
@@ -54,16 +54,16 @@ export class ObjectUrls {
       release: () => {
         if (isReleased) return;
         isReleased = true;
-        entry.users--;
+        entry.viewCount--;
         if (entry.address) this.keepUnused(key, entry);
       },
     };
   }
 
   private keepUnused(key: string, entry: Entry): void {
-    if (entry.users > 0) return;
-    const duration = entry.picture ? PICTURE_KEPT_UNUSED_MS : KEPT_UNUSED_MS;
-    entry.unused = setTimeout(() => this.drop(key, entry), duration);
+    if (entry.viewCount > 0) return;
+    const duration = entry.picture ? MAX_UNUSED_PICTURE_MS : MAX_UNUSED_MS;
+    entry.unusedTimer = setTimeout(() => this.drop(key, entry), duration);
     if (!entry.picture) return;
     this.unusedPictures.set(entry, key);
     const [oldest] = this.unusedPictures;
@@ -82,15 +82,15 @@ export class ObjectUrls {
         this.keepUnused(key, entry);
         return address;
       });
-    const entry: Entry = { loaded, users: 0 };
+    const entry: Entry = { loaded, viewCount: 0 };
     this.entries.set(key, entry);
-    // The next view tries again; those that wait hear of the failure themselves.
+    // Waiting views get the error themselves. The next view tries again.
     loaded.catch(() => this.drop(key, entry));
     return entry;
   }
 
   private drop(key: string, entry: Entry): void {
-    clearTimeout(entry.unused);
+    clearTimeout(entry.unusedTimer);
     this.unusedPictures.delete(entry);
     if (this.entries.get(key) === entry) this.entries.delete(key);
     if (entry.address) URL.revokeObjectURL(entry.address);

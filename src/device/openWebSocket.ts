@@ -1,4 +1,4 @@
-/** A WebSocket to the host. Before version 125, Chrome takes only whole addresses that begin with "ws". */
+/** Opens a WebSocket to the host. Chrome before version 125 only accepts absolute ws: and wss: URLs. */
 export function openWebSocket(address: string): WebSocket {
   const { href } = new URL(address, globalThis.location?.href);
   const socket = new WebSocket(href.replace(/^http/, 'ws'));

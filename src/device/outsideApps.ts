@@ -1,12 +1,12 @@
-/** Opens addresses outside the app: web pages in the browser, telephone numbers in the dialler. */
+/** Opens addresses outside the app: web pages in the browser, phone numbers in the dialler. */
 export const outsideApps = {
-  /** Whether something on this phone opens such an address, as far as a browser tells. */
+  /** A guess: browsers don't tell whether an app for an address is installed. Phones are assumed to have one. */
   canOpen(address: string): boolean {
     if (/^https?:\/\//i.test(address)) return true;
     return /^(tel|sms|mailto|geo):/i.test(address) && isPhone();
   },
 
-  /** False when the browser didn't let the page open. */
+  /** Returns false if nothing can open the address, or if the browser blocked the new window. */
   open(address: string): boolean {
     if (!this.canOpen(address)) return false;
     if (!/^http/i.test(address)) {

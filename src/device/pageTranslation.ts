@@ -1,9 +1,9 @@
 /**
- * A browser that translates the page puts elements of its own in the place of texts. React doesn't know, and goes on
- * with the texts that it has drawn. What it does to them is done to what stands there: otherwise old words would stay,
- * and the whole page would fail as soon as something beside them comes or goes.
+ * Keeps the app working when the browser translates the page. Browsers replace text nodes with `<font>` elements, but
+ * React still updates and removes the original nodes, which would leave old texts on the screen or throw errors. Here
+ * these changes are applied to the replacements.
  */
-export function bearPageTranslation(): void {
+export function supportPageTranslation(): void {
   const translations = new WeakMap<Node, ChildNode>();
   new MutationObserver((changes) => {
     for (const { addedNodes, removedNodes, previousSibling } of changes) {
@@ -14,22 +14,22 @@ export function bearPageTranslation(): void {
 
   const { insertBefore, removeChild } = Node.prototype;
   const nodeValue = Object.getOwnPropertyDescriptor(Node.prototype, 'nodeValue')!;
-  /** What can be seen of it in this element, if anything. */
-  const shown = (node: Node, parent: Node) => {
-    const there = node.parentNode ? node : translations.get(node);
-    return there?.parentNode === parent ? there : null;
+  /** The node or its translation, whichever is in `parent`. */
+  const findShown = (node: Node, parent: Node) => {
+    const current = node.parentNode ? node : translations.get(node);
+    return current?.parentNode === parent ? current : null;
   };
   Node.prototype.insertBefore = function <Added extends Node>(added: Added, next: Node | null): Added {
-    return insertBefore.call(this, added, next && shown(next, this)) as Added;
+    return insertBefore.call(this, added, next && findShown(next, this)) as Added;
   };
   Node.prototype.removeChild = function <Child extends Node>(child: Child): Child {
-    const there = shown(child, this);
-    if (there) removeChild.call(this, there);
+    const current = findShown(child, this);
+    if (current) removeChild.call(this, current);
     return child;
   };
   Object.defineProperty(Node.prototype, 'nodeValue', {
     ...nodeValue,
-    /** New words stand there themselves until the browser has translated them, too. */
+    /** Shows a changed text untranslated until the browser has translated it again. */
     set(this: Node, text: string) {
       nodeValue.set!.call(this, text);
       if (!this.parentNode) translations.get(this)?.replaceWith(this);

@@ -5,7 +5,7 @@ it.each([
   ['NotAllowedError', false],
   ['NotFoundError', true],
   ['NotReadableError', true],
-])('a first question that ends with %s is an answer only where the user gave it', async (name, isAllowed) => {
+])('the camera permission after a prompt that failed with %s is %s', async (name, isAllowed) => {
   const getUserMedia = () => Promise.reject(new DOMException('', name));
   vi.stubGlobal('navigator', {
     permissions: { query: async () => ({ state: 'prompt' }) },

@@ -1,12 +1,12 @@
-/** Asks the user, in the phone's own words, what the app may use. Each answers whether it may. */
+/** Each function resolves to whether the app has the permission, and asks the user first if necessary. */
 export const permissions = {
-  /** Browsers show only the files that the user chooses, and need no permission for that. */
+  /** Always allowed: browsers only give a page the files that the user picks. */
   album: async () => true,
-  camera: () => mayUse('camera', { video: true }),
-  microphone: () => mayUse('microphone', { audio: true }),
+  camera: () => requestAccess('camera', { video: true }),
+  microphone: () => requestAccess('microphone', { audio: true }),
 };
 
-async function mayUse(name: string, devices: MediaStreamConstraints): Promise<boolean> {
+async function requestAccess(name: string, devices: MediaStreamConstraints): Promise<boolean> {
   const { state } = await navigator.permissions.query({ name: name as PermissionName });
   if (state !== 'prompt') return state === 'granted';
   try {
@@ -14,7 +14,7 @@ async function mayUse(name: string, devices: MediaStreamConstraints): Promise<bo
     for (const track of stream.getTracks()) track.stop();
     return true;
   } catch (error) {
-    // A phone without a camera, or one that another app uses, forbids nothing: whoever opens the camera says so.
+    // A device that is missing or in use isn't a refusal. Opening it reports that error.
     return ['NotFoundError', 'NotReadableError'].includes((error as DOMException).name);
   }
 }

@@ -4,33 +4,30 @@ export interface Position {
   longitude: number;
 }
 
-/** First as exactly as the phone can, then roughly, which works indoors, then what it knew last. */
+/** Tried one after the other: a precise position, a rough one, which works indoors, and the last known one. */
 const attempts: PositionOptions[] = [
   { enableHighAccuracy: true, timeout: 5000 },
   { timeout: 10_000 },
   { timeout: 0, maximumAge: Number.POSITIVE_INFINITY },
 ];
 
-/** Where the phone is, as it tells itself. */
+/** The phone's position, and the permission to read it. */
 export const positioning = {
-  /**
-   * Whether the app may know; nothing where the user would have to be asked. A browser does that with the first position
-   * that it is asked for.
-   */
+  /** Undefined if the user hasn't decided yet and `mayAsk` is false. */
   async isAllowed({ mayAsk }: { mayAsk: boolean }): Promise<boolean | undefined> {
     const { state } = await navigator.permissions.query({ name: 'geolocation' });
     if (state !== 'prompt') return state === 'granted';
     if (!mayAsk) return undefined;
-    // Its time begins with the user's answer. That a phone finds no position is no refusal.
-    const question = { timeout: 1000, maximumAge: Number.POSITIVE_INFINITY };
-    const refusal = await read(question).catch((error) => error.code);
-    return refusal !== GeolocationPositionError.PERMISSION_DENIED;
+    // Browsers only ask when a page requests a position. If the user agrees but none is found, this is still allowed.
+    const options = { timeout: 1000, maximumAge: Number.POSITIVE_INFINITY };
+    const errorCode = await read(options).catch((error) => error.code);
+    return errorCode !== GeolocationPositionError.PERMISSION_DENIED;
   },
 
-  /** Tells when the user changes his mind outside of the app. */
-  async onLeaveChange(listener: () => unknown): Promise<void> {
-    const leave = await navigator.permissions.query({ name: 'geolocation' });
-    leave.addEventListener('change', listener);
+  /** Also reports changes that the user makes in the browser's settings. */
+  async onPermissionChange(listener: () => unknown): Promise<void> {
+    const permission = await navigator.permissions.query({ name: 'geolocation' });
+    permission.addEventListener('change', listener);
   },
 
   async locate(): Promise<Position | undefined> {

@@ -1,8 +1,8 @@
 import { hostAnswers } from './connectivity';
 
 /**
- * Starts the app anew, which is the surest way to code that once failed to come: not every browser asks for it again.
- * Answers false while the host is out of reach: the browser would show its own error in the app's place.
+ * Reloads the app after some of its code has failed to load, because not every browser requests that code again.
+ * Returns false if the host can't be reached: a reload would then replace the app with the browser's error page.
  */
 export async function restartApp(): Promise<boolean> {
   const isThere = await hostAnswers();

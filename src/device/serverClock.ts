@@ -1,28 +1,28 @@
-/** Less than this is the way of the answer. */
-const CLOCKS_DIFFER = 60_000;
+/** Smaller differences come from the time that a response takes. */
+const MIN_DIFFERENCE_MS = 60_000;
 
-/** In milliseconds: how far the servers' clock is ahead of the phone's. */
-let ahead = 0;
+/** How far the servers' clock is ahead of the phone's. */
+let offsetMs = 0;
 
 /**
- * The time by the servers' clock: by it messages are dated, Sparkles and credentials end, and the object store refuses
- * what is dated otherwise.
+ * The current time on the servers' clock, for dates that servers set or check, such as those of messages and uploads.
+ * The phone's own clock may be wrong.
  */
-export const serverNow = () => Date.now() + ahead;
+export const serverNow = () => Date.now() + offsetMs;
 
-/** What shows times is told when they turn out to be others. */
+/** Called when the offset changes, so that displayed times can be corrected. */
 export const clockListeners = new Set<() => void>();
 
-/** Whether the phone's clock was wrong. */
+/** Sets the clock by the date of a response. Returns whether it was wrong before. */
 export function learnTime(date: string): boolean {
   const difference = Date.parse(date) - Date.now();
-  if (!(Math.abs(difference - ahead) > CLOCKS_DIFFER)) return false;
-  ahead = difference;
+  if (!(Math.abs(difference - offsetMs) > MIN_DIFFERENCE_MS)) return false;
+  offsetMs = difference;
   for (const listener of clockListeners) listener();
   return true;
 }
 
-/** Learns from an answer as well, unless the phone has slept since that was written. */
+/** Like `learnTime`, but ignores a response that took too long, for example because the phone slept. */
 export function learnTimeSince(requestedAt: number, date: string): void {
-  if (Math.abs(Date.now() - requestedAt) < CLOCKS_DIFFER) learnTime(date);
+  if (Math.abs(Date.now() - requestedAt) < MIN_DIFFERENCE_MS) learnTime(date);
 }

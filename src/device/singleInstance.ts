@@ -1,16 +1,13 @@
-const RUNNING = 'quon running';
+const LOCK_NAME = 'quon running';
 
-/** In ms: whoever reloads the app on a busy phone comes before the browser has put the last page away. */
-const GRACE = 1500;
+/** After a reload on a busy phone, the old page may still hold the lock for a moment. */
+const LOCK_TIMEOUT_MS = 1500;
 
-/**
- * One account's data bears one running app. The window that claims it first runs; another one may take over, and
- * the first then hears that it is to stop.
- */
+/** Lets the app run in only one window, because two would write to the same data. `onLost` must stop the app. */
 export const singleInstance = {
-  /** False: another window runs the app. */
+  /** Resolves to false if the app is running in another window. */
   claim(onLost: () => void): Promise<boolean> {
-    return hold({ signal: AbortSignal.timeout(GRACE) }, onLost);
+    return hold({ signal: AbortSignal.timeout(LOCK_TIMEOUT_MS) }, onLost);
   },
 
   async takeOver(onLost: () => void): Promise<void> {
@@ -20,7 +17,7 @@ export const singleInstance = {
 
 function hold(options: LockOptions, onLost: () => void): Promise<boolean> {
   return new Promise((resolve) => {
-    const untilStolen = navigator.locks.request(RUNNING, options, () => {
+    const untilStolen = navigator.locks.request(LOCK_NAME, options, () => {
       resolve(true);
       return new Promise(() => {});
     });

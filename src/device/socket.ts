@@ -2,9 +2,9 @@ import { openWebSocket } from './openWebSocket';
 
 /** One open TCP connection. */
 interface TcpSocket {
-  /** Called once, in the turn in which the socket was handed over. After `close` no listener is called. */
+  /** Must be called once, as soon as the socket is open, so that no data gets lost. */
   listen(listeners: SocketListeners): void;
-  /** Resolves when the bytes have left for the network. */
+  /** Resolves when the host has sent the bytes. */
   write(bytes: Uint8Array): Promise<void>;
   close(): void;
 }
@@ -15,41 +15,41 @@ export interface SocketListeners {
   end(): void;
 }
 
-const NORMAL_END = 1000;
+const NORMAL_CLOSURE = 1000;
 
 /**
- * Opens a TCP connection through the host, which knows only the IM server's address. Callers set the time limits, and
- * tell when they give it up: browsers open one connection to the host after the other, and all would wait for this one.
+ * Opens a TCP connection through the host, which only allows the IM server's address. Callers must abort an attempt
+ * that takes too long: browsers open WebSockets to a host one after the other, so it would block all others.
  */
-export async function openSocket(host: string, port: number, givenUp?: AbortSignal): Promise<TcpSocket> {
+export async function openSocket(host: string, port: number, signal?: AbortSignal): Promise<TcpSocket> {
   const address = host.includes(':') ? `[${host}]:${port}` : `${host}:${port}`;
   const tunnel = openWebSocket(`/tcp?to=${encodeURIComponent(address)}`);
-  givenUp?.addEventListener('abort', () => tunnel.close());
+  signal?.addEventListener('abort', () => tunnel.close());
   const socket = new TunnelledSocket(tunnel);
   await socket.opened;
   return socket;
 }
 
 /**
- * The host's end is tunnelConnection: binary messages are the connection's bytes, text messages the sum of our
- * bytes that have left for the network, "0" as soon as the connection is open.
+ * Tunnels a TCP connection through a WebSocket to `tunnelConnection` in the host. Binary messages contain the data.
+ * Text messages contain the number of bytes that the host has sent on so far, first "0" when the connection is open.
  */
 class TunnelledSocket implements TcpSocket {
   readonly opened: Promise<void>;
   private listeners: SocketListeners | undefined;
   private written = 0;
-  private waiting: { until: number; resolve(): void; reject(error: Error): void }[] = [];
+  private pending: { total: number; resolve(): void; reject(error: Error): void }[] = [];
 
   constructor(private readonly tunnel: WebSocket) {
-    this.opened = this.sent(0);
+    this.opened = this.untilSent(0);
     tunnel.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
       if (typeof data === 'string') this.confirm(Number(data));
       else this.listeners?.data(new Uint8Array(data));
     };
     tunnel.onclose = ({ code, reason }) => {
       const error = new Error(reason || 'Connection closed');
-      for (const write of this.waiting.splice(0)) write.reject(error);
-      if (code === NORMAL_END) this.listeners?.end();
+      for (const write of this.pending.splice(0)) write.reject(error);
+      if (code === NORMAL_CLOSURE) this.listeners?.end();
       else this.listeners?.error(error);
     };
   }
@@ -62,7 +62,7 @@ class TunnelledSocket implements TcpSocket {
     if (this.tunnel.readyState !== WebSocket.OPEN) return Promise.reject(new Error('Connection closed'));
     this.tunnel.send(bytes as Uint8Array<ArrayBuffer>);
     this.written += bytes.length;
-    return this.sent(this.written);
+    return this.untilSent(this.written);
   }
 
   close(): void {
@@ -70,11 +70,11 @@ class TunnelledSocket implements TcpSocket {
     this.tunnel.close();
   }
 
-  private sent(until: number): Promise<void> {
-    return new Promise((resolve, reject) => this.waiting.push({ until, resolve, reject }));
+  private untilSent(total: number): Promise<void> {
+    return new Promise((resolve, reject) => this.pending.push({ total, resolve, reject }));
   }
 
-  private confirm(sum: number): void {
-    while (this.waiting[0] && this.waiting[0].until <= sum) this.waiting.shift()?.resolve();
+  private confirm(total: number): void {
+    while (this.pending[0] && this.pending[0].total <= total) this.pending.shift()?.resolve();
   }
 }

@@ -1,116 +1,115 @@
 import { fetchCode } from './fetchCode';
 
-type Answer<Result, News> = { result: Result } | { failure: string } | { news: News };
+type Reply<Result, Update> = { result: Result } | { failure: string } | { update: Update };
 
-interface Waiting<News> {
-  /** What the worker tells on the way: how far it is, or a part that is ready. */
-  onNews?: (news: News) => void;
-  /** Ends the worker in the middle of its work. */
+interface TaskOptions<Update> {
+  /** Called with progress and partial results before the final result. */
+  onUpdate?: (update: Update) => void;
+  /** Terminates the worker before it has finished. */
   signal?: AbortSignal;
 }
 
-/** By the address of its code. */
-async function openWorker(address: string): Promise<Worker> {
+async function startWorker(address: string): Promise<Worker> {
   await fetchCode([address]);
   return new Worker(address, { type: 'module' });
 }
 
-/** Gives a new worker one piece of work; it ends with its answer, and so does all the memory that it took. */
-export async function askWorker<Result, News = never>(
+/** Runs one task in a new worker, and then terminates the worker to free its memory. */
+export async function askWorker<Result, Update = never>(
   address: string,
   work: unknown,
-  waiting: Waiting<News> = {},
+  options: TaskOptions<Update> = {},
 ): Promise<Result> {
-  const worker = await openWorker(address);
+  const worker = await startWorker(address);
   try {
-    return await talk<Result, News>(worker, work, [], waiting);
+    return await runTask<Result, Update>(worker, work, [], options);
   } finally {
     worker.terminate();
   }
 }
 
-/** Without more work for so long, a worker ends with all the memory that it took. */
-const IDLE_MS = 10_000;
+/** Idle workers are terminated after this time to free their memory. */
+const MAX_IDLE_MS = 10_000;
 
-/** A few workers that share what there is to do, each one piece after the other. */
+/** Distributes tasks over a few workers. Each worker runs one task at a time. */
 export class WorkerPool {
   private readonly idle: { worker: Worker; timer: ReturnType<typeof setTimeout> }[] = [];
   private readonly queue: (() => void)[] = [];
 
   constructor(
     private readonly address: string,
-    private free: number,
+    private freeSlots: number,
   ) {}
 
   async ask<Result>(work: unknown, transfer: Transferable[] = []): Promise<Result> {
-    if (this.free > 0) this.free--;
+    if (this.freeSlots > 0) this.freeSlots--;
     else await new Promise<void>((resolve) => this.queue.push(resolve));
     let worker: Worker | undefined;
     try {
-      worker = await this.wake();
-      const result = await talk<Result, never>(worker, work, transfer, {});
-      this.rest(worker);
+      worker = await this.acquireWorker();
+      const result = await runTask<Result, never>(worker, work, transfer, {});
+      this.releaseWorker(worker);
       return result;
     } catch (error) {
-      // Whatever made it fail may still fill its memory.
+      // The failed task may have left data in the worker's memory.
       worker?.terminate();
       throw error;
     } finally {
       const next = this.queue.shift();
       if (next) next();
-      else this.free++;
+      else this.freeSlots++;
     }
   }
 
-  private async wake(): Promise<Worker> {
-    const rested = this.idle.pop();
-    clearTimeout(rested?.timer);
-    return rested?.worker ?? openWorker(this.address);
+  private async acquireWorker(): Promise<Worker> {
+    const idle = this.idle.pop();
+    clearTimeout(idle?.timer);
+    return idle?.worker ?? startWorker(this.address);
   }
 
-  private rest(worker: Worker): void {
+  private releaseWorker(worker: Worker): void {
     const timer = setTimeout(() => {
       this.idle.splice(this.idle.indexOf(entry), 1);
       worker.terminate();
-    }, IDLE_MS);
+    }, MAX_IDLE_MS);
     const entry = { worker, timer };
     this.idle.push(entry);
   }
 }
 
-/** The worker's side. A failure travels back too: by itself, the one who waits would never hear of it. */
-export function doWork<Work, Result, News = never>(
-  work: (order: Work, tell: (news: News) => void) => Promise<Result>,
+/** Called inside a worker: runs `work` for each task that arrives, and sends back its result or error. */
+export function doWork<Work, Result, Update = never>(
+  work: (order: Work, sendUpdate: (update: Update) => void) => Promise<Result>,
 ): void {
-  // Also what a library fails to catch: its answer would never come.
+  // A library may fail in a promise that nobody awaits. The task would then never end.
   self.onunhandledrejection = (event) => {
     event.preventDefault();
     self.postMessage({ failure: String(event.reason) });
   };
   self.onmessage = async ({ data }: MessageEvent<Work>) => {
-    const answer = await work(data, (news) => self.postMessage({ news })).then(
+    const reply = await work(data, (update) => self.postMessage({ update })).then(
       (result) => ({ result }),
       (error) => ({ failure: String(error) }),
     );
-    self.postMessage(answer);
+    self.postMessage(reply);
   };
 }
 
-function talk<Result, News>(
+function runTask<Result, Update>(
   worker: Worker,
   work: unknown,
   transfer: Transferable[],
-  { onNews, signal }: Waiting<News>,
+  { onUpdate, signal }: TaskOptions<Update>,
 ): Promise<Result> {
   return new Promise<Result>((resolve, reject) => {
     signal?.throwIfAborted();
     signal?.addEventListener('abort', () => reject(signal.reason), { once: true });
-    worker.onmessage = ({ data }: MessageEvent<Answer<Result, News>>) => {
-      if ('news' in data) onNews?.(data.news);
+    worker.onmessage = ({ data }: MessageEvent<Reply<Result, Update>>) => {
+      if ('update' in data) onUpdate?.(data.update);
       else if ('result' in data) resolve(data.result);
       else reject(new Error(data.failure));
     };
-    // Its code couldn't be had: that is the line's fault, not that of what it was to work on.
+    // Without a message, the worker's code failed to load. A TypeError marks this as a network error.
     worker.onerror = ({ message }) =>
       reject(message ? new Error(message) : new TypeError('The worker did not start'));
     worker.postMessage(work, transfer);

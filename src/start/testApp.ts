@@ -73,7 +73,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
         return () => stateListeners.delete(listener);
       },
       whileSeen: Lifecycle.prototype.whileSeen,
-      looks: new Set(),
+      refreshers: new Set(),
       afterLongAway: Lifecycle.prototype.afterLongAway,
       lookAgain: Lifecycle.prototype.lookAgain,
     },
@@ -102,7 +102,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
     },
     positioning: {
       isAllowed: async () => options.isLocatable ?? true,
-      onLeaveChange: async () => {},
+      onPermissionChange: async () => {},
       locate: async () => undefined,
     },
     push: { initialise: tell('push'), createChannel: async () => {}, token: async () => '' },

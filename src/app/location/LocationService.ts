@@ -30,7 +30,7 @@ export class LocationService {
   async start(): Promise<void> {
     const look = () => this.check({ mayAsk: false });
     await look();
-    await this.phone.onLeaveChange(look);
+    await this.phone.onPermissionChange(look);
   }
 
   /**

@@ -49,9 +49,13 @@ function ask<Task extends keyof Tasks>(
   { onProgress, signal }: VideoWork = {},
   onFrame?: (frame: Blob) => void,
 ) {
-  const onNews = (news: News) => {
+  const onUpdate = (news: News) => {
     if ('share' in news) onProgress?.(news.share);
     else onFrame?.(news.frame);
   };
-  return askWorker<Awaited<ReturnType<Tasks[Task]>>, News>(videoAddress, { task, order }, { onNews, signal });
+  return askWorker<Awaited<ReturnType<Tasks[Task]>>, News>(
+    videoAddress,
+    { task, order },
+    { onUpdate, signal },
+  );
 }

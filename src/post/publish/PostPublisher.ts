@@ -10,7 +10,7 @@ import { requireReply, type SubmissionKind, submissionsOf } from '@/app/sync/Sub
 import { type TextKey, t } from '@/app/texts/texts';
 import { isSince } from '@/app/timeLabels';
 import type { GalleryAsset } from '@/device/gallery';
-import { isUnreached, UploadRefusal } from '@/device/http';
+import { isTemporaryFailure, UploadRefusal } from '@/device/http';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { uploadCompressed, uploadVideo } from '@/media/upload/uploadImage';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -143,7 +143,7 @@ export class PostPublisher {
       const files = await Promise.all(pieces.map((piece) => compressor.take(piece)));
       return new Map(files.map((file, index) => [pieces[index]!, file]));
     } catch (error) {
-      throw new Failure(isUnreached(error) ? 'postNotUploaded' : 'postFileUnreadable', error);
+      throw new Failure(isTemporaryFailure(error) ? 'postNotUploaded' : 'postFileUnreadable', error);
     } finally {
       clearInterval(timer);
     }

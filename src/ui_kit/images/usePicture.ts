@@ -2,7 +2,7 @@ import { ConnectError } from '@connectrpc/connect';
 import { useLayoutEffect, useState } from 'react';
 import { retryOnReconnect } from '@/api/client/untilReachable';
 import { useServices } from '@/app/services';
-import { isUnreached } from '@/device/http';
+import { isTemporaryFailure } from '@/device/http';
 import { lightenImage } from '@/device/pictures/pictures';
 import { imageCacheKeyFromUrl } from './imageCacheKeyFromUrl';
 
@@ -46,7 +46,7 @@ export function usePicture(url: string | undefined, origin?: string, fromCacheOn
     const fail = (error: unknown) => {
       show({ failed: true });
       // What was refused, or is no picture, doesn't come with the line.
-      if (!left && (isUnreached(error) || error instanceof ConnectError))
+      if (!left && (isTemporaryFailure(error) || error instanceof ConnectError))
         leave = retryOnReconnect(() => follow(load()));
     };
     const media = load();

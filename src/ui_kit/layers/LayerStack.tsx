@@ -3,7 +3,7 @@ import { Activity, useEffect, useLayoutEffect, useRef } from 'react';
 import type { Layer } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import { LayerContext } from '@/app/navigation/useLayer';
-import { backAbove } from '@/device/backButton';
+import { overlayBackHandler } from '@/device/backButton';
 import { LoadingMark } from '../feedback/LoadingMark';
 import { extendDoubleTap, guardDoubleTaps } from '../gestures/doubleTaps';
 import { keepAim } from '../gestures/keepAim';
@@ -36,7 +36,7 @@ export const LayerStack = observer(function LayerStack() {
 
 function followEscape() {
   const press = ({ key, isComposing }: KeyboardEvent) => {
-    if (key === 'Escape' && !isComposing) (backAbove() ?? navigator.escape)();
+    if (key === 'Escape' && !isComposing) (overlayBackHandler() ?? navigator.escape)();
   };
   document.addEventListener('keydown', press);
   return () => document.removeEventListener('keydown', press);

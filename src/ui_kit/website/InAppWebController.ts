@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import type { Services } from '@/app/services';
-import { isUnreached } from '@/device/http';
+import { isTemporaryFailure } from '@/device/http';
 import { loadFramedPage } from './framedPage';
 import { isOutsideLink, isTrusted, openExternalUrl } from './links';
 
@@ -67,7 +67,7 @@ export class InAppWebController {
     this.settle(url, step, { isLost: false });
     const outcome = await this.load(url, this.services.settings.isDark).then(
       (html) => ({ html }),
-      (error) => (isUnreached(error) ? { isLost: true } : { failed: true }),
+      (error) => (isTemporaryFailure(error) ? { isLost: true } : { failed: true }),
     );
     this.settle(url, step, outcome);
   }
