@@ -4,7 +4,7 @@ import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import type { CarrierEvent } from '@/device/sdk/carrier';
 import type { QqLoginResponse } from '@/device/sdk/qq';
-import { Answers } from '@/device/sdk/standIn';
+import { Emitter } from '@/device/sdk/standIn';
 import type { WeChatAuthResponse } from '@/device/sdk/wechat';
 import { routes } from '@/start/routes';
 import { startTestApp } from '@/start/testApp';
@@ -43,9 +43,9 @@ export async function startTestAccount(options: TestAccountOptions = {}) {
   });
   const tell = (what: string) => async () => void app.calls.push(what);
   const sdk = {
-    weChat: new Answers<WeChatAuthResponse>(),
-    qq: new Answers<QqLoginResponse>(),
-    carrier: new Answers<CarrierEvent>(),
+    weChat: new Emitter<WeChatAuthResponse>(),
+    qq: new Emitter<QqLoginResponse>(),
+    carrier: new Emitter<CarrierEvent>(),
   };
   const { device } = app.services;
   Object.assign(device.analytics, {

@@ -64,15 +64,15 @@ it.each<[string, CarrierEvent, page: string, calls: string[]]>([
   ['an unknown control', { customViewClick: '', tag: 104 }, '/login_login_main', []],
 ])('one-tap login: %s', async (_, event, page, calls) => {
   const phone = await openLoginPage({ loginBySec: () => entered });
-  phone.sdk.carrier.tell(event);
+  phone.sdk.carrier.emit(event);
   await vi.waitFor(() => expect([phone.page()[0], phone.calls]).toEqual([page, calls]));
   phone.end();
 });
 
 it.each<[string, (sdk: Awaited<ReturnType<typeof openLoginPage>>['sdk']) => void]>([
-  ['the carrier', ({ carrier }) => carrier.tell({ ret: proof })],
-  ['WeChat', ({ weChat }) => weChat.tell({ errCode: 0, code: 'c' })],
-  ['QQ', ({ qq }) => qq.tell({ ret: 0, openid: 'open-9' })],
+  ['the carrier', ({ carrier }) => carrier.emit({ ret: proof })],
+  ['WeChat', ({ weChat }) => weChat.emit({ errCode: 0, code: 'c' })],
+  ['QQ', ({ qq }) => qq.emit({ ret: 0, openid: 'open-9' })],
 ])('%s lets somebody in although the back end’s first answer got lost', async (vendor, answer) => {
   // A session of its own: others would be held back by its calls.
   const user = { userId: 9, status: UserStatus.NormalUser, token: `token from ${vendor}` };
@@ -94,14 +94,14 @@ it('hands each answer of WeChat to the back end once, and says when the user dec
     create(LoginConnectReplySchema, { status: UserStatus.UnsetPhoneNumber, openId: 'open-9' }),
   );
   const { sdk, page, toast, end } = await openLoginPage({ loginByWechat });
-  sdk.weChat.tell({ errCode: -4 });
+  sdk.weChat.emit({ errCode: -4 });
   expect(toast()).toBe('已取消');
-  sdk.weChat.tell({ errCode: 0, code: '500' });
-  for (let delivery = 0; delivery < 2; delivery++) sdk.weChat.tell({ errCode: 0, code: 'c' });
+  sdk.weChat.emit({ errCode: 0, code: '500' });
+  for (let delivery = 0; delivery < 2; delivery++) sdk.weChat.emit({ errCode: 0, code: 'c' });
   await vi.waitFor(() => expect(page()).toEqual(['/login_login_bind', { channel: 2, identity: 'open-9' }]));
-  sdk.weChat.tell({ errCode: 0, code: 'c' });
+  sdk.weChat.emit({ errCode: 0, code: 'c' });
   end();
-  sdk.weChat.tell({ errCode: 0, code: 'too late' });
+  sdk.weChat.emit({ errCode: 0, code: 'too late' });
   await new Promise((resolve) => setTimeout(resolve));
   expect(loginByWechat).toHaveBeenCalledTimes(1);
 });

@@ -1,11 +1,11 @@
 import { mediaAddress } from '../mediaFile';
 
-/** More than in any picture that the app asks for: it always names a width. */
-const MOST_PIXELS = 50_000_000;
+/** Larger than any picture that the app requests, because it always requests a certain width. */
+const MAX_PIXELS = 50_000_000;
 
 /**
- * Fails for a picture that would hold up the phone: a few kilobytes can unfold to a gigabyte. A browser knows a
- * picture's size before it decodes it.
+ * Rejects a picture that would freeze the phone: a file of a few kilobytes can decode to a gigabyte. Browsers know the
+ * size of a picture before they decode it.
  */
 export async function checkPixels(file: Blob): Promise<void> {
   const { address, type } = await mediaAddress(file);
@@ -18,7 +18,7 @@ export async function checkPixels(file: Blob): Promise<void> {
       picture.onerror = resolve;
     });
     const { naturalWidth: width, naturalHeight: height } = picture;
-    if (width * height > MOST_PIXELS) throw new Error(`A picture of ${width} x ${height} pixels`);
+    if (width * height > MAX_PIXELS) throw new Error(`A picture of ${width} x ${height} pixels`);
   } finally {
     URL.revokeObjectURL(address);
   }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { compressToSize } from './compressToSize';
 
-/** Compresses a picture of which every pass gives a file of the next size; the last one stays. */
+/** Compresses a picture. Each pass produces a file of the next of these `sizes`, and the last size repeats. */
 async function passesFor(size: number, ...sizes: number[]) {
   const passes: string[] = [];
   const encode = async (quality: number, { width, height }: { width: number; height: number }) => {
@@ -12,7 +12,7 @@ async function passesFor(size: number, ...sizes: number[]) {
   return { result, passes };
 }
 
-it('draws a small picture once, and anew when that made it larger', async () => {
+it('compressToSize encodes a small picture once, and again only if the result exceeds the target', async () => {
   expect(await passesFor(60, 100)).toEqual({ result: 100, passes: ['90 at 1920 x 1080'] });
   expect(await passesFor(60, 120, 99)).toEqual({
     result: 99,
@@ -20,7 +20,7 @@ it('draws a small picture once, and anew when that made it larger', async () => 
   });
 });
 
-it('lowers the quality of a large one, then its size, and stops after 20 passes', async () => {
+it('compressToSize lowers the quality of a large picture, then its size, and stops after 20 passes', async () => {
   expect((await passesFor(500, 300, 200, 100, 99)).passes.at(-1)).toBe('60 at 1500 x 1000');
   const { result, passes } = await passesFor(500, 400);
   expect(result).toBe(400);

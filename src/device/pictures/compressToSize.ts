@@ -3,7 +3,7 @@ export interface Bounds {
   height: number;
 }
 
-/** Draws the picture anew, of a quality from 0 to 100 and no smaller than the bounds. */
+/** Encodes the picture with a quality from 0 to 100. It is scaled down, but still covers the bounds. */
 type Encode = (quality: number, bounds: Bounds) => Promise<Blob>;
 
 const usualBounds: Bounds = { width: 1920, height: 1080 };
@@ -11,8 +11,8 @@ const smallestBounds: Bounds = { width: 800, height: 600 };
 const MAX_PASSES = 20;
 
 /**
- * Looks for the best rendition that stays below a number of bytes: first it lowers the quality, then the size.
- * A picture that resists is given as it was at the end.
+ * Compresses a picture to less than `target` bytes. Lowers the quality first, then the size. If the picture is still
+ * too large after the last pass, it is returned anyway.
  */
 export async function compressToSize(
   size: number,

@@ -1,11 +1,11 @@
 const SIDE = 48;
 
-/** White text must be read on it also where the picture is at its lightest. */
-const DEEPER = 0.6;
+/** Darkens the colour, so that white text is readable even on the lightest part of the picture. */
+const DARKENING = 0.6;
 
 /**
- * A deep shade of the colour that a picture has most of. Nothing for a light picture, whose shade would look dirty,
- * or one that can't be read.
+ * Returns a dark shade of a picture's dominant colour. Undefined if the picture can't be decoded, or if it is light,
+ * because its dark shade would look dirty.
  */
 export async function darkTint(file: Blob): Promise<string | undefined> {
   const size = { resizeWidth: SIDE, resizeHeight: SIDE };
@@ -15,12 +15,12 @@ export async function darkTint(file: Blob): Promise<string | undefined> {
   context.drawImage(picture, 0, 0);
   picture.close();
   const colour = dominantColour(context.getImageData(0, 0, SIDE, SIDE).data);
-  return isDark(colour) ? `rgb(${colour.map((part) => Math.round(part * DEEPER)).join(' ')})` : undefined;
+  return isDark(colour) ? `rgb(${colour.map((part) => Math.round(part * DARKENING)).join(' ')})` : undefined;
 }
 
 type Colour = [red: number, green: number, blue: number];
 
-/** Colours that look alike count as one: the average of the largest such group. */
+/** Groups similar colours, and returns the average of the largest group. */
 export function dominantColour(pixels: ArrayLike<number>): Colour {
   const groups = new Map<number, [count: number, ...sum: Colour]>();
   for (let at = 0; at < pixels.length; at += 4) {
@@ -35,7 +35,7 @@ export function dominantColour(pixels: ArrayLike<number>): Colour {
   return [red / count, green / count, blue / count];
 }
 
-/** By how bright the eye finds it. */
+/** Uses the relative luminance that WCAG defines. */
 function isDark(colour: Colour): boolean {
   const [red, green, blue] = colour.map((part) => {
     const share = part / 255;

@@ -1,10 +1,10 @@
 import { mediaAddress } from '../mediaFile';
 
-const THUMBNAIL = 320;
-/** The very first picture of many videos is black. */
-const SOON = 0.1;
+const THUMBNAIL_SIDE = 320;
+/** The first frame of many videos is black. */
+const THUMBNAIL_SECONDS = 0.1;
 
-/** A video's size, its length in whole seconds, and a picture from its beginning. */
+/** Returns a video's size, its duration in whole seconds, and a thumbnail of its beginning. */
 export async function inspectVideo(file: Blob) {
   const video = document.createElement('video');
   video.muted = true;
@@ -12,11 +12,12 @@ export async function inspectVideo(file: Blob) {
   video.preload = 'auto';
   video.src = (await mediaAddress(file)).address;
   try {
-    await happens(video, 'loadeddata');
+    await waitFor(video, 'loadeddata');
+    // Videos that were recorded by a browser don't contain their duration. The player finds it at the end.
     if (video.duration === Number.POSITIVE_INFINITY) await seek(video, Number.MAX_SAFE_INTEGER);
-    await seek(video, Math.min(SOON, video.duration / 2));
+    await seek(video, Math.min(THUMBNAIL_SECONDS, video.duration / 2));
     const { videoWidth: width, videoHeight: height, duration } = video;
-    const factor = Math.min(1, THUMBNAIL / Math.min(width, height));
+    const factor = Math.min(1, THUMBNAIL_SIDE / Math.min(width, height));
     const canvas = new OffscreenCanvas(Math.round(width * factor), Math.round(height * factor));
     canvas.getContext('2d')!.drawImage(video, 0, 0, canvas.width, canvas.height);
     const thumbnail = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.8 });
@@ -28,13 +29,12 @@ export async function inspectVideo(file: Blob) {
   }
 }
 
-/** What browsers record doesn't say how long it is: the player learns that at its end. */
 async function seek(video: HTMLVideoElement, time: number): Promise<void> {
   video.currentTime = time;
-  await happens(video, 'seeked');
+  await waitFor(video, 'seeked');
 }
 
-const happens = (video: HTMLVideoElement, event: string) =>
+const waitFor = (video: HTMLVideoElement, event: string) =>
   new Promise((resolve, reject) => {
     video.addEventListener(event, resolve, { once: true });
     video.addEventListener('error', () => reject(new Error(video.error?.message || 'Not a video')), {

@@ -1,21 +1,21 @@
 import { doWork } from '../workers';
 import { type Bounds, compressToSize } from './compressToSize';
 
-/* Decodes, scales and encodes pictures beside the app, which would stand still meanwhile. */
+// Decodes, scales and encodes pictures in a worker, because this work would freeze the app.
 
-/** The shorter side of a picture in an album; phones show four in a row. */
-const THUMBNAIL = 320;
+/** The shorter side of a thumbnail, in pixels. Albums show four thumbnails in a row. */
+const THUMBNAIL_SIDE = 320;
 /**
- * The pixels of a picture that fills a phone's screen. More would hold up what moves on it. A long screenshot has as
- * many, and can be read.
+ * The number of pixels in a preview, which fills the screen. Larger pictures make animations stutter. The sides aren't
+ * limited, so that long screenshots stay readable.
  */
-const SCREEN = 2048 * 1536;
+const PREVIEW_PIXELS = 2048 * 1536;
 
 export const tasks = {
-  /** A JPEG below a size in bytes. */
+  /** Compresses a picture to a JPEG of less than `target` bytes. */
   async compress({ file, target, bounds }: { file: Blob; target: number; bounds?: Bounds }): Promise<Blob> {
     const picture = await decode(file);
-    // Only another size is drawn anew: most passes differ in their quality alone.
+    // Most passes differ only in quality. They reuse the scaled picture.
     let drawn: { factor: number; canvas: OffscreenCanvas } | undefined;
     const encode = async (quality: number, least: Bounds) => {
       const factor = Math.min(1, Math.max(...ratios(least, picture)));
@@ -25,27 +25,30 @@ export const tasks = {
     return compressToSize(file.size, target, encode, bounds);
   },
 
-  /** A part of the picture in its own pixels, made smaller to fit into `most`, but never larger. */
+  /** Cuts out an area, given in the picture's own pixels, and scales it down if it is larger than `most`. */
   async crop(order: { file: Blob; area: Area; most: Bounds }): Promise<Bounds & { file: Blob }> {
     const { file, area, most } = order;
-    // Asked for a part of a photograph that was taken sideways, Chromium gives another one. Drawing is right.
+    // Don't pass the area to `createImageBitmap`: for a rotated photo, Chromium would return another area.
     const part = openCanvas(area);
     part.drawImage(await decode(file), -area.x, -area.y);
     const picture = await scale(
-      await hold(Promise.resolve(part.canvas.transferToImageBitmap())),
+      await closeAfterTask(Promise.resolve(part.canvas.transferToImageBitmap())),
       Math.min(...ratios(most, area)),
     );
     const { width, height } = picture;
     return { file: await encodeJpeg(draw(picture), 90), width, height };
   },
 
-  /** A picture's size, and others to show in its place where it is large or may be clear: it is sent as a JPEG, too. */
+  /**
+   * Returns a picture's size and thumbnail. Large pictures also get a smaller preview. So do pictures that may be
+   * transparent: the preview shows them as the JPEG that will be sent.
+   */
   async inspect(file: Blob): Promise<Bounds & { thumbnail: Blob; preview?: Blob }> {
     const picture = await decode(file);
     const { width, height } = picture;
-    const factor = Math.sqrt(SCREEN / (width * height));
+    const factor = Math.sqrt(PREVIEW_PIXELS / (width * height));
     const large = await scale(picture, factor);
-    const small = await scale(large, THUMBNAIL / Math.min(large.width, large.height));
+    const small = await scale(large, THUMBNAIL_SIDE / Math.min(large.width, large.height));
     return {
       width,
       height,
@@ -54,7 +57,7 @@ export const tasks = {
     };
   },
 
-  /** Keeps this share of the pixels, and what is clear. */
+  /** Scales a picture down to this share of its pixels. Transparent pixels stay transparent. */
   async lighten({ file, share }: { file: Blob; share: number }): Promise<Blob> {
     const picture = await scale(await decode(file), Math.sqrt(share));
     const context = openCanvas(picture);
@@ -62,7 +65,7 @@ export const tasks = {
     return context.canvas.convertToBlob({ type: 'image/webp', quality: 0.9 });
   },
 
-  /** A PNG with a mark near its lower right corner, as far from both edges as given. */
+  /** Returns a PNG with a mark in its lower right corner, at the given distances from the edges. */
   async stamp(order: { file: Blob; mark: ImageBitmap; right: number; bottom: number }): Promise<Blob> {
     const { file, mark, right, bottom } = order;
     const picture = await decode(file);
@@ -79,22 +82,22 @@ export interface Area extends Bounds {
   y: number;
 }
 
-/** What the work at hand holds. Left to the browser, it would fill the memory long after. */
-const held: ImageBitmap[] = [];
+/** The bitmaps of the current task. They are closed after it, because the browser would free their memory much later. */
+const bitmaps: ImageBitmap[] = [];
 
 doWork(async ({ task, order }: { task: keyof typeof tasks; order: never }): Promise<unknown> => {
   try {
     return await tasks[task](order);
   } finally {
-    for (const picture of held.splice(0)) picture.close();
+    for (const picture of bitmaps.splice(0)) picture.close();
   }
 });
 
-/** Upright, as the camera noted it. */
-const decode = (file: Blob) => hold(createImageBitmap(file));
+/** Also applies the rotation that is stored in the file. */
+const decode = (file: Blob) => closeAfterTask(createImageBitmap(file));
 
-async function hold(picture: Promise<ImageBitmap>): Promise<ImageBitmap> {
-  held.push(await picture);
+async function closeAfterTask(picture: Promise<ImageBitmap>): Promise<ImageBitmap> {
+  bitmaps.push(await picture);
   return picture;
 }
 
@@ -105,7 +108,7 @@ const ratios = (bounds: Bounds, picture: Bounds) => [
 
 function scale(picture: ImageBitmap, factor: number): ImageBitmap | Promise<ImageBitmap> {
   if (factor >= 1) return picture;
-  return hold(
+  return closeAfterTask(
     createImageBitmap(picture, {
       resizeWidth: Math.max(1, Math.round(picture.width * factor)),
       resizeHeight: Math.max(1, Math.round(picture.height * factor)),
@@ -115,15 +118,15 @@ function scale(picture: ImageBitmap, factor: number): ImageBitmap | Promise<Imag
 }
 
 /**
- * Its pixels lie in the memory. The graphics card may lose them while the app is in the background, and photos were sent
- * black.
+ * Creates a canvas in main memory. On the graphics card, its pixels can get lost while the app is in the background,
+ * and the photo would be sent black.
  */
 const openCanvas = ({ width, height }: Bounds) =>
   new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
 
 function draw(picture: ImageBitmap): OffscreenCanvas {
   const context = openCanvas(picture);
-  // What is clear would turn black.
+  // JPEG has no transparency. Without a background, transparent pixels would turn black.
   context.fillStyle = '#ffffff';
   context.fillRect(0, 0, picture.width, picture.height);
   context.drawImage(picture, 0, 0);

@@ -7,7 +7,7 @@ type Tasks = typeof tasks;
 
 const MEGABYTE = 1_048_576;
 
-/** The picture as a JPEG below a size. Fails, as the others here, when the picture can't be read. */
+/** Compresses a picture to a smaller JPEG. Like all functions here, it rejects if the picture can't be decoded. */
 export const compressImageToSize = (file: Blob, megabytes: number, bounds?: Bounds) =>
   ask('compress', { file, target: megabytes * MEGABYTE, bounds });
 
@@ -17,14 +17,14 @@ export const inspectImage = (file: Blob) => ask('inspect', file);
 
 export const stampImage = (order: Parameters<Tasks['stamp']>[0]) => ask('stamp', order);
 
-/** A heavy picture as views draw it: of one that weighs twice a megabyte half the pixels stay. */
+/** Scales down a picture of more than 1 MB, so that it is drawn faster. A picture of 2 MB keeps half of its pixels. */
 export async function lightenImage(file: Blob): Promise<Blob> {
   const isStill = /^image\/(jpeg|png|webp)/.test(file.type);
   if (!isStill || file.size <= MEGABYTE) return file;
   return ask('lighten', { file, share: MEGABYTE / file.size });
 }
 
-/** Two photographs at once: each takes up to a hundred megabytes while it is worked on. */
+/** At most two pictures at a time, because each takes up to 100 MB of memory. */
 const workers = new WorkerPool(workerAddress, 2);
 
 const ask = <Task extends keyof Tasks>(task: Task, order: Parameters<Tasks[Task]>[0]) =>

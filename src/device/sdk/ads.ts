@@ -1,10 +1,10 @@
 import styles from './sampleAd.module.css';
 
-/** What the SDK is told about the user and the app, and what it may find out by itself. */
+/** Data about the user and the app for the SDK, and what else the SDK may read. */
 export interface AdSettings {
   appIds: { android: string; ios: string };
   appName: string;
-  /** A paying member. */
+  /** Whether the user has a paid membership. */
   paid: boolean;
   useMediation: boolean;
   keywords: string;
@@ -22,7 +22,7 @@ export interface AdSettings {
     isCanUseAppList: boolean;
     isCanUseAndroidId: boolean;
     isCanUseRecordAudio: boolean;
-    /** What the app tells in place of what the SDK may not read. */
+    /** The values that the SDK uses instead of reading them from the phone. */
     latitude: number;
     longitude: number;
     phoneId: string;
@@ -47,14 +47,14 @@ export interface AdSettings {
 
 type AdEvent = 'shown' | 'failed' | 'closed';
 
-/** The ad SDK. Ads are drawn into an element of the page; what is returned takes them away. */
+/** The ad SDK. It renders an ad into an element of the page, and returns a disposer that removes the ad. */
 export interface Ads {
   register(settings: AdSettings): Promise<boolean>;
   showSplash(place: HTMLElement, onEvent: (event: AdEvent) => void): () => void;
   showInFeed(place: HTMLElement, onEvent: (event: AdEvent) => void): () => void;
 }
 
-/** Stands in for the SDK with an ad that says what it is. */
+/** A stand-in for the SDK. Shows a sample ad. */
 export class SampleAds implements Ads {
   async register(): Promise<boolean> {
     return true;
@@ -82,7 +82,7 @@ function drawSample(place: HTMLElement, onEvent: (event: AdEvent) => void): HTML
   ad.className = styles.ad!;
   ad.textContent = '示例广告 Sample ad';
   place.append(ad);
-  // Views hear of an ad only after they have got the way to take it away.
+  // Callers need the disposer before the first event.
   queueMicrotask(() => onEvent('shown'));
   return ad;
 }

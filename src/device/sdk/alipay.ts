@@ -2,7 +2,7 @@ import { type Payment, payAtVendor } from './vendorPay';
 import { say } from './vendorScreen';
 
 export interface AlipaySdk {
-  /** Brings up Alipay, and answers once the user has left it: with 9000 when he has paid, 6001 when he didn't want to. */
+  /** Opens Alipay. Resolves when the user returns, with the status 9000 for paid or 6001 for cancelled. */
   pay(orderInfo: string): Promise<{ resultStatus: number }>;
 }
 

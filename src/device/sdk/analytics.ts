@@ -2,12 +2,12 @@
 export interface Analytics {
   platformVersion(): Promise<string>;
   initialise(appKey: string, channel: string): Promise<void>;
-  /** From now on the app itself reports which page is shown. */
+  /** Turns off automatic page tracking, because the app reports its pages itself. */
   collectPagesManually(): Promise<void>;
   event(name: string, properties: Record<string, string>): Promise<void>;
 }
 
-/** Stands in for the SDK: nothing leaves the phone, the console's debug lines show what would. */
+/** A stand-in for the SDK. Writes events to the browser's console instead of sending them. */
 export class ConsoleAnalytics implements Analytics {
   async platformVersion(): Promise<string> {
     return 'stand-in';

@@ -1,13 +1,13 @@
 import { type AuthPage, drawCarrierPage } from './carrierPage';
-import { Answers, askStandIn, isMissing } from './standIn';
+import { askStandIn, Emitter, isMissing } from './standIn';
 import { showVendorScreen } from './vendorScreen';
 
-/** What the SDK tells while its page is open. */
+/** An event of the SDK's login page. */
 export interface CarrierEvent {
-  /** The carrier's proof of the number, or the name of what the user did instead. */
+  /** The carrier's proof of the phone number, or the name of what the user did instead. */
   ret?: string | { token: string; opToken: string; operator: string };
   err?: { message: string };
-  /** A tap on a control that the app added to the page. */
+  /** Set when the user taps a control that the app has added to the page. */
   customViewClick?: string;
   tag?: number;
 }
@@ -18,31 +18,31 @@ export interface AuthPageLayout {
   androidLandscapeConfig: object;
 }
 
-/** The SDK that has the mobile carrier vouch for the phone's number, so that nobody needs to type it. */
+/** The SDK for one-tap login: the mobile carrier confirms the phone number, so that the user needn't type it. */
 export interface CarrierLoginSdk {
   register(keys: { appKey: string; appSecret: string }): Promise<void>;
   uploadPrivacyStatus(consent: { status: boolean }): Promise<void>;
-  /** Fetches the number in advance. The time is in seconds. */
+  /** Fetches the number in advance. `timeout` is in seconds. */
   preVerify(options: { timeout: number }): Promise<{ ret?: object; err?: { message: string } }>;
   setAndroidLandscapeLayout(layout: AuthPageLayout): Promise<void>;
   setAndroidPortraitLayout(layout: AuthPageLayout): Promise<void>;
   autoFinishOAuthPage(options: { autoFinish: boolean }): Promise<void>;
-  /** Opens the SDK's page with the number. What comes of it reaches the listeners. */
+  /** Opens the SDK's login page. The result arrives as an event. */
   verify(): Promise<void>;
   finishLoginVC(options: { flag: boolean }): Promise<void>;
   hideLoading(): Promise<void>;
-  /** Returns the way to stop listening. */
+  /** Returns a disposer. */
   onEvent(listener: (event: CarrierEvent) => void): () => void;
 }
 
 const noSim = { message: 'No SIM card' };
 
-/** A carrier whose customer the phone's owner is, under a number that follows from the phone's name. */
+/** A stand-in for the SDK. Derives the phone number from the installation id, so that it stays the same. */
 export class StandInCarrierLogin implements CarrierLoginSdk {
-  private readonly events = new Answers<CarrierEvent>();
+  private readonly events = new Emitter<CarrierEvent>();
   private page: AuthPage | undefined;
 
-  constructor(private readonly owner: () => Promise<string>) {}
+  constructor(private readonly getInstallationId: () => Promise<string>) {}
 
   async register(): Promise<void> {}
 
@@ -63,7 +63,7 @@ export class StandInCarrierLogin implements CarrierLoginSdk {
   async verify(): Promise<void> {
     this.askUser()
       .catch((error) => ({ err: { message: String(error) } }))
-      .then((event) => this.events.tell(event));
+      .then((event) => this.events.emit(event));
   }
 
   async finishLoginVC(): Promise<void> {}
@@ -77,7 +77,7 @@ export class StandInCarrierLogin implements CarrierLoginSdk {
   private async askUser(): Promise<CarrierEvent> {
     const { page } = this;
     if (isMissing('sim') || !page) return { err: noSim };
-    const phone = numberOf(await this.owner());
+    const phone = phoneNumberFor(await this.getInstallationId());
     const ret = await showVendorScreen<CarrierEvent['ret']>((answer) =>
       drawCarrierPage(page, phone, (choice) => {
         if (choice === 'agree') answer(askStandIn('carrier', { phone }));
@@ -88,5 +88,5 @@ export class StandInCarrierLogin implements CarrierLoginSdk {
   }
 }
 
-const numberOf = (owner: string) =>
-  `13${String(Number.parseInt(owner.slice(-8), 16) % 1e9).padStart(9, '0')}`;
+const phoneNumberFor = (installationId: string) =>
+  `13${String(Number.parseInt(installationId.slice(-8), 16) % 1e9).padStart(9, '0')}`;

@@ -1,7 +1,7 @@
 import styles from './carrierPage.module.css';
 import { build, button, say, standInNote } from './vendorScreen';
 
-/** How an app wants the carrier's page: places in units from its top, sizes and texts. The SDK knows many more keys. */
+/** The layout of the carrier's page: offsets from its top, sizes and texts. The SDK has many more options. */
 export interface AuthPage {
   numberSize: number;
   numberOffsetY: number;
@@ -22,7 +22,7 @@ export interface AuthPage {
   [key: string]: string | number | boolean;
 }
 
-/** The carrier's page: the number half hidden, a button to log in with it and one to use another. */
+/** Draws the carrier's page: the masked phone number, a button to log in with it, and one to use another number. */
 export function drawCarrierPage(
   page: AuthPage,
   phone: string,

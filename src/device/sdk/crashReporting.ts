@@ -4,13 +4,13 @@ interface CrashReport {
   crash_type: string;
 }
 
-/** What the SDK watches, and what becomes of it. */
+/** What the SDK monitors, and what it does with the reports. */
 export interface CrashReportingOptions {
   appId: string;
   debugMode: boolean;
   /** In seconds. */
   initDelay: number;
-  /** A frozen app: its trace file, and what the main thread was doing. */
+  /** ANR means that the app has frozen. */
   enableCatchAnrTrace: boolean;
   enableRecordAnrMainStack: boolean;
   uploadLogs: boolean;
@@ -26,7 +26,7 @@ export interface CrashReporting {
   setUserId(user: { userId: string }): Promise<void>;
 }
 
-/** Stands in for the SDK: reports go to the browser's console, where a developer sees them. */
+/** A stand-in for the SDK. Writes reports to the browser's console. */
 export class ConsoleCrashReporting implements CrashReporting {
   private userId = '';
 

@@ -1,21 +1,21 @@
-/** What each phone maker issued to the app. Huawei's service finds its own. */
+/** The app's keys for the push services of the phone makers. Huawei's service needs none here. */
 export type PushKeys = Record<'xiaomi' | 'meizu' | 'oppo', { appId: string; appKey: string }>;
 
-/** The phone makers' push services behind one plug-in. */
+/** One interface for the push services of all phone makers. */
 export interface Push {
-  /** Notifications that the service shows bring their extras when the user taps them, also when that started the app. */
+  /** `onTap` gets the extras of a notification that the user taps, even if the tap has started the app. */
   initialise(keys: PushKeys, onTap: (extras: Record<string, unknown>) => void): Promise<void>;
-  /** The group in the phone's settings under which the user finds these notifications. */
+  /** Creates the category under which the phone's settings list these notifications. */
   createChannel(channel: {
     channelId: string;
     channelName: string;
     channelDescription: string;
   }): Promise<void>;
-  /** Where the back end sends this phone's notifications; empty when the phone has no such service. */
+  /** The address to which the back end sends notifications for this phone. Empty if it has no push service. */
   token(): Promise<string>;
 }
 
-/** A browser on a machine without outside services has none: the app then notifies by itself. */
+/** For browsers without a push service. The app then creates its notifications itself. */
 export class NoPush implements Push {
   async initialise(): Promise<void> {}
 

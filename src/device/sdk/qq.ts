@@ -1,12 +1,12 @@
-import { Answers, isMissing } from './standIn';
+import { Emitter, isMissing } from './standIn';
 import { loginAtVendor, type VendorApp } from './vendorLogin';
 import { say } from './vendorScreen';
 import { shareAtVendor } from './vendorShare';
 
 export interface QqLoginResponse {
-  /** 0, or what went wrong. */
+  /** 0 for success, or an error code. */
   ret: number;
-  /** Names the user's QQ account to this app. Missing unless the user agreed. */
+  /** Identifies the user's QQ account to this app. Missing if the user has declined. */
   openid?: string;
 }
 
@@ -14,15 +14,15 @@ export interface QqSdk {
   setIsPermissionGranted(granted: boolean): Promise<void>;
   registerApp(app: VendorApp): Promise<void>;
   isQQInstalled(): Promise<boolean>;
-  /** Brings up QQ. Its answer reaches the listeners, later. */
+  /** Opens QQ. The response arrives later, in `onLoginResponse`. */
   login(request: { scope: string; qrcode: boolean }): Promise<void>;
-  /** Returns the way to stop listening. */
+  /** Returns a disposer. */
   onLoginResponse(listener: (response: QqLoginResponse) => void): () => void;
-  /** Brings up QQ, where the user says who gets a link. */
+  /** Opens QQ, where the user chooses who gets the link. */
   shareWebPage(page: QqPage): Promise<void>;
 }
 
-/** A link with the picture and the words that stand beside it, for a friend or for the user's own space. */
+/** A link with its title, summary and picture, to share with a friend or on the user's Qzone. */
 export interface QqPage {
   url: string;
   title: string;
@@ -36,9 +36,9 @@ const qq = { company: 'QQ', colour: '#1d9bf0', icon: 'svgs/login_by_qq.svg' };
 const USER_DENIED = -1;
 
 export class StandInQq implements QqSdk {
-  private readonly responses = new Answers<QqLoginResponse>();
+  private readonly responses = new Emitter<QqLoginResponse>();
 
-  constructor(private readonly owner: () => Promise<string>) {}
+  constructor(private readonly getInstallationId: () => Promise<string>) {}
 
   async setIsPermissionGranted(): Promise<void> {}
 
@@ -49,8 +49,8 @@ export class StandInQq implements QqSdk {
   }
 
   async login(): Promise<void> {
-    loginAtVendor<{ openid: string }>('qq', qq, this.owner).then((proof) =>
-      this.responses.tell({ ret: proof ? 0 : USER_DENIED, ...proof }),
+    loginAtVendor<{ openid: string }>('qq', qq, this.getInstallationId).then((proof) =>
+      this.responses.emit({ ret: proof ? 0 : USER_DENIED, ...proof }),
     );
   }
 

@@ -2,16 +2,16 @@ import { askStandIn } from './standIn';
 
 interface TextCodeRequest {
   phoneNumber: string;
-  /** The calling code without its plus sign. */
+  /** The country's calling code without its plus sign. */
   zone: string;
-  /** Which wording the message has, as registered with the SDK's company. */
+  /** The id of the message's template, which is registered with the SDK's company. */
   tempCode: string;
 }
 
-/** The SDK that has verification codes sent by SMS. */
+/** The SDK that sends verification codes by SMS. */
 export interface SmsCodeSdk {
   uploadPrivacyStatus(consent: { status: boolean }): Promise<void>;
-  /** Always answers: without `err` the message is on its way. */
+  /** Never rejects. If the result has no `err`, the message was sent. */
   getTextCode(request: TextCodeRequest): Promise<{ ret?: object; err?: { message: string } }>;
 }
 

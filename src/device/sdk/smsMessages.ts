@@ -2,15 +2,15 @@ import styles from './smsMessages.module.css';
 import { askStandIn } from './standIn';
 import { build, phoneScreen, say } from './vendorScreen';
 
-/** A phone shows the messages that it gets by itself. One without a SIM card has to be told of each. */
+/** Suggests the verification code from a new SMS, so that the user needn't type it. */
 export interface SmsMessages {
-  /** A code is on its way to this number. The user may pick it from the message in place of typing it. */
+  /** Call this when a code was sent to `phone`. `onPicked` gets the code if the user taps the suggestion. */
   expect(phone: string, onPicked: (code: string) => void): Promise<void>;
-  /** Nobody asks for a code any more. */
+  /** Call this when no code is needed any more. */
   dismiss(): void;
 }
 
-/** Fetches what was sent to the number, and offers it as keyboards do: at the bottom, where it covers no button. */
+/** Fetches the SMS, because browsers can't receive any. Shows it at the bottom, where it covers no button. */
 export class FetchedSmsMessages implements SmsMessages {
   private close = () => {};
   private expected?: (code: string) => void;
@@ -36,7 +36,7 @@ export class FetchedSmsMessages implements SmsMessages {
     ]);
     banner.dataset.testid = 'sms_banner';
     this.close = () => banner.remove();
-    // The field that waits for the code keeps the keyboard.
+    // Keep the focus in the text field, so that the keyboard stays open.
     banner.onmousedown = (event) => event.preventDefault();
     banner.onclick = () => {
       this.close();

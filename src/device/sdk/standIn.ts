@@ -1,38 +1,38 @@
 import { request } from '../http';
 
-const ANSWER_MS = 10_000;
+const REPLY_TIMEOUT_MS = 10_000;
 
-/** Asks the other side of a stand-in for what the real SDK's company would answer. */
+/** Requests what the servers of the real SDK would reply. The back end stands in for them. */
 export async function askStandIn<Answer>(sdk: string, question: Record<string, string>): Promise<Answer> {
   const response = await request(`https://sdk.quon.test/${sdk}`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify(question),
-    signal: AbortSignal.timeout(ANSWER_MS),
+    signal: AbortSignal.timeout(REPLY_TIMEOUT_MS),
   });
   if (!response.ok) throw new Error(`The ${sdk} stand-in answers ${response.status}`);
   return response.json();
 }
 
 /**
- * What this phone lacks, to see how the app copes: opened at http://localhost:8080/?without=wechat,qq it has
- * neither app, and without "sim" the carrier can't tell its number.
+ * Simulates a phone without certain apps or a SIM card, by an option in the app's address, such as
+ * http://localhost:8080/?without=wechat,qq,sim. Without "sim", the carrier can't confirm the phone number.
  */
 export function isMissing(part: 'wechat' | 'qq' | 'sim'): boolean {
   return new URLSearchParams(location.search).get('without')?.split(',').includes(part) ?? false;
 }
 
-/** SDKs answer whenever they like, to whoever listens then. */
-export class Answers<Answer> {
-  private readonly listeners = new Set<(answer: Answer) => void>();
+/** Passes the events of an SDK to its listeners. */
+export class Emitter<SdkEvent> {
+  private readonly listeners = new Set<(event: SdkEvent) => void>();
 
-  /** Returns the way to stop listening. */
-  listen(listener: (answer: Answer) => void): () => void {
+  /** Returns a disposer. */
+  listen(listener: (event: SdkEvent) => void): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
   }
 
-  tell(answer: Answer): void {
-    for (const listener of this.listeners) listener(answer);
+  emit(event: SdkEvent): void {
+    for (const listener of this.listeners) listener(event);
   }
 }

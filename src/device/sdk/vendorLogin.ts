@@ -1,20 +1,20 @@
 import { askStandIn } from './standIn';
 import { askForConsent, say, type VendorLook } from './vendorScreen';
 
-/** An app as its vendors know it. */
+/** The app's registration with a vendor, such as WeChat. */
 export interface VendorApp {
   appId: string;
-  /** Where the vendor's app returns to. */
+  /** The link by which the vendor's app returns to this one. */
   universalLink: string;
 }
 
-/** Lets the phone's owner log in at WeChat or QQ. Undefined: the user declined, or no answer came. */
+/** Lets the user log in with WeChat or QQ. Resolves to undefined if the user declines or the request fails. */
 export async function loginAtVendor<Proof>(
   sdk: 'wechat' | 'qq',
   vendor: VendorLook,
-  owner: () => Promise<string>,
+  getInstallationId: () => Promise<string>,
 ): Promise<Proof | undefined> {
-  const identify = async () => askStandIn<Proof>(sdk, { account: await owner() });
+  const identify = async () => askStandIn<Proof>(sdk, { account: await getInstallationId() });
   const consent = {
     ...vendor,
     question: say('Quon 申请使用', 'Quon would like to use'),

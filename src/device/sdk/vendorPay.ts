@@ -6,8 +6,8 @@ const SILENT = 'silent';
 export type Payment = 'paid' | 'cancelled' | 'failed';
 
 /**
- * Lets the phone's owner pay an order at WeChat or Alipay. Now and then such an app is ended before it answers, or Quon's
- * server hears of the payment later than the phone: that can be chosen, too.
+ * Lets the user pay an order with WeChat or Alipay. Two more buttons simulate rare problems: the vendor's app closes
+ * before it has returned a result, or the vendor notifies Quon's server late.
  */
 export async function payAtVendor(vendor: VendorLook, order: Record<string, string>): Promise<Payment> {
   const pay = (paid = order) => askStandIn('pay', paid).then(() => 'paid' as const);

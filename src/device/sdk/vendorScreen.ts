@@ -1,19 +1,19 @@
 import { onBackButton } from '../backButton';
 import styles from './vendorScreen.module.css';
 
-/** The phone's screen, on which other companies' screens and the phone's own messages lie over the app. */
+/** The container for other companies' screens and for the phone's own messages, which cover the app. */
 export const phoneScreen = () => document.getElementById('screen') ?? document.body;
 
 /**
- * Shows another company's screen until it answers; it may ask that company's servers first. The phone's back button
- * and a tap beside it answer nothing.
+ * Shows another company's screen until `answer` is called. If `answer` gets a promise, the screen waits for it. The
+ * back button and taps outside the screen close it with undefined.
  */
 export function showVendorScreen<Answer>(
   draw: (answer: (value?: Answer | Promise<Answer>) => void) => HTMLElement,
 ): Promise<Answer | undefined> {
   return new Promise((resolve, reject) => {
     const close = (settle: () => void) => {
-      // Back leaves while the servers are still being asked.
+      // The user may have pressed the back button while the promise was pending.
       if (!scrim.isConnected) return;
       releaseBackButton();
       scrim.remove();
@@ -32,7 +32,7 @@ export function showVendorScreen<Answer>(
     scrim.dataset.testid = 'vendor_screen';
     scrim.onclick = ({ target }) => target === scrim && !screen.inert && answer();
     phoneScreen().append(scrim);
-    // Whoever goes by keys goes on there, not under it.
+    // Keyboard users must continue on this screen, not on the app below it.
     scrim.tabIndex = -1;
     scrim.focus({ preventScroll: true, focusVisible: false });
   });
@@ -41,7 +41,7 @@ export function showVendorScreen<Answer>(
 export interface VendorLook {
   company: string;
   colour: string;
-  /** A picture of the app, by its address under the app's own. */
+  /** The path of the company's icon, relative to the app's base URL. */
   icon: string;
 }
 
@@ -50,11 +50,11 @@ interface Consent extends VendorLook {
   detail: string;
   yes: string;
   no: string;
-  /** Answers that real companies give without offering them. */
+  /** Further buttons, for problems that a user can't choose in reality. */
   also?: { label: string; answer: () => Promise<unknown> }[];
 }
 
-/** What a company asks its user before it does what an app wants. */
+/** Shows a company's screen that asks the user for consent. `consent` is called if the user agrees. */
 export function askForConsent<Proof>(
   { company, colour, icon, question, detail, yes, no, also = [] }: Consent,
   consent: () => Promise<Proof>,
@@ -83,7 +83,7 @@ export const standInNote = (company: string) =>
     say(`这不是${company}，而是演示用的替身`, `This is not ${company} but its stand-in`),
   ]);
 
-/** Other companies' screens speak the phone's language, whatever the app's is. */
+/** Other companies' screens use the phone's language, not the one that is set in the app. */
 export const say = (chinese: string, english: string) =>
   navigator.language.startsWith('zh') ? chinese : english;
 

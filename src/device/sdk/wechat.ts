@@ -1,4 +1,4 @@
-import { Answers, isMissing } from './standIn';
+import { Emitter, isMissing } from './standIn';
 import { loginAtVendor, type VendorApp } from './vendorLogin';
 import { type Payment, payAtVendor } from './vendorPay';
 import { say } from './vendorScreen';
@@ -6,11 +6,11 @@ import { shareAtVendor, showAtVendor } from './vendorShare';
 
 export interface WeChatAuthResponse {
   errCode: number;
-  /** Lets the back end ask WeChat who the user is, once. Missing unless the user agreed. */
+  /** With this code, the back end can identify the user at WeChat once. Missing if the user has declined. */
   code?: string;
 }
 
-/** An order as the back end has made it out with WeChat. */
+/** An order that the back end has created at WeChat. */
 export interface WeChatOrder {
   appId: string;
   partnerId: string;
@@ -21,7 +21,7 @@ export interface WeChatOrder {
   sign: string;
 }
 
-/** A link with the picture and the words that stand beside it, for a friend or for all of them. */
+/** A link with its title, description and thumbnail, to share with a friend or on the user's Moments. */
 export interface WeChatPage {
   url: string;
   title: string;
@@ -33,17 +33,17 @@ export interface WeChatPage {
 export interface WeChatSdk {
   registerApp(app: VendorApp): Promise<void>;
   isWeChatInstalled(): Promise<boolean>;
-  /** Brings up WeChat. Its answer reaches the listeners, later. */
+  /** Opens WeChat. The response arrives later, in `onAuthResponse`. */
   sendAuth(request: { scope: string; state: string; nonAutomatic: boolean }): Promise<void>;
-  /** Returns the way to stop listening. */
+  /** Returns a disposer. */
   onAuthResponse(listener: (response: WeChatAuthResponse) => void): () => void;
-  /** Brings up WeChat, where the user says who gets a link. */
+  /** Opens WeChat, where the user chooses who gets the link. */
   shareWebPage(page: WeChatPage): Promise<void>;
-  /** Brings up WeChat with another company's pages in it. False when WeChat doesn't take them. */
+  /** Opens another company's mini program within WeChat. Resolves to false if WeChat refuses it. */
   launchMiniProgram(program: { userName: string; path: string }): Promise<boolean>;
-  /** Brings up WeChat, and answers once the user has left it: with 0 when he has paid, -2 when he didn't want to. */
+  /** Opens WeChat. Resolves when the user returns, with the code 0 for paid or -2 for cancelled. */
   pay(order: WeChatOrder): Promise<{ errCode: number }>;
-  /** Whenever the user opens the app from a message in WeChat: what the message wants it to show. */
+  /** Calls `listener` when a message in WeChat opens the app. `extMsg` says what to show. */
   onLaunchMessage(listener: (extMsg: string) => void): void;
 }
 
@@ -52,9 +52,9 @@ const USER_DENIED = -4;
 const paymentCodes: Record<Payment, number> = { paid: 0, cancelled: -2, failed: -1 };
 
 export class StandInWeChat implements WeChatSdk {
-  private readonly responses = new Answers<WeChatAuthResponse>();
+  private readonly responses = new Emitter<WeChatAuthResponse>();
 
-  constructor(private readonly owner: () => Promise<string>) {}
+  constructor(private readonly getInstallationId: () => Promise<string>) {}
 
   async registerApp(): Promise<void> {}
 
@@ -63,8 +63,8 @@ export class StandInWeChat implements WeChatSdk {
   }
 
   async sendAuth(): Promise<void> {
-    loginAtVendor<{ code: string }>('wechat', weChat, this.owner).then((proof) =>
-      this.responses.tell({ errCode: proof ? 0 : USER_DENIED, ...proof }),
+    loginAtVendor<{ code: string }>('wechat', weChat, this.getInstallationId).then((proof) =>
+      this.responses.emit({ errCode: proof ? 0 : USER_DENIED, ...proof }),
     );
   }
 
@@ -88,12 +88,12 @@ export class StandInWeChat implements WeChatSdk {
     return { errCode: paymentCodes[await payAtVendor(weChat, { prepayId })] };
   }
 
-  /** To see it: http://localhost:8080/?extMsg=user?id=5 opens the app as such a message does. */
+  /** To simulate such a message, open http://localhost:8080/?extMsg=user?id=5. */
   onLaunchMessage(listener: (extMsg: string) => void): void {
     const address = new URL(location.href);
     const message = address.searchParams.get('extMsg');
     if (!message) return;
-    // A reload doesn't open it again.
+    // Remove the message from the address, so that a reload doesn't open it again.
     address.searchParams.delete('extMsg');
     history.replaceState(history.state, '', address);
     listener(message);

@@ -1,6 +1,6 @@
 import type { Table } from './Table';
 
-/** For tests: a table that ends with them. */
+/** A table in memory, for tests. */
 export class MemoryTable<Value> implements Table<Value> {
   constructor(readonly values = new Map<string, Value>()) {}
 

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { MemoryTable } from './MemoryTable';
 import { ProtectedStorage, type SealedText } from './ProtectedStorage';
 
-describe('protected storage', () => {
+describe('ProtectedStorage', () => {
   let texts: MemoryTable<SealedText>;
   let keys: MemoryTable<CryptoKey>;
   const open = () => ProtectedStorage.open(texts, keys);
@@ -12,7 +12,7 @@ describe('protected storage', () => {
     keys = new MemoryTable();
   });
 
-  it('gives back after a restart what was written last, and keeps no readable copy', async () => {
+  it('returns the latest texts after a restart, and stores them only in encrypted form', async () => {
     const storage = await open();
     await Promise.all([
       storage.write('token', 'x'.repeat(3_000_000)),
@@ -25,7 +25,7 @@ describe('protected storage', () => {
     await expect(crypto.subtle.exportKey('raw', keys.values.get('master')!)).rejects.toThrow();
   });
 
-  it('takes a damaged or moved entry for a missing one', async () => {
+  it('ignores entries that were damaged or moved to another key', async () => {
     const storage = await open();
     for (const key of ['whole', 'flipped', 'cut', 'moved']) await storage.write(key, key);
     const { values } = texts;
@@ -37,7 +37,7 @@ describe('protected storage', () => {
     expect(await storage.readAll()).toEqual(new Map([['whole', 'whole']]));
   });
 
-  it('starts anew when the key is lost', async () => {
+  it('drops all texts if the encryption key is lost, and can store new ones', async () => {
     await (await open()).write('token', 'old');
     keys.values.clear();
     const storage = await open();
@@ -46,7 +46,7 @@ describe('protected storage', () => {
     expect(await storage.readAll()).toEqual(new Map([['token', 'new']]));
   });
 
-  it('opens on a full phone, too', async () => {
+  it('works until the app is closed if the storage is too full for the encryption key', async () => {
     keys.write = async () => {
       throw new DOMException('', 'QuotaExceededError');
     };

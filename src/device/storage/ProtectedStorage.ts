@@ -10,11 +10,11 @@ export interface SealedText {
 const MASTER = 'master';
 
 /**
- * Keeps texts encrypted at rest, under a key that never leaves the browser's own key store. An entry that was
- * damaged, or belongs to a lost key, counts as missing.
+ * Stores texts in encrypted form. Scripts can't read the encryption key. Entries that can't be decrypted, because they
+ * are damaged or their key is lost, count as missing.
  */
 export class ProtectedStorage implements TextStorage {
-  /** Encrypting takes a moment: without a queue, writes race, and an older text could come last. */
+  /** Changes wait for each other: encryption takes a moment, so an older text could overwrite a newer one. */
   private lastChange: Promise<unknown> = Promise.resolve();
 
   private constructor(
@@ -29,7 +29,7 @@ export class ProtectedStorage implements TextStorage {
         'encrypt',
         'decrypt',
       ]);
-      // On a full phone it is lost with the end of the app, and so is what would lie under it.
+      // If the storage is full, the key is lost when the app is closed, and with it the texts that it has encrypted.
       await keys.write(new Map([[MASTER, master]])).catch(() => {});
     }
     return new ProtectedStorage(texts, master);
@@ -69,7 +69,7 @@ export class ProtectedStorage implements TextStorage {
   }
 }
 
-/** The name is sealed along with the text: an entry moved under another name doesn't open. */
+/** Authenticates the entry's key, too: a text that was moved to another key can't be decrypted. */
 const cipher = (key: string, iv: BufferSource): AesGcmParams => ({
   name: 'AES-GCM',
   iv,

@@ -1,14 +1,14 @@
-/** A named part of the phone's storage that holds values by key. What was written outlives a killed app. */
+/** A table in the phone's storage, with values by key. Completed writes survive even if the app is killed. */
 export interface Table<Value> {
   read(key: string): Promise<Value | undefined>;
   readAll(): Promise<Map<string, Value>>;
   keys(): Promise<string[]>;
-  /** All of the entries or, if it fails, none. */
+  /** Writes all entries or, if it fails, none. */
   write(entries: ReadonlyMap<string, Value>): Promise<void>;
   remove(keys: readonly string[]): Promise<void>;
 }
 
-/** New ones go to the end: their number is the version of the database. */
+/** Add new tables at the end: the number of tables is the version of the database. */
 const names = [
   'identity',
   'preferences',
@@ -36,31 +36,31 @@ function connect(): Promise<IDBDatabase> {
   return database;
 }
 
-/** One for all tables: each database opened at the start would hold up the first screen. */
+/** All tables share one database. Opening several would delay the first screen. */
 async function openDatabase(): Promise<IDBDatabase> {
   const opening = indexedDB.open('quon', names.length);
   opening.onupgradeneeded = ({ oldVersion }) => {
     for (const name of names.slice(oldVersion)) opening.result.createObjectStore(name);
   };
   const opened = await result(opening).catch((error: DOMException) => {
-    // The phone went back to an older app. A newer one has more tables, but these are among them.
+    // A newer version of the app has created the database. It also contains all tables of this version.
     if (error.name === 'VersionError') return result(indexedDB.open('quon'));
     throw error;
   });
-  // The next one who needs it opens another.
-  const forget = () => {
+  // The next request opens a new connection.
+  const reset = () => {
     database = undefined;
   };
-  // A browser ends the connection when a write finds the disk full, and would then not even read any more.
-  opened.onclose = forget;
-  const letGo = () => {
+  // Browsers close the connection when the disk is full. Reads still work on a new one.
+  opened.onclose = reset;
+  const disconnect = () => {
     opened.close();
-    forget();
+    reset();
   };
-  // Another window brings a newer app with more tables, though its user may go on in this one.
-  opened.onversionchange = letGo;
-  // It would wait without end for a page that the browser has frozen.
-  document.addEventListener('freeze', letGo, { once: true });
+  // A newer version of the app, in another window, can add its tables only when this connection is closed.
+  opened.onversionchange = disconnect;
+  // A frozen page can't react to that event, and the other window would wait forever.
+  document.addEventListener('freeze', disconnect, { once: true });
   return opened;
 }
 
@@ -109,7 +109,7 @@ class IndexedTable<Value> implements Table<Value> {
         transaction.abort();
         throw error;
       }
-      // Without it a page that is closed now would often take the change back.
+      // Without an explicit commit, the change is often lost if the page is closed now.
       transaction.commit();
     });
   }

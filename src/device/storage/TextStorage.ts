@@ -1,6 +1,6 @@
 import type { Table } from './Table';
 
-/** A place on the phone that keeps texts by key. */
+/** Stores texts on the phone by key. */
 export interface TextStorage {
   readAll(): Promise<Map<string, string>>;
   write(key: string, text: string): Promise<void>;

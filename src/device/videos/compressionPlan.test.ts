@@ -6,7 +6,7 @@ it.each([
   [81, 24, 19],
   [161, 20, 15],
 ])(
-  'of %i MB for 8 shows %i pictures a second, %i after an attempt that was too large',
+  'compresses a video of %i MB to 8 MB with %i frames per second, or with %i if the first result is too large',
   (size, first, second) => {
     const plan = videoCompressionPlan(size, 8);
     expect([plan.frameRate, lowerPlan(plan).frameRate]).toEqual([first, second]);

@@ -1,19 +1,19 @@
-/** How a video is made smaller. */
+/** The limits for a compressed video. */
 export interface CompressionPlan {
-  /** In pixels, of the shorter side. */
+  /** The length of the shorter side, in pixels. */
   side: number;
-  /** Pictures a second, at most. */
+  /** The maximum number of frames per second. */
   frameRate: number;
 }
 
-/** The further a video is from its target, the fewer pictures share what there is. */
+/** The more a video has to shrink, the fewer frames it keeps, so that each of them still looks good. */
 export function videoCompressionPlan(size: number, target: number): CompressionPlan {
   const ratio = size / target;
   if (ratio > 20) return { side: 640, frameRate: 20 };
   return { side: 720, frameRate: ratio > 10 ? 24 : 30 };
 }
 
-/** The second attempt, after one that came out too large. */
+/** The plan for a second attempt, if the first result is too large. */
 export const lowerPlan = ({ side, frameRate }: CompressionPlan): CompressionPlan => ({
   side: side === 720 ? 640 : 480,
   frameRate: Math.max(15, frameRate - 5),

@@ -1,17 +1,17 @@
 import wasmURL from '@ffmpeg/core/wasm?url';
-// It has a licence of its own, and stays a file of its own: nothing of it becomes part of the app.
+// The converter has another licence than the app, so it must stay a separate file.
 import coreUrl from '@ffmpeg/core?url';
 import { doWork } from '../workers';
 
-/* Turns a video that the browser can't play into one that it can. Slow: for a last resort. */
+// Converts a video that the browser can't play. This is slow, and only used as a last resort.
 
 interface Core {
   FS: { writeFile(name: string, data: Uint8Array): void; readFile(name: string): Uint8Array<ArrayBuffer> };
-  /** Answers with 0 when all went well. */
+  /** Returns 0 for success. */
   exec(...options: string[]): number;
 }
 
-/** Small and soon done, in the two formats that every browser plays. */
+/** A small size, which makes the conversion fast, and formats that every browser can play. */
 const OPTIONS = [
   ...['-vf', 'scale=368:-2'],
   ...['-c:v', 'libvpx', '-crf', '25', '-b:v', '600k', '-cpu-used', '5', '-deadline', 'realtime', '-r', '20'],

@@ -11,12 +11,12 @@ import { sizeFor } from './sizeFor';
 
 registerAacEncoder();
 
-/** Half a minute then fits into a post as it is. */
+/** With this bitrate, a video of 30 seconds fits into a post without another compression. */
 const PICTURE = { side: 720, bitrate: 2_000_000 };
 const SOUND = { sampleRate: 44_100, numberOfChannels: 1 } as const;
 const SOUND_BITRATE = 64_000;
 
-/** Turns what a camera and its microphone take into a plain MP4, which all phones play. */
+/** Records the stream of a camera and its microphone as an MP4 file, which all phones can play. */
 export async function encodeStream(stream: MediaStream) {
   const [picture] = stream.getVideoTracks();
   const [sound] = stream.getAudioTracks();
@@ -29,11 +29,11 @@ export async function encodeStream(stream: MediaStream) {
     {
       codec: 'avc',
       quality: new Quality({ bitrate: PICTURE.bitrate }),
-      // Whoever turns the phone while recording keeps what he has.
+      // If the user rotates the phone while recording, the new frames are fitted into the old size.
       sizeChangeBehavior: 'contain',
       onEncoderConfig: (config) => Object.assign(config, sizeFor(config, PICTURE.side)),
     },
-    // As the camera gives them: to keep a pace, the encoder would need a worker that the app's policy forbids.
+    // Use the camera's frame rate. For another one, the encoder would need a worker that the app's CSP forbids.
     { frameRate: null },
   );
   output.addVideoTrack(video);
@@ -48,7 +48,7 @@ export async function encodeStream(stream: MediaStream) {
     failures.push(voice.errorPromise);
   }
   const failure = Promise.race(failures);
-  // It may come before anybody waits for the end.
+  // The encoder can fail before `finish` is called. Don't report this as an unhandled rejection.
   failure.catch(() => {});
   await output.start();
   return {

@@ -3,7 +3,7 @@ interface Size {
   height: number;
 }
 
-/** The size of a video whose shorter side measures no more than this; encoders want even lengths. */
+/** Scales a size down until its shorter side is at most `side`. Rounds to even numbers, because encoders need them. */
 export function sizeFor({ width, height }: Size, side: number): Size {
   const factor = Math.min(1, side / Math.min(width, height));
   const even = (length: number) => Math.round((length * factor) / 2) * 2;

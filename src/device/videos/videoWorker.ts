@@ -22,27 +22,27 @@ import { doWork } from '../workers';
 import { type CompressionPlan, lowerPlan, videoCompressionPlan } from './compressionPlan';
 import { sizeFor } from './sizeFor';
 
-/* Reads, cuts and encodes videos beside the app. */
+// Reads, trims and compresses videos in a worker.
 
-/** Bits a second: more doesn't look better at the size that phones show. */
-const PLENTY = 2_500_000;
-const SOUND = 128_000;
-/** Of the target, for what encoders add and for the file's own tables. */
-const MARGIN = 0.92;
+/** A higher bitrate wouldn't look better on a phone. */
+const MAX_VIDEO_BITRATE = 2_500_000;
+const SOUND_BITRATE = 128_000;
+/** The share of the target size to aim for. Encoders often exceed their bitrate, and the container takes some space. */
+const USABLE_SHARE = 0.92;
 /**
- * In seconds. So much may lie before a video's beginning because of how it was recorded. More has been cut away: players
- * skip it, but whoever gets the file could still see it.
+ * Recordings can contain up to this much before their start. If there is more, the video was trimmed without removing
+ * that part: players skip it, but recipients of the file could still extract it.
  */
-const EARLY = 0.1;
+const MAX_LEAD_SECONDS = 0.1;
 
 export const tasks = {
-  /** What lies between two times, in seconds. */
+  /** Returns the part between two times, in seconds. */
   async trim({ file, start, end }: { file: Blob; start: number; end: number }): Promise<Blob> {
     return copy(file, { start, end });
   },
 
-  /** Pictures of the video at these times, each told of as soon as it is there. */
-  async frames(order: { file: Blob; times: number[]; width: number }, tell: Tell): Promise<void> {
+  /** Sends the frames at these times, each as soon as it is decoded. */
+  async frames(order: { file: Blob; times: number[]; width: number }, sendUpdate: SendUpdate): Promise<void> {
     const { file, times, width } = order;
     const track = await videoOf(open(file));
     const sink = new CanvasSink(track, {
@@ -52,26 +52,26 @@ export const tasks = {
     const first = await track.getFirstTimestamp();
     for await (const frame of sink.canvasesAtTimestamps(times.map((time) => Math.max(time, first)))) {
       const canvas = frame?.canvas as OffscreenCanvas | undefined;
-      if (canvas) tell({ frame: await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.9 }) });
+      if (canvas) sendUpdate({ frame: await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.9 }) });
     }
   },
 
-  /** Below a size in bytes, or as near to it as two attempts come. */
-  async compress({ file, target }: { file: Blob; target: number }, tell: Tell): Promise<Blob> {
-    const isWhole = (await (await videoOf(open(file))).getFirstTimestamp()) > -EARLY;
+  /** Compresses a video to `target` bytes, or as close to that as two attempts get. */
+  async compress({ file, target }: { file: Blob; target: number }, sendUpdate: SendUpdate): Promise<Blob> {
+    const isWhole = (await (await videoOf(open(file))).getFirstTimestamp()) > -MAX_LEAD_SECONDS;
     if (file.size <= target && isWhole) return copy(file);
     const plan = videoCompressionPlan(file.size, target);
-    const first = await encode(file, target, plan, tell);
-    return first.size <= target ? first : encode(file, target, lowerPlan(plan), tell);
+    const first = await encode(file, target, plan, sendUpdate);
+    return first.size <= target ? first : encode(file, target, lowerPlan(plan), sendUpdate);
   },
 };
 
-export type News = { share: number } | { frame: Blob };
-type Tell = (news: News) => void;
+export type VideoUpdate = { share: number } | { frame: Blob };
+type SendUpdate = (update: VideoUpdate) => void;
 
 doWork(
-  ({ task, order }: { task: keyof typeof tasks; order: never }, tell: Tell): Promise<unknown> =>
-    tasks[task](order, tell),
+  ({ task, order }: { task: keyof typeof tasks; order: never }, sendUpdate: SendUpdate): Promise<unknown> =>
+    tasks[task](order, sendUpdate),
 );
 
 const open = (file: Blob) => new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
@@ -84,7 +84,7 @@ async function videoOf(input: Input): Promise<InputVideoTrack> {
 
 const newFile = (isWebM = false) =>
   new Output({
-    // Players begin before the whole file is there.
+    // Lets players start before the whole file is loaded.
     format: isWebM ? new WebMOutputFormat() : new Mp4OutputFormat({ fastStart: 'in-memory' }),
     target: new BufferTarget(),
   });
@@ -92,7 +92,7 @@ const newFile = (isWebM = false) =>
 const fileOf = (output: ReturnType<typeof newFile>) =>
   new Blob([output.target.buffer!], { type: output.format.mimeType });
 
-/** The video as it was recorded, but without the notes in its file: phones write there where it was taken. */
+/** Copies a video without re-encoding it. Removes its metadata, because phones store there where it was recorded. */
 async function copy(file: Blob, trim?: { start: number; end: number }): Promise<Blob> {
   const input = open(file);
   await videoOf(input);
@@ -101,16 +101,21 @@ async function copy(file: Blob, trim?: { start: number; end: number }): Promise<
   return fileOf(output);
 }
 
-async function encode(file: Blob, target: number, plan: CompressionPlan, tell: Tell): Promise<Blob> {
+async function encode(
+  file: Blob,
+  target: number,
+  plan: CompressionPlan,
+  sendUpdate: SendUpdate,
+): Promise<Blob> {
   const input = open(file);
   const track = await videoOf(input);
   const duration = await input.computeDuration();
-  const room = (target * 8 * MARGIN) / duration - SOUND;
+  const room = (target * 8 * USABLE_SHARE) / duration - SOUND_BITRATE;
   const output = newFile();
   const video = new VideoSampleSource({
     codec: 'avc',
-    quality: new Quality({ bitrate: Math.round(Math.min(PLENTY, Math.max(room, SOUND))) }),
-    // The encoder scales by itself, in half the time that a canvas would take.
+    quality: new Quality({ bitrate: Math.round(Math.min(MAX_VIDEO_BITRATE, Math.max(room, SOUND_BITRATE))) }),
+    // Let the encoder scale the frames. A canvas would take twice as long.
     onEncoderConfig: (config) => Object.assign(config, sizeFor(config, plan.side)),
   });
   output.addVideoTrack(video, { rotation: await track.getRotation() });
@@ -118,7 +123,7 @@ async function encode(file: Blob, target: number, plan: CompressionPlan, tell: T
   if (sound) output.addAudioTrack(sound.source);
   await output.start();
   await Promise.all([
-    encodeFrames(track, video, plan.frameRate, (time) => tell({ share: time / duration })),
+    encodeFrames(track, video, plan.frameRate, (time) => sendUpdate({ share: time / duration })),
     sound?.fill(),
   ]);
   await output.finalize();
@@ -133,10 +138,10 @@ async function encodeFrames(
 ): Promise<void> {
   let next = Number.NEGATIVE_INFINITY;
   for await (const sample of new VideoSampleSink(track).samples(0)) {
-    // A frame that comes a little early is still the one that was due.
+    // A frame that is slightly early still counts as the next one.
     if (sample.timestamp >= next - 0.25 / frameRate) {
       next = Math.max(next, sample.timestamp) + 1 / frameRate;
-      // It stays as the camera saw it; the file says how it is turned.
+      // Don't rotate the frames. The file contains the rotation for players.
       sample.setRotation(0);
       await video.add(sample);
       onTime(sample.timestamp);
@@ -146,7 +151,7 @@ async function encodeFrames(
   video.close();
 }
 
-/** Copies the sound where an MP4 can hold it, else encodes it anew. What the phone can't read is left out. */
+/** Copies the sound if MP4 supports its format, or re-encodes it. Omits sound that the phone can't decode. */
 async function soundOf(input: Input) {
   const track = await input.getPrimaryAudioTrack();
   const codec = await track?.getCodec();
@@ -160,7 +165,7 @@ function copied(track: InputAudioTrack, codec: 'aac' | 'mp3' | 'opus') {
   const fill = async () => {
     const decoderConfig = (await track.getDecoderConfig()) ?? undefined;
     const sink = new EncodedPacketSink(track);
-    for await (const packet of sink.packets((await sink.getPacket(-EARLY)) ?? undefined))
+    for await (const packet of sink.packets((await sink.getPacket(-MAX_LEAD_SECONDS)) ?? undefined))
       await source.add(packet, { decoderConfig });
     source.close();
   };
@@ -168,7 +173,7 @@ function copied(track: InputAudioTrack, codec: 'aac' | 'mp3' | 'opus') {
 }
 
 function encoded(track: InputAudioTrack) {
-  const source = new AudioSampleSource({ codec: 'opus', quality: new Quality({ bitrate: SOUND }) });
+  const source = new AudioSampleSource({ codec: 'opus', quality: new Quality({ bitrate: SOUND_BITRATE }) });
   const fill = async () => {
     for await (const sample of new AudioSampleSink(track).samples(0)) {
       await source.add(sample);

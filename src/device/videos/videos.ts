@@ -1,14 +1,14 @@
 import { askWorker } from '../workers';
 import conversionAddress from './conversionWorker?worker&url';
-import type { News, tasks } from './videoWorker';
+import type { tasks, VideoUpdate } from './videoWorker';
 import videoAddress from './videoWorker?worker&url';
 
 type Tasks = typeof tasks;
 
 export interface VideoWork {
-  /** How much of it is done, from 0 to 1. */
+  /** Called with the progress, from 0 to 1. */
   onProgress?: (share: number) => void;
-  /** Ends the work, and with it the promise. */
+  /** Cancels the work. The promise then rejects. */
   signal?: AbortSignal;
 }
 
@@ -17,8 +17,8 @@ const MEGABYTE = 1_048_576;
 let last: Promise<unknown> = Promise.resolve();
 
 /**
- * The video below a size, and without the place where it was taken. Fails, as the others here, when the phone can't
- * read it. One after the other: two at once would both take twice as long.
+ * Compresses a video, and removes the place where it was recorded. Like all functions here, it rejects if the phone
+ * can't decode the video. Videos are compressed one after the other, because two at once would both take twice as long.
  */
 export function compressVideoToSize(file: Blob, megabytes: number, work?: VideoWork): Promise<Blob> {
   const compressed = last.then(() => ask('compress', { file, target: megabytes * MEGABYTE }, work));
@@ -26,17 +26,17 @@ export function compressVideoToSize(file: Blob, megabytes: number, work?: VideoW
   return compressed;
 }
 
-/** What lies between two times, in seconds, as it was recorded. */
+/** Returns the part between two times, in seconds, without re-encoding it. */
 export const trimVideo = (file: Blob, start: number, end: number) => ask('trim', { file, start, end });
 
 /**
- * A video that the browser can't play, as one that it can; empty when nobody can read it. It takes about as long as the
- * video does.
+ * Converts a video that the browser can't play. Takes about as long as the video itself. Resolves to an empty file if
+ * the format is unknown.
  */
 export const convertVideo = (file: Blob, signal?: AbortSignal): Promise<Blob> =>
   askWorker<Blob>(conversionAddress, file, { signal });
 
-/** Pictures at these times, in seconds and ascending; each is given as soon as it is there. */
+/** Passes the frames at these times to `onFrame`, each as soon as it is decoded. Times are in seconds and ascending. */
 export const readVideoFrames = (
   order: { file: Blob; times: number[]; width: number },
   onFrame: (frame: Blob) => void,
@@ -49,11 +49,11 @@ function ask<Task extends keyof Tasks>(
   { onProgress, signal }: VideoWork = {},
   onFrame?: (frame: Blob) => void,
 ) {
-  const onUpdate = (news: News) => {
-    if ('share' in news) onProgress?.(news.share);
-    else onFrame?.(news.frame);
+  const onUpdate = (update: VideoUpdate) => {
+    if ('share' in update) onProgress?.(update.share);
+    else onFrame?.(update.frame);
   };
-  return askWorker<Awaited<ReturnType<Tasks[Task]>>, News>(
+  return askWorker<Awaited<ReturnType<Tasks[Task]>>, VideoUpdate>(
     videoAddress,
     { task, order },
     { onUpdate, signal },

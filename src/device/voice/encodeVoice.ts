@@ -1,14 +1,14 @@
 import { registerAacEncoder } from '@mediabunny/aac-encoder';
 import { BufferTarget, MediaStreamAudioTrackSource, Mp4OutputFormat, Output, Quality } from 'mediabunny';
 
-/** Browsers lack it, and other phones play nothing else as surely. */
+// Some browsers can't encode AAC themselves, but it is the format that phones play most reliably.
 registerAacEncoder();
 
-/** Enough for a voice, and soon sent: 2 kB a second. */
+/** Enough for speech, and fast to send: 2 kB per second. */
 const SPEECH = { sampleRate: 8000, numberOfChannels: 1 } as const;
 const BITS_PER_SECOND = 16_000;
 
-/** Turns what the microphone hears into an M4A file. */
+/** Records the microphone as an M4A file. */
 export async function encodeVoice(track: MediaStreamTrack) {
   const output = new Output({
     format: new Mp4OutputFormat({ fastStart: 'in-memory' }),

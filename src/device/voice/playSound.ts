@@ -1,12 +1,12 @@
 import { mediaAddress } from '../mediaFile';
 
 export interface PlayingSound {
-  /** Resolves when it has come to its end, or was stopped. */
+  /** Resolves when the sound has finished or was stopped. */
   readonly ended: Promise<void>;
   stop(): void;
 }
 
-/** Plays a sound file. Fails when it is damaged, or of a kind that the phone can't play. */
+/** Plays a sound file. Rejects if the file is damaged or the phone doesn't support its format. */
 export async function playSound(file: Blob): Promise<PlayingSound> {
   const { address } = await mediaAddress(file);
   const audio = new Audio(address);
@@ -17,17 +17,17 @@ export async function playSound(file: Blob): Promise<PlayingSound> {
   const listening = new AbortController();
   const stop = () => {
     listening.abort();
-    // What the phone has stopped for a call it would play again after it.
+    // Otherwise the phone would resume a sound that a call has interrupted.
     audio.removeAttribute('src');
     audio.load();
     URL.revokeObjectURL(address);
     finish();
   };
-  // The phone stops it, too: for a call, or when a headset is pulled out.
+  // The phone pauses a sound for a call, or when a headset is unplugged.
   audio.onpause = stop;
   audio.onended = stop;
   audio.onerror = stop;
-  // A video that begins is heard alone.
+  // Stop when a video starts to play with sound.
   const onVideo = ({ target }: Event) => !(target as HTMLMediaElement).muted && stop();
   document.addEventListener('play', onVideo, { capture: true, signal: listening.signal });
   try {

@@ -1,20 +1,20 @@
-/** Somebody speaks, and the phone listens. */
+/** A recording in progress. */
 export interface VoiceRecording {
-  /** Resolves when the phone has taken the microphone away. */
+  /** Resolves when the microphone is lost, for example to a call. */
   readonly interrupted: Promise<void>;
-  /** All that was said, as a sound file. */
+  /** Ends the recording. Resolves to a sound file. */
   stop(): Promise<Blob>;
   discard(): void;
 }
 
 const loadEncoder = () => import('./encodeVoice');
 
-/** The first recording then begins as fast as any other. */
+/** Loads the encoder in advance, so that the first recording starts without delay. */
 export const prepareToRecord = () => void loadEncoder().catch(() => {});
 
-/** Fails where there is no microphone, or another app has it. */
+/** Starts to record. Rejects if there is no microphone, or if another app is using it. */
 export async function recordVoice(): Promise<VoiceRecording> {
-  // Before the microphone: it would stay open when this fails.
+  // Load this before opening the microphone, which would stay open if it failed.
   const { encodeVoice } = await loadEncoder();
   const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
   const [track] = stream.getAudioTracks();

@@ -51,7 +51,7 @@ it('links what WeChat names once, unlinks after a question, and says where a lin
     await account.toggle('bindWechat', '微信');
     expect(phone.calls).toContain('WeChat');
   });
-  for (let delivery = 0; delivery < 2; delivery++) phone.sdk.weChat.tell({ errCode: 0, code: 'c' });
+  for (let delivery = 0; delivery < 2; delivery++) phone.sdk.weChat.emit({ errCode: 0, code: 'c' });
   await vi.waitFor(() => expect(account.isLinked('bindWechat')).toBe(true));
   expect(bindWechat).toHaveBeenCalledOnce();
 
@@ -59,7 +59,7 @@ it('links what WeChat names once, unlinks after a question, and says where a lin
   navigator.close(navigator.top, true);
   await unlinking;
   expect([account.isLinked('bindQq'), unbind.mock.calls.length]).toEqual([false, 1]);
-  phone.sdk.qq.tell({ ret: 0, openid: 'q' });
+  phone.sdk.qq.emit({ ret: 0, openid: 'q' });
   await vi.waitFor(() => expect(account.isLinked('bindQq')).toBe(true));
   await account.toggle('bindApple', 'Apple');
   expect(phone.toast).toBe('仅支持iOS设备');
