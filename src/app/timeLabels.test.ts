@@ -1,6 +1,6 @@
 import { autorun } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { learnTime } from '@/device/serverClock';
+import { syncServerClock } from '@/device/serverClock';
 import { texts } from './texts/texts';
 import { conversationTimeLabel, formatChatTime, relativeTimeText, renewDayLabels } from './timeLabels';
 
@@ -60,10 +60,10 @@ it('changes it once the phone has learnt that its clock was wrong, also for the 
   // The phone thinks that it is Tuesday.
   vi.setSystemTime(new Date(2026, 6, 14, 20, 26));
   const stop = autorun(() => shown.push(conversationTimeLabel(time / 1000)));
-  learnTime(new Date(2026, 6, 15, 20, 26).toUTCString());
+  syncServerClock(new Date(2026, 6, 15, 20, 26).toUTCString());
   vi.advanceTimersByTime(4 * 60 * 60 * 1000);
   stop();
-  learnTime(new Date().toUTCString());
+  syncServerClock(new Date().toUTCString());
   expect(shown).toEqual(['Wednesday', '20:00', 'Yesterday']);
 });
 

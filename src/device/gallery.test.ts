@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { LocalFiles } from './files';
 import { Gallery } from './gallery';
-import { learnTime } from './serverClock';
+import { syncServerClock } from './serverClock';
 import { MemoryTable } from './storage/MemoryTable';
 
 vi.mock('./pictures/pictures', () => ({
@@ -57,10 +57,10 @@ it("Gallery.tidy keeps new files when the phone's clock is months ahead", async 
   const { path } = await localFiles.add(new Blob(['sent yesterday']));
   const today = new Date().toUTCString();
   vi.advanceTimersByTime(200 * 24 * 60 * 60 * 1000);
-  learnTime(today);
+  syncServerClock(today);
   await gallery.tidy([]);
   expect(await localFiles.find(path)).toBeDefined();
-  learnTime(new Date().toUTCString());
+  syncServerClock(new Date().toUTCString());
   vi.useRealTimers();
 });
 

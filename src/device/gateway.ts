@@ -1,7 +1,7 @@
 import { Code, ConnectError, type Transport } from '@connectrpc/connect';
 import { createGrpcWebTransport } from '@connectrpc/connect-web';
 import { CallSocket } from './CallSocket';
-import { learnTimeSince } from './serverClock';
+import { syncServerClockSince } from './serverClock';
 
 /** Opens the transport for API calls. The host forwards them to the gateway as gRPC. */
 export function openGateway(hostAddress = ''): Transport {
@@ -15,7 +15,7 @@ export function openGateway(hostAddress = ''): Transport {
     async unary(...call) {
       const requestedAt = Date.now();
       const response = await transport.unary(...call).catch(translateError);
-      learnTimeSince(requestedAt, response.trailer.get('date') ?? '');
+      syncServerClockSince(requestedAt, response.trailer.get('date') ?? '');
       return response;
     },
     stream: (...call) => transport.stream(...call).catch(translateError),

@@ -60,25 +60,25 @@ export class Lifecycle {
     };
   }
 
-  /** Calls `lookAgain` when the user returns after a long absence, or from another device. */
-  afterLongAway(lookAgain: () => unknown): () => void {
+  /** Calls `refresh` when the user returns after a long absence, or from another device. */
+  afterLongAway(refresh: () => unknown): () => void {
     let leftAt = Number.POSITIVE_INFINITY;
     const stop = this.whileSeen(() => {
-      if (Date.now() - leftAt > LONG_ABSENCE_MS) lookAgain();
+      if (Date.now() - leftAt > LONG_ABSENCE_MS) refresh();
       return () => {
         leftAt = Date.now();
       };
     });
-    this.refreshers.add(lookAgain);
+    this.refreshers.add(refresh);
     return () => {
-      this.refreshers.delete(lookAgain);
+      this.refreshers.delete(refresh);
       stop();
     };
   }
 
   /** Refreshes all data, because the user may have changed it on another device. */
-  lookAgain(): void {
-    for (const lookAgain of [...this.refreshers]) lookAgain();
+  refreshAll(): void {
+    for (const refresh of [...this.refreshers]) refresh();
   }
 
   private enter(state: AppState): void {

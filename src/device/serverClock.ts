@@ -14,7 +14,7 @@ export const serverNow = () => Date.now() + offsetMs;
 export const clockListeners = new Set<() => void>();
 
 /** Sets the clock by the date of a response. Returns whether it was wrong before. */
-export function learnTime(date: string): boolean {
+export function syncServerClock(date: string): boolean {
   const difference = Date.parse(date) - Date.now();
   if (!(Math.abs(difference - offsetMs) > MIN_DIFFERENCE_MS)) return false;
   offsetMs = difference;
@@ -22,7 +22,7 @@ export function learnTime(date: string): boolean {
   return true;
 }
 
-/** Like `learnTime`, but ignores a response that took too long, for example because the phone slept. */
-export function learnTimeSince(requestedAt: number, date: string): void {
-  if (Math.abs(Date.now() - requestedAt) < MIN_DIFFERENCE_MS) learnTime(date);
+/** Like `syncServerClock`, but ignores a response that took too long, for example because the phone slept. */
+export function syncServerClockSince(requestedAt: number, date: string): void {
+  if (Math.abs(Date.now() - requestedAt) < MIN_DIFFERENCE_MS) syncServerClock(date);
 }

@@ -75,7 +75,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
       whileSeen: Lifecycle.prototype.whileSeen,
       refreshers: new Set(),
       afterLongAway: Lifecycle.prototype.afterLongAway,
-      lookAgain: Lifecycle.prototype.lookAgain,
+      refreshAll: Lifecycle.prototype.refreshAll,
     },
     appLinks: {
       listen: (listener: typeof openLink) => {

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from 'react';
-import { openMenuOnLongPress } from '@/ui_kit/gestures/followLongPress';
+import { openMenuOnLongPress } from '@/ui_kit/gestures/addLongPressListener';
 import type { ChatModel } from '../model/ChatModel';
 
 /** In pixels and milliseconds: a finger that did less has tapped. */

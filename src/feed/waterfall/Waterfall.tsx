@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type RefObject, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
-import { openMenuOnLongPress } from '@/ui_kit/gestures/followLongPress';
+import { openMenuOnLongPress } from '@/ui_kit/gestures/addLongPressListener';
 import { pixelsPerUnit, w } from '@/ui_kit/layout/units';
 import { OVERSCAN, STEP, useVisibleRange } from '@/ui_kit/lists/useVisibleRange';
 import { WaterfallItem } from '../cards/WaterfallItem';
@@ -25,8 +25,8 @@ export const Waterfall = observer(function Waterfall({ list, scroller }: Waterfa
   const current = layout.get();
   const start = useRef<HTMLDivElement>(null);
   useEffect(() => openMenuOnLongPress(start.current!), []);
-  const { top, bottom, follow } = useVisibleRange(scroller, start);
-  useScrollAnchor(scroller, current, top + OVERSCAN, follow, list.newIds?.size === 0);
+  const { top, bottom, updateRange } = useVisibleRange(scroller, start);
+  useTileAnchor(scroller, current, top + OVERSCAN, updateRange, list.newIds?.size === 0);
   const tiles = useOneByOne(
     current.between(top, bottom),
     (tile) => tile.top < bottom - OVERSCAN && tile.top + tile.height > top + OVERSCAN,
@@ -56,11 +56,11 @@ function useOneByOne(tiles: readonly Tile[], isInSight: (tile: Tile) => boolean)
 }
 
 /** What the user looks at stays where it is when tiles come, go or grow above it. */
-function useScrollAnchor(
+function useTileAnchor(
   scroller: RefObject<HTMLElement | null>,
   layout: WaterfallLayout,
   place: number,
-  follow: RefObject<() => void>,
+  updateRange: RefObject<() => void>,
   holdsAtTop: boolean,
 ) {
   const last = useRef(layout);
@@ -72,6 +72,6 @@ function useScrollAnchor(
     if (!now || now.top === seen.top || !scroller.current) return;
     if (scroller.current.scrollTop === 0 && !holdsAtTop) return;
     scroller.current.scrollTop += (now.top - seen.top) * pixelsPerUnit(scroller.current);
-    follow.current();
-  }, [layout, scroller, place, follow, holdsAtTop]);
+    updateRange.current();
+  }, [layout, scroller, place, updateRange, holdsAtTop]);
 }

@@ -67,7 +67,7 @@ export class ImLogin {
       return false;
     }
     currentUser.refreshCurrentUserIfSet().catch(reportError);
-    device.lifecycle.lookAgain();
+    device.lifecycle.refreshAll();
     return true;
   }
 

@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { t } from '@/app/texts/texts';
-import { followLongPress } from '@/ui_kit/gestures/followLongPress';
-import { followPinch } from '@/ui_kit/gestures/followPinch';
-import { followTaps } from '@/ui_kit/gestures/followTaps';
+import { addLongPressListener } from '@/ui_kit/gestures/addLongPressListener';
+import { addPinchListener } from '@/ui_kit/gestures/addPinchListener';
+import { addTapListener } from '@/ui_kit/gestures/addTapListener';
 import type { CameraController } from './CameraController';
 import styles from './CameraView.module.css';
 import { FocusMark } from './FocusMark';
@@ -19,18 +19,21 @@ export const CameraView = observer(function CameraView({ camera }: { camera: Cam
   }, [stream]);
   useEffect(
     () =>
-      followPinch(box.current!, { moves: ({ factor }) => look.zoomTo(look.zoom * factor), takesWheel: true }),
+      addPinchListener(box.current!, {
+        moves: ({ factor }) => look.zoomTo(look.zoom * factor),
+        takesWheel: true,
+      }),
     [look],
   );
   useEffect(() => {
     const surface = box.current!;
     const focus = (clientX: number, clientY: number) =>
       look.focusAt(spotIn(view.current!, clientX, clientY, isMirrored));
-    const stopTaps = followTaps(surface, {
+    const stopTaps = addTapListener(surface, {
       taps: ({ clientX, clientY }) => focus(clientX, clientY),
       tapsTwice: () => void switchLens(),
     });
-    const stopHolds = followLongPress(surface, ({ x, y }) => {
+    const stopHolds = addLongPressListener(surface, ({ x, y }) => {
       focus(x, y);
       look.toggleLock();
     });

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type CSSProperties, useEffect, useRef } from 'react';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { followDrags } from '@/ui_kit/gestures/followDrags';
+import { addDragListener } from '@/ui_kit/gestures/addDragListener';
 import { Icon } from '@/ui_kit/images/Icon';
 import type { CameraLook } from './CameraLook';
 import styles from './FocusMark.module.css';
@@ -45,7 +45,7 @@ function Exposure({ look, value }: { look: CameraLook; value: number }) {
   useEffect(() => {
     const element = line.current!;
     let from = 0;
-    return followDrags(element, {
+    return addDragListener(element, {
       begins: () => {
         from = look.exposure;
         return true;

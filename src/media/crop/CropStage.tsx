@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type CSSProperties, useEffect, useRef } from 'react';
-import { followDrags } from '@/ui_kit/gestures/followDrags';
-import { followPinch } from '@/ui_kit/gestures/followPinch';
+import { addDragListener } from '@/ui_kit/gestures/addDragListener';
+import { addPinchListener } from '@/ui_kit/gestures/addPinchListener';
 import { usePicture } from '@/ui_kit/images/usePicture';
 import type { CropController } from './CropController';
 import type { CropFrame } from './CropFrame';
@@ -47,7 +47,7 @@ export const CropStage = observer(function CropStage({ crop }: { crop: CropContr
 
 function followFingers(stage: HTMLElement, box: HTMLElement, frame: CropFrame): () => void {
   let last = { x: 0, y: 0 };
-  const stopDrags = followDrags(stage, {
+  const stopDrags = addDragListener(stage, {
     begins: () => {
       last = { x: 0, y: 0 };
       return true;
@@ -58,7 +58,7 @@ function followFingers(stage: HTMLElement, box: HTMLElement, frame: CropFrame): 
     },
     ends() {},
   });
-  const stopPinches = followPinch(stage, {
+  const stopPinches = addPinchListener(stage, {
     takesWheel: true,
     moves: ({ clientX, clientY, factor, movedX, movedY }) => {
       const { left, top, width, height } = box.getBoundingClientRect();

@@ -7,7 +7,7 @@ import { t } from '@/app/texts/texts';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
-import { followTaps } from '@/ui_kit/gestures/followTaps';
+import { addTapListener } from '@/ui_kit/gestures/addTapListener';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
@@ -32,7 +32,7 @@ export default observer(function VideoShowPage(props: PageProps<'/other_common_v
   const { address, failed } = path && !kept.failed ? kept : streamed;
   const stage = useRef<HTMLDivElement>(null);
   useEffect(
-    () => followTaps(stage.current!, { taps: playback.toggle, tapsTwice: playback.toggle }),
+    () => addTapListener(stage.current!, { taps: playback.toggle, tapsTwice: playback.toggle }),
     [playback],
   );
   useFastHold(stage, playback);

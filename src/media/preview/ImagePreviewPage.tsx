@@ -5,7 +5,7 @@ import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
-import { followZoom } from '@/ui_kit/gestures/followZoom';
+import { makeZoomable } from '@/ui_kit/gestures/makeZoomable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
 import { Page } from '@/ui_kit/layout/Page';
@@ -31,7 +31,7 @@ export default observer(function ImagePreviewPage({ options }: { options: ImageP
   const [isSnap, setSnap] = useState(false);
   const close = useClose<PreviewedImage>();
   const box = useRef<HTMLDivElement>(null);
-  useEffect(() => followZoom(box.current!, box.current!.firstElementChild as HTMLElement), []);
+  useEffect(() => makeZoomable(box.current!, box.current!.firstElementChild as HTMLElement), []);
   const edit = async () => {
     const cut = await cropImageForUpload({ picture });
     if (cut) setPicture({ ...picture, ...cut, preview: cut.path, thumbnail: cut.path });

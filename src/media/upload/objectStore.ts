@@ -3,7 +3,7 @@ import { sha1 } from '@noble/hashes/legacy.js';
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { storeEndpoint } from '@/app/addresses';
 import { UploadRefusal, upload } from '@/device/http';
-import { learnTime, serverNow } from '@/device/serverClock';
+import { serverNow, syncServerClock } from '@/device/serverClock';
 import { credentialsFromStore, forgetCredentials, type ObjectStoreCredential } from './credentials';
 
 export type OnProgress = (sentBytes: number, totalBytes: number) => void;
@@ -16,7 +16,7 @@ export async function putObject(...order: Parameters<typeof put>): Promise<void>
   try {
     await put(...order);
   } catch (error) {
-    if (!(error instanceof UploadRefusal) || !learnTime(error.date)) throw error;
+    if (!(error instanceof UploadRefusal) || !syncServerClock(error.date)) throw error;
     await put(...order);
   }
 }

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type RefObject, useEffect, useRef } from 'react';
-import { followDrags } from '@/ui_kit/gestures/followDrags';
+import { addDragListener } from '@/ui_kit/gestures/addDragListener';
 import { Icon } from '@/ui_kit/images/Icon';
 import { useFileAddress } from '@/ui_kit/images/useFileAddress';
 import { formatVideoDuration } from '../album/formatVideoDuration';
@@ -49,7 +49,7 @@ export const TrimBar = observer(function TrimBar({ editor, video }: TrimBarProps
     };
     let handle: 'start' | 'end' | undefined;
     let from = 0;
-    return followDrags(strip, {
+    return addDragListener(strip, {
       begins: ({ x }, target) => {
         handle = target.closest<HTMLElement>('[data-handle]')?.dataset.handle as typeof handle;
         from = handle ? clip[handle] : video.current!.currentTime;

@@ -83,7 +83,7 @@ describe('the conversations', () => {
     await eventually(() => expect(distance()).not.toBe(near));
     const far = distance();
     world.backend.users.seen(ben.id, Date.now(), { lat: 39.9, lng: 121.4 }, 'zh');
-    app.services.device.lifecycle.lookAgain();
+    app.services.device.lifecycle.refreshAll();
     await eventually(() => expect(distance()).not.toBe(far));
   });
 

@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { SheetHandle } from '@/ui_kit/dialogs/SheetHandle';
-import { followDrags } from '@/ui_kit/gestures/followDrags';
+import { addDragListener } from '@/ui_kit/gestures/addDragListener';
 import { CommentList, CommentScroller } from '../comments/CommentList';
 import styles from './CommentsSheet.module.css';
 import type { VideoPostController } from './VideoPostController';
@@ -61,7 +61,7 @@ function place(sheet: HTMLElement, open: number, isHeld = false): void {
 }
 
 function followSheet(sheet: HTMLElement, page: VideoPostController): () => void {
-  return followDrags(sheet, {
+  return addDragListener(sheet, {
     begins: ({ x, y }, target) => y > Math.abs(x) && !isScrolled(target, sheet),
     moves: ({ y }) => place(sheet, 1 - Math.max(y, 0) / sheet.offsetHeight, true),
     ends: ({ y, speedY }) => {

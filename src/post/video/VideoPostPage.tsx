@@ -9,7 +9,7 @@ import type { Post } from '@/feed/store/Post';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
 import { useRetry } from '@/ui_kit/feedback/useRetry';
-import { followTaps } from '@/ui_kit/gestures/followTaps';
+import { addTapListener } from '@/ui_kit/gestures/addTapListener';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { usePicture } from '@/ui_kit/images/usePicture';
 import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
@@ -107,7 +107,7 @@ const Stage = observer(function Stage({ page, post }: PageViewProps & { post: Po
   };
   useEffect(
     () =>
-      followTaps(stage.current!, {
+      addTapListener(stage.current!, {
         taps: page.tap,
         tapsTwice: (event) => page.playback.isPlaying && love.current(event as unknown as MouseEvent),
       }),

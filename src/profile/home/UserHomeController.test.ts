@@ -11,7 +11,7 @@ import { addFootprint, readFootprints } from '@/app/stores/footprints';
 import { nextTimestamp } from '@/app/sync/logicalClock';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { relativeTimeText } from '@/app/timeLabels';
-import { learnTime } from '@/device/serverClock';
+import { syncServerClock } from '@/device/serverClock';
 import type { MessageRecord } from '@/im/client/store/records';
 import { AlbumUnlockedContent, type MessageContent, TextContent } from '@/im/contents';
 import { imOf } from '@/im/service/imOf';
@@ -112,12 +112,12 @@ it('a visit is remembered until somebody is found gone, and one to oneself is no
 });
 
 it('a visit was just now, also on a phone whose clock is hours slow', async () => {
-  learnTime(new Date(Date.now() + 6 * 3_600_000).toUTCString());
+  syncServerClock(new Date(Date.now() + 6 * 3_600_000).toUTCString());
   const { home, services } = await openHome(3);
   await home.load();
   const [visit] = await readFootprints(services, 'user');
   expect(relativeTimeText(visit!.timestamp)).toBe('刚刚');
-  learnTime(new Date().toUTCString());
+  syncServerClock(new Date().toUTCString());
 });
 
 it('somebody who is gone has a page that says so, and a distance told on the way goes before the server’s', async () => {

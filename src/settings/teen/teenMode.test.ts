@@ -4,7 +4,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { startTestAccount } from '@/account/testAccount';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
-import { learnTime } from '@/device/serverClock';
+import { syncServerClock } from '@/device/serverClock';
 import { TeenModeController } from './TeenModeController';
 
 const key = generateKeyPairSync('rsa', { modulusLength: 1024 })
@@ -91,10 +91,10 @@ it('a PIN cannot be guessed by trying, nor can another account turn the mode off
   // Nor by turning the phone's clock on.
   const today = new Date().toUTCString();
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * 3_600_000);
-  learnTime(today);
+  syncServerClock(today);
   await enter('7391').submit();
   now.mockRestore();
-  learnTime(new Date().toUTCString());
+  syncServerClock(new Date().toUTCString());
   expect(isOn()).toBe(true);
 
   services.currentUser.profile.userId = 8;

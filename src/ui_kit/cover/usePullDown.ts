@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react';
-import { followDrags } from '../gestures/followDrags';
+import { addDragListener } from '../gestures/addDragListener';
 
 /** In pixels: pulled further than this, the content lets go. */
 const LETS_GO = 137;
@@ -24,7 +24,7 @@ export function usePullDown(
       moved.style.transition = '';
       moveTo(0);
     };
-    return followDrags(view, {
+    return addDragListener(view, {
       begins: ({ x, y }) => view.scrollTop <= 0 && y > Math.abs(x),
       moves: ({ y }) => {
         if (hasLetGo) return;

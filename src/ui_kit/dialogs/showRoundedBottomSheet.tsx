@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useRef } from 'react';
 import type { Layer } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import { useLayer } from '@/app/navigation/useLayer';
-import { followDrags } from '../gestures/followDrags';
+import { addDragListener } from '../gestures/addDragListener';
 import { r } from '../layout/units';
 import { showBarrierDialog } from './showBarrierDialog';
 import styles from './showRoundedBottomSheet.module.css';
@@ -35,7 +35,7 @@ function pullDown(sheet: HTMLElement, layer: Layer) {
     sheet.style.transition = '';
     sheet.style.transform = '';
   };
-  return followDrags(sheet, {
+  return addDragListener(sheet, {
     begins: ({ x, y }, target) => y > Math.abs(x) && !keepsDrag(target, sheet),
     moves: ({ y }) => {
       sheet.style.transition = 'none';

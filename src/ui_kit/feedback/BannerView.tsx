@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
-import { followDrags } from '../gestures/followDrags';
+import { addDragListener } from '../gestures/addDragListener';
 import styles from './BannerView.module.css';
 import { type Banner, banners } from './banners';
 
@@ -25,7 +25,7 @@ function Slot({ kind, banner }: { kind: 'message' | 'fresher'; banner?: Banner }
   const there = shown !== undefined;
   useEffect(() => {
     if (!there) return;
-    return followDrags(card.current!, {
+    return addDragListener(card.current!, {
       begins: ({ x, y }) => y < 0 && -y > Math.abs(x),
       moves: () => banners.dismiss(kind),
       ends: () => {},

@@ -1,4 +1,4 @@
-import { followDrags } from '../gestures/followDrags';
+import { addDragListener } from '../gestures/addDragListener';
 import { findSideways } from './findSideways';
 
 /** In seconds: a row that is thrown glides on as far as it would have come in this time. */
@@ -10,7 +10,7 @@ export function dragSideways(phone: HTMLElement): () => void {
   let start = 0;
   /** The row rests only at multiples of this. */
   let step = 1;
-  return followDrags(phone, {
+  return addDragListener(phone, {
     begins: ({ x, y }, target, isMouse) => {
       if (!isMouse || Math.abs(x) <= Math.abs(y)) return false;
       // Pulled beyond its end a row stays, and nothing on it is clicked either.

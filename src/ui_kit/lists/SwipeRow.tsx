@@ -3,8 +3,8 @@ import { type MouseEvent, type ReactNode, type RefObject, useEffect, useRef, use
 import { t } from '@/app/texts/texts';
 import { display } from '@/device/display';
 import { Pressable } from '../buttons/Pressable';
+import { addDragListener, type Drag } from '../gestures/addDragListener';
 import { isSecondHalf } from '../gestures/doubleTaps';
-import { type Drag, followDrags } from '../gestures/followDrags';
 import { pixelsPerUnit } from '../layout/units';
 import styles from './SwipeRow.module.css';
 
@@ -88,7 +88,7 @@ function useSwipe(row: RefObject<HTMLElement | null>, isOpen: boolean, onEnd: (o
       (element.dataset.single === 'true' ? SINGLE_ACTION_WIDTH : ACTIONS_WIDTH) * pixelsPerUnit(element);
     const offsetOf = ({ x }: Drag) =>
       Math.min(Math.max((latest.current.isOpen ? openWidth() : 0) - x, 0), openWidth());
-    return followDrags(element, {
+    return addDragListener(element, {
       begins: ({ x, y }) => Math.abs(x) > Math.abs(y) && (latest.current.isOpen || x < 0),
       moves: (drag) => {
         element.dataset.dragged = 'true';

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
-import { followDrags } from '../gestures/followDrags';
+import { addDragListener } from '../gestures/addDragListener';
 import { pixelsPerUnit } from '../layout/units';
 
 export type PullPhase = 'rest' | 'pulled' | 'refreshing' | 'failed';
@@ -51,7 +51,7 @@ class Pull {
     private readonly onPhaseChange: (phase: PullPhase) => void,
     private readonly refresh: () => Promise<boolean>,
   ) {
-    this.stopDrags = followDrags(scroller, {
+    this.stopDrags = addDragListener(scroller, {
       begins: ({ x, y }) => !this.refreshing && this.atTop && y > Math.abs(x),
       moves: ({ y }) => this.pullTo(y),
       ends: () => this.release(),

@@ -14,14 +14,14 @@ export const STEP = 60;
 export const OVERSCAN = 360;
 
 /**
- * Virtual scrolling: returns the part of a scroller's content that must be rendered. Call `follow` after setting
+ * Virtual scrolling: returns the part of a scroller's content that must be rendered. Call `updateRange` after setting
  * `scrollTop` in code, because the scroll event comes only after the browser has painted the new position without
  * content. `start` is the first element of the content, if the scroller shows something else above it.
  */
 export function useVisibleRange(
   scroller: RefObject<HTMLElement | null>,
   start?: RefObject<HTMLElement | null>,
-): VisibleRange & { follow: RefObject<() => void> } {
+): VisibleRange & { updateRange: RefObject<() => void> } {
   useScrollAnchor(scroller);
   const latest = useRef(() => {});
   const [range, setRange] = useState<VisibleRange>({ top: -OVERSCAN, bottom: 812 + OVERSCAN });
@@ -32,7 +32,7 @@ export function useVisibleRange(
     let unit = 1;
     let height = 0;
     let above = 0;
-    const follow = () => {
+    const updateRange = () => {
       const position = Math.floor((view.scrollTop - above) / unit / STEP) * STEP;
       const top = position - OVERSCAN;
       const bottom = position + STEP + height + OVERSCAN;
@@ -43,18 +43,18 @@ export function useVisibleRange(
       height = Math.ceil(view.clientHeight / unit);
       if (start?.current) above = topWithin(view, start.current);
       // A hidden page has no height. It keeps its range.
-      if (height > 0) follow();
+      if (height > 0) updateRange();
     });
-    latest.current = follow;
+    latest.current = updateRange;
     resized.observe(view);
     if (start) resized.observe(view.firstElementChild!);
-    view.addEventListener('scroll', follow, { passive: true });
+    view.addEventListener('scroll', updateRange, { passive: true });
     return () => {
       resized.disconnect();
-      view.removeEventListener('scroll', follow);
+      view.removeEventListener('scroll', updateRange);
     };
   }, [scroller, start]);
-  return { ...range, follow: latest };
+  return { ...range, updateRange: latest };
 }
 
 const topWithin = (view: HTMLElement, part: HTMLElement) =>

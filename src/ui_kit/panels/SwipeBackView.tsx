@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import type { Layer } from '@/app/navigation/Layer';
 import { useLayer } from '@/app/navigation/useLayer';
-import { followDrags } from '../gestures/followDrags';
+import { addDragListener } from '../gestures/addDragListener';
 import styles from './SwipeBackView.module.css';
 
 /** Pulled further than this share of its width, the page leaves. How fast does not matter. */
@@ -34,7 +34,7 @@ function pullAway(page: HTMLElement, layer: Layer, swiped: { current: () => void
     page.style.transform = share ? `translateX(${share * 100}%)` : '';
     return new Promise((resolve) => setTimeout(resolve, SLIDE));
   };
-  return followDrags(page, {
+  return addDragListener(page, {
     begins: ({ x, y }) => {
       const begins = x > Math.abs(y);
       if (begins) layer.pull();

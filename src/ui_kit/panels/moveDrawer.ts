@@ -1,4 +1,4 @@
-import { followDrags } from '../gestures/followDrags';
+import { addDragListener } from '../gestures/addDragListener';
 import { pixelsPerUnit } from '../layout/units';
 import { DRAWER_WIDTH, type SlidingPanelState } from './SlidingPanelState';
 
@@ -21,7 +21,7 @@ export function moveDrawer(panel: HTMLElement, state: SlidingPanelState): () => 
     scrim.style.opacity = shade;
   };
   state.measure = () => -new DOMMatrixReadOnly(getComputedStyle(drawer).transform).m41 / width();
-  const stopDrags = followDrags(panel, {
+  const stopDrags = addDragListener(panel, {
     begins: ({ x, y }) => state.shown && Math.abs(x) > Math.abs(y),
     moves: ({ x }) => {
       position = Math.min(Math.max((-x * AHEAD) / width(), 0), 1);

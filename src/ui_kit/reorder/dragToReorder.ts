@@ -1,4 +1,4 @@
-import { followLongPress } from '../gestures/followLongPress';
+import { addLongPressListener } from '../gestures/addLongPressListener';
 import { CellDrag } from './CellDrag';
 
 /** Lifts the cell that a finger holds, and reports where it was put down. Returns the way to stop. */
@@ -7,7 +7,7 @@ export function dragToReorder(grid: HTMLElement, onReorder: (from: number, to: n
   const { signal } = listening;
   let drag: CellDrag | undefined;
 
-  const stopHolds = followLongPress(
+  const stopHolds = addLongPressListener(
     grid,
     ({ target, x, y, pointerId }) => {
       const index = [...grid.children].findIndex((cell) => cell.contains(target as Node));

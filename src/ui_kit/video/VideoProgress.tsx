@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type PointerEvent, useEffect, useRef, useState } from 'react';
 import { t } from '@/app/texts/texts';
-import { followDrags } from '../gestures/followDrags';
+import { addDragListener } from '../gestures/addDragListener';
 import { useHold } from '../gestures/useHold';
 import type { Playback } from './Playback';
 import styles from './VideoProgress.module.css';
@@ -14,7 +14,7 @@ export const VideoProgress = observer(function VideoProgress({ playback }: { pla
   const { progress } = playback;
   const slider = useRef<HTMLDivElement>(null);
   // The page around it would take the finger, and leave.
-  useEffect(() => followDrags(slider.current!, { begins: () => true, moves() {}, ends() {} }), []);
+  useEffect(() => addDragListener(slider.current!, { begins: () => true, moves() {}, ends() {} }), []);
   const follow = ({ currentTarget, clientX }: PointerEvent) => {
     const { left, width } = currentTarget.getBoundingClientRect();
     playback.drag(Math.min(Math.max((clientX - left) / width, 0), 1));

@@ -1,12 +1,12 @@
 import { type RefObject, useEffect } from 'react';
-import { followLongPress } from '../gestures/followLongPress';
+import { addLongPressListener } from '../gestures/addLongPressListener';
 import type { Playback } from './Playback';
 
 /** A video plays twice as fast while a finger rests on it. */
 export function useFastHold(stage: RefObject<HTMLElement | null>, playback: Playback): void {
   useEffect(
     () =>
-      followLongPress(
+      addLongPressListener(
         stage.current!,
         () => playback.setFast(true),
         () => playback.setFast(false),

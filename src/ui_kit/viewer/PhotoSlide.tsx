@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { t } from '@/app/texts/texts';
 import { LoadingMark } from '../feedback/LoadingMark';
-import { followLongPress } from '../gestures/followLongPress';
-import { followZoom } from '../gestures/followZoom';
+import { addLongPressListener } from '../gestures/addLongPressListener';
+import { makeZoomable } from '../gestures/makeZoomable';
 import { usePicture } from '../images/usePicture';
 import styles from './slides.module.css';
 import type { ViewerItem } from './Viewer';
@@ -26,8 +26,8 @@ export function PhotoSlide({ item, isShown, onTap, onHold }: PhotoSlideProps) {
   useEffect(() => {
     if (!isShown) return;
     const { current } = content;
-    const stopZoom = followZoom(box.current!, current!, { onTap });
-    const stopHolds = onHold && followLongPress(box.current!, onHold);
+    const stopZoom = makeZoomable(box.current!, current!, { onTap });
+    const stopHolds = onHold && addLongPressListener(box.current!, onHold);
     return () => {
       stopZoom();
       stopHolds?.();

@@ -1,4 +1,4 @@
-import { type Drag, followDrags } from '../gestures/followDrags';
+import { addDragListener, type Drag } from '../gestures/addDragListener';
 import { type Box, sharedElementKeyframes } from './sharedElement';
 import type { Viewer } from './Viewer';
 
@@ -129,7 +129,7 @@ export function moveViewer(box: HTMLElement, viewer: Viewer, placeOf: PlaceOf = 
     const turns = isFlicked || Math.abs(offset) > width() * TURNED;
     turnTo(viewer.index - (turns ? Math.sign(offset) : 0));
   };
-  const stopDrags = followDrags(box, {
+  const stopDrags = addDragListener(box, {
     begins: ({ x, y }) => {
       if (viewer.isLeaving) return false;
       held = whereabouts();

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from 'react';
-import { followDrags } from '@/ui_kit/gestures/followDrags';
+import { addDragListener } from '@/ui_kit/gestures/addDragListener';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
 
 /** The page follows a finger that pulls at its top only so far, in design units. */
@@ -10,7 +10,7 @@ export function useOverscroll(page: RefObject<HTMLElement | null>, scroller: Ref
   useEffect(() => {
     const [view, { style }] = [scroller.current!, page.current!];
     const pull = (distance: number) => style.setProperty('--pulled', distance.toFixed(1));
-    return followDrags(view, {
+    return addDragListener(view, {
       begins: ({ x, y }) => view.scrollTop <= 0 && y > Math.abs(x),
       moves: ({ y }) => {
         view.dataset.pulled = 'true';

@@ -24,7 +24,7 @@ const TOUCH_SLOP = 6;
 const SPEED_WINDOW_MS = 80;
 
 /** Reports drags on an element, by touch or mouse. Returns a disposer. */
-export function followDrags(element: HTMLElement, handlers: DragHandlers): () => void {
+export function addDragListener(element: HTMLElement, handlers: DragHandlers): () => void {
   const listeners = new AbortController();
   const { signal } = listeners;
   let drag: DragTrack | undefined;

@@ -6,7 +6,7 @@ const TOUCH_SLOP = 8;
  * Reports long presses on an element. `begins` gets the `pointerdown` event and can return false to ignore the press.
  * `ends` is told whether the finger was lifted or the press was interrupted. Returns a disposer.
  */
-export function followLongPress(
+export function addLongPressListener(
   element: HTMLElement,
   begins: (down: PointerEvent) => unknown,
   ends?: (isLifted: boolean) => void,
@@ -94,7 +94,7 @@ function swallow(event: Event): void {
 
 /** Sends a `contextmenu` event on a long press, like a right click with the mouse. Returns a disposer. */
 export const openMenuOnLongPress = (element: HTMLElement): (() => void) =>
-  followLongPress(element, ({ pointerType, clientX, clientY, target }) => {
+  addLongPressListener(element, ({ pointerType, clientX, clientY, target }) => {
     if (pointerType === 'mouse') return false;
     const options = { pointerType, clientX, clientY, bubbles: true, cancelable: true };
     return !target!.dispatchEvent(new PointerEvent('contextmenu', options));

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { followTaps } from './followTaps';
+import { addTapListener } from './addTapListener';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -13,7 +13,7 @@ it.each([
 ])('%s', (_, times, expected) => {
   const element = new EventTarget();
   const calls: string[] = [];
-  followTaps(element as HTMLElement, {
+  addTapListener(element as HTMLElement, {
     taps: () => calls.push('once'),
     tapsTwice: () => calls.push('twice'),
   });

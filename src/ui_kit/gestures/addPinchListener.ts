@@ -22,7 +22,7 @@ const WHEEL_DELTA = 577;
 const WHEEL_END_MS = 150;
 
 /** Reports pinch gestures on an element, by touch or trackpad. Returns a disposer. */
-export function followPinch(element: HTMLElement, handlers: PinchHandlers): () => void {
+export function addPinchListener(element: HTMLElement, handlers: PinchHandlers): () => void {
   const listeners = new AbortController();
   const { signal } = listeners;
   let last: ReturnType<typeof read>;

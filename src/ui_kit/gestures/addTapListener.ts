@@ -6,7 +6,7 @@ interface TapHandlers {
 }
 
 /** Reports single and double taps on an element. Each further quick tap counts as another double tap. */
-export function followTaps(element: HTMLElement, { taps, tapsTwice }: TapHandlers): () => void {
+export function addTapListener(element: HTMLElement, { taps, tapsTwice }: TapHandlers): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let last: MouseEvent | undefined;
   const tap = () => {

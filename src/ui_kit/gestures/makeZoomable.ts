@@ -1,5 +1,5 @@
-import { followDrags } from './followDrags';
-import { followPinch } from './followPinch';
+import { addDragListener } from './addDragListener';
+import { addPinchListener } from './addPinchListener';
 import { fittedSize, fullWidthScale, settle, UNZOOMED, type Zoom, zoomBy } from './zoom';
 
 const DOUBLE_TAP_MS = 300;
@@ -9,7 +9,7 @@ const DOUBLE_TAP_SCALE = 2;
  * Lets the user zoom an element's content by pinch, double tap or trackpad, and drag it while it is enlarged. At its
  * normal size, drags are left to the elements around it. Returns a disposer, which also resets the zoom.
  */
-export function followZoom(
+export function makeZoomable(
   box: HTMLElement,
   content: HTMLElement,
   { onTap }: { onTap?: () => void } = {},
@@ -38,7 +38,7 @@ export function followZoom(
     return [clientX - left - width / 2, clientY - top - height / 2] as const;
   };
 
-  const stopDrags = followDrags(box, {
+  const stopDrags = addDragListener(box, {
     begins: ({ x, y }) => {
       held = zoom;
       // At the edge of an enlarged image, the drag is left to the viewer, which shows the next image.
@@ -50,7 +50,7 @@ export function followZoom(
     ends: rest,
   });
 
-  const stopPinches = followPinch(box, {
+  const stopPinches = addPinchListener(box, {
     moves: ({ clientX, clientY, factor, movedX, movedY }) => {
       const moved = { ...zoom, x: zoom.x + movedX, y: zoom.y + movedY };
       show(zoomBy(moved, factor, fromCentre(clientX, clientY), fullWidthScale(...sizes())));
