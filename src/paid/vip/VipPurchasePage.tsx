@@ -99,7 +99,9 @@ const SubscriptionNotes = observer(function SubscriptionNotes() {
       {t('subscriptionNotes')
         .split('\n')
         .map((note) => (
-          <p key={note}>{note}</p>
+          <p key={note} className={styles.note}>
+            {note}
+          </p>
         ))}
       <Pressable press="none" className={styles.more} onClick={openTerms}>
         {t('valueAddedTerms')}
