@@ -143,26 +143,30 @@ it('long texts fold, and only those', async () => {
   await expect.poll(all).toEqual([5, 6, 2, 1]);
 });
 
-it('a text that needs another line once its letters have come folds as well', async () => {
+it('offers to unfold a text that overflows only after its font has loaded', async () => {
   const { page } = await openTexts();
-  const hold = async (files: RegExp) => {
-    let letGo = () => {};
-    const isFree = new Promise<void>((resolve) => {
-      letGo = resolve;
+  let sendFont = () => {};
+  const isFontSent = new Promise<void>((resolve) => {
+    sendFont = resolve;
+  });
+  await page.route('**/late.woff2', async (request) => {
+    await isFontSent;
+    await request.fulfill({
+      path: 'node_modules/@fontsource-variable/inter/files/inter-latin-opsz-normal.woff2',
     });
-    await page.route(files, (request) => isFree.then(() => request.continue()));
-    return letGo;
-  };
-  const [sendCode, sendLetters] = [await hold(/\.js$/), await hold(/noto-sans/)];
-  await page.reload({ waitUntil: 'commit' });
-  const hasLatin = () => page.evaluate(async () => (await document.fonts.load('1em Inter')).length > 0);
-  await expect.poll(hasLatin).toBe(true);
-  sendCode();
-  const text = page.getByTestId('folded').locator('> span').first();
+  });
+  const text = page.getByTestId('folded').locator('> span').nth(3);
   const unfold = text.getByRole('button', { name: '展开' });
-  await text.waitFor();
+  // The text is in Latin letters and falls back to Inter: the fonts that are installed on the machine don't matter.
+  const fontRequest = page.waitForRequest('**/late.woff2');
+  await page.addStyleTag({
+    content: `
+      @font-face { font-family: Late; src: url("/late.woff2"); size-adjust: 300% }
+      [data-testid="folded"] > span { height: 1lh; font-family: Late, var(--font) }`,
+  });
+  await fontRequest;
   expect(await unfold.count()).toBe(0);
-  sendLetters();
+  sendFont();
   await unfold.waitFor();
 });
 
