@@ -6,6 +6,9 @@ interface Range {
   max: number;
 }
 
+/** Firefox doesn't support ImageCapture. */
+const hasImageCapture = 'ImageCapture' in globalThis;
+
 /** The settings that a camera supports. Phones support most of them, webcams hardly any. */
 export interface CameraAbilities {
   zoom?: Range;
@@ -26,6 +29,9 @@ interface CameraSettings {
 
 /** The phone's cameras. Callers must `stop` the streams that they `open`. */
 export const camera = {
+  /** False in browsers that don't let a page read every frame of the camera: Firefox, and Safari outside of workers. */
+  canRecord: 'MediaStreamTrackProcessor' in globalThis,
+
   /** Rejects with a NotFoundError if there is no camera. */
   async open(lens: Lens, { sound = false, height = 1080 } = {}): Promise<MediaStream> {
     const facingMode = lens === 'back' ? 'environment' : 'user';
@@ -57,7 +63,8 @@ export const camera = {
   async hasBothLenses(): Promise<boolean> {
     const devices = await navigator.mediaDevices.enumerateDevices();
     const cameras = devices.filter((device) => device.kind === 'videoinput') as InputDeviceInfo[];
-    return new Set(cameras.map((device) => device.getCapabilities().facingMode?.[0])).size > 1;
+    // Firefox doesn't report a camera's direction.
+    return new Set(cameras.map((device) => device.getCapabilities?.().facingMode?.[0])).size > 1;
   },
 
   /** Also true for webcams, which don't report a direction. */
@@ -70,7 +77,9 @@ export const camera = {
     const { zoom, exposureCompensation, torch, focusMode } = track.getCapabilities() as {
       [Name in 'zoom' | 'exposureCompensation']?: Range;
     } & { torch?: boolean; focusMode?: string[] };
-    const photo = await new ImageCapture(track).getPhotoCapabilities().catch(() => undefined);
+    const photo = hasImageCapture
+      ? await new ImageCapture(track).getPhotoCapabilities().catch(() => undefined)
+      : undefined;
     const lights = photo?.fillLightMode ?? [];
     const flashes: Flash[] = ['off'];
     if (lights.includes('auto')) flashes.push('auto');
@@ -90,6 +99,7 @@ export const camera = {
 
   /** Takes a photo in full resolution, or the current video frame if the camera can't take photos. */
   async takePhoto(stream: MediaStream, flash: Flash): Promise<Blob> {
+    if (!hasImageCapture) return this.takePicture(stream);
     const fillLightMode = flash === 'always' ? 'flash' : flash === 'auto' ? 'auto' : undefined;
     const capture = new ImageCapture(stream.getVideoTracks()[0]!);
     return capture.takePhoto(fillLightMode && { fillLightMode }).catch(() => this.takePicture(stream));
@@ -97,7 +107,9 @@ export const camera = {
 
   /** Saves the current video frame as a JPEG. */
   async takePicture(stream: MediaStream): Promise<Blob> {
-    const frame = await new ImageCapture(stream.getVideoTracks()[0]!).grabFrame();
+    const frame = hasImageCapture
+      ? await new ImageCapture(stream.getVideoTracks()[0]!).grabFrame()
+      : await grabFrame(stream);
     const canvas = new OffscreenCanvas(frame.width, frame.height);
     canvas.getContext('2d')!.drawImage(frame, 0, 0);
     return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.92 });
@@ -113,6 +125,18 @@ export const camera = {
     for (const track of stream.getTracks()) track.stop();
   },
 };
+
+async function grabFrame(stream: MediaStream): Promise<ImageBitmap> {
+  const video = document.createElement('video');
+  video.muted = true;
+  video.srcObject = stream;
+  try {
+    await video.play();
+    return await createImageBitmap(video);
+  } finally {
+    video.srcObject = null;
+  }
+}
 
 /** Chromium supports this, but TypeScript's types lack it. */
 declare const MediaStreamTrackProcessor: new (options: {

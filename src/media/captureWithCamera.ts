@@ -1,5 +1,6 @@
 import { openScreen } from '@/app/navigation/openScreen';
 import type { Services } from '@/app/services';
+import { camera } from '@/device/camera';
 import type { GalleryAsset } from '@/device/gallery';
 import { askPermission } from '@/ui_kit/permissions/askPermission';
 import type { CameraOptions } from './camera/CameraController';
@@ -9,6 +10,7 @@ export async function captureWithCamera(
   services: Pick<Services, 'store'>,
   options: CameraOptions = {},
 ): Promise<GalleryAsset | undefined> {
-  if (!(await askPermission(services, options.allowVideo ? 'cameraVideo' : 'cameraPhoto'))) return undefined;
-  return openScreen<CameraOptions, GalleryAsset>(() => import('./camera/CameraPage'), options);
+  const allowVideo = options.allowVideo && camera.canRecord;
+  if (!(await askPermission(services, allowVideo ? 'cameraVideo' : 'cameraPhoto'))) return undefined;
+  return openScreen<CameraOptions, GalleryAsset>(() => import('./camera/CameraPage'), { allowVideo });
 }
