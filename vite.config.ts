@@ -26,6 +26,8 @@ export default defineConfig({
   build: {
     assetsDir: 'build',
     target: 'chrome120',
+    // Safari still needs the prefix of user-select.
+    cssTarget: ['chrome120', 'safari18'],
     chunkSizeWarningLimit: 1000,
     rolldownOptions: {
       checks: quiet,

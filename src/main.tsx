@@ -1,4 +1,5 @@
 import './app/theme/theme.css';
+import './device/requestIdleCallback';
 import { createRoot } from 'react-dom/client';
 import { applyStoredTheme } from './app/settings/applyTheme';
 import { supportPageTranslation } from './device/pageTranslation';
