@@ -1,6 +1,3 @@
-import { mkdirSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { BrowserContextOptions, ConsoleMessage, Page, WebError } from 'playwright-core';
 import { inject, onTestFinished, vi } from 'vitest';
@@ -26,7 +23,7 @@ export interface Phone {
   errors: string[];
   /** Ends the app and starts it again: what it kept is still there. */
   restart(): Promise<void>;
-  /** Puts a picture into the folder quon-screens of the system's temporary folder. */
+  /** Saves a screenshot in node_modules/.screens. */
   screenshot(name: string): Promise<void>;
 }
 
@@ -91,9 +88,7 @@ export async function phone({ address, kept, ...options }: PhoneOptions = {}): P
       await page.goto(app);
     },
     async screenshot(name) {
-      const folder = join(tmpdir(), 'quon-screens');
-      mkdirSync(folder, { recursive: true });
-      await page.screenshot({ path: join(folder, `${name}.png`) });
+      await page.screenshot({ path: `node_modules/.screens/${name}.png` });
     },
   };
 }
