@@ -4,12 +4,8 @@ import type { Services } from '@/app/services';
 import { type ChannelKey, ChannelType } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
-import {
-  type AccountSwitches,
-  type NoticeSwitch,
-  noticeChannels,
-  switchesOf,
-} from '@/settings/switches/AccountSwitches';
+import { type AccountSwitches, switchesOf } from '@/settings/switches/AccountSwitches';
+import { type NoticeSwitch, noticeChannels } from '@/settings/switches/switches';
 import { type Page, PagedList, type PagedListOptions } from '@/ui_kit/lists/PagedList';
 import { isListSeen, subscribeToNotices } from './subscribeToNotices';
 

@@ -17,11 +17,11 @@ export async function offerIncognito(services: Services, leave: () => void): Pro
   if (choice === 'delete') await openNamedRoute('/me_setting_delete');
   if (choice !== 'hide') return;
   const switches = switchesOf(services);
-  const isHidden = await new BlockingAction(services.reportError).run(() =>
+  const result = await new BlockingAction(services.reportError).run(() =>
     switches.turnOn(['hiddenMap', 'hiddenIncity', 'hiddenNearby']),
   );
-  if (isHidden === undefined) showToast(t('serviceUnavailable'));
-  if (!isHidden) return;
+  if (result === 'pending') showToast(t('serviceUnavailable'));
+  if (result !== 'confirmed') return;
   await showTipDialog(t('incognitoModeIsOn'));
   leave();
 }

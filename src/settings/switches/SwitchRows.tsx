@@ -2,8 +2,9 @@ import { observer } from 'mobx-react-lite';
 import { type TextKey, t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { SwitchRow } from '@/ui_kit/rows/Row';
-import { type SwitchName, useSwitches } from './AccountSwitches';
+import { useSwitches } from './AccountSwitches';
 import { membersOnly } from './membersOnly';
+import type { SwitchName } from './switches';
 
 export interface SwitchRowData {
   name: SwitchName;

@@ -1,0 +1,87 @@
+import { observable, onBecomeObserved, runInAction } from 'mobx';
+import { cachedReply } from '@/api/client/callApi';
+import type { Services } from '@/app/services';
+import { nextTimestamp } from '@/app/sync/logicalClock';
+import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
+import type { SwitchName, SwitchSource, SwitchValues } from './switches';
+
+/**
+ * The switches that one service of the back end stores. A change by the user shows at once, wins over replies to older
+ * requests, and is rolled back if the server refuses it.
+ */
+export class SwitchGroup {
+  /** A switch is undefined until the cache or the server has answered. */
+  private readonly values = observable.map<SwitchName, boolean | undefined>();
+  private readonly mutationQueue: MutationQueue;
+
+  constructor(
+    private readonly services: Services,
+    private readonly source: SwitchSource,
+    /** Called whenever a view starts to show one of the switches. */
+    onShown: () => void,
+  ) {
+    for (const name of source.names) {
+      this.values.set(name, undefined);
+      onBecomeObserved(this.values, name, onShown);
+    }
+    this.mutationQueue = mutationQueueOf(services);
+    this.mutationQueue.subscribe(source.mutation, (name, isOn) => this.update({ [name]: isOn }));
+    void this.restoreCached();
+  }
+
+  has(name: SwitchName): boolean {
+    return this.source.names.includes(name);
+  }
+
+  isOn(name: SwitchName): boolean | undefined {
+    return this.values.get(name);
+  }
+
+  /** Whether the server still has to confirm a change. */
+  isPending(name: SwitchName): boolean {
+    return this.mutationQueue.pendingValue(this.source.mutation, name) !== undefined;
+  }
+
+  async change(name: SwitchName, isOn: boolean, debounceMs?: number): Promise<void> {
+    await this.mutationQueue.mutate(this.source.mutation, name, isOn, this.isOn(name), debounceMs);
+  }
+
+  /** Returns false if the server didn't answer. */
+  async refresh(): Promise<boolean> {
+    const requestedAt = nextTimestamp();
+    const reply = await this.source.fetch();
+    if (!reply) return false;
+    const { names, mutation } = this.source;
+    const latest = names.map((name) => [
+      name,
+      this.mutationQueue.reconcile(mutation, name, reply[name], requestedAt),
+    ]);
+    this.update(Object.fromEntries(latest));
+    return true;
+  }
+
+  private async restoreCached(): Promise<void> {
+    const cached = await cachedReply(this.source.fetch);
+    if (!cached) return;
+    const unknown = this.source.names.filter((name) => this.isOn(name) === undefined);
+    runInAction(() => {
+      for (const name of unknown) this.values.set(name, cached[name]);
+    });
+  }
+
+  private update(changes: SwitchValues): void {
+    runInAction(() => {
+      this.values.merge(changes);
+      // Views read from the profile whether to show the user's own membership badge.
+      if (changes.showVip !== undefined) this.services.currentUser.profile.showVip = changes.showVip;
+    });
+    this.cache();
+  }
+
+  private cache(): void {
+    // A switch that is missing in the cache would be restored as off.
+    if (this.source.names.some((name) => this.isOn(name) === undefined)) return;
+    const values = Object.fromEntries(this.values) as Record<string, boolean>;
+    void this.services.cache.cacheReplyJson(this.source.cacheKey(), values);
+  }
+}

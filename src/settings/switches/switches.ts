@@ -1,0 +1,71 @@
+import { userKey } from '@/api/client/caching';
+import { SnsSetting } from '@/api/client/sns';
+import { UserSetting } from '@/api/client/user';
+import type { GetUserPrivacySettingResponse } from '@/api/schema/gen/sns/v1/sns_pb';
+import type { GetUserSettingResp, UpdateUserSettingReq } from '@/api/schema/gen/user/v1/user_pb';
+import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
+
+const userSettings = [
+  'hiddenNearby',
+  'hiddenMap',
+  'hiddenOnline',
+  'hiddenLocation',
+  'hiddenIncity',
+  'HiddenLikingList',
+  'pushReply',
+  'pushFollow',
+  'pushUnfollow',
+  'pushLike',
+  'pushPost',
+  'pushVisit',
+  'pushNewNearby',
+  'openPrivateAlbum',
+  'preventSaveAvatarAlbum',
+  'showVip',
+] as const satisfies (keyof GetUserSettingResp & keyof UpdateUserSettingReq)[];
+
+const privacySettings = [
+  'onlyAcceptVerifiedUserMsg',
+  'disableReadReceiptForStranger',
+  'StealthMode',
+] as const satisfies (keyof GetUserPrivacySettingResponse)[];
+
+export type SwitchName = (typeof userSettings)[number] | (typeof privacySettings)[number];
+
+export type SwitchValues = { [Name in SwitchName]?: boolean };
+
+/** A service of the back end that stores some of the switches. */
+export interface SwitchSource {
+  names: readonly SwitchName[];
+  /** The mutation that changes one of them. */
+  mutation: 'setting' | 'privacy';
+  fetch: () => Promise<SwitchValues | undefined>;
+  /** Where `fetch` caches its reply. */
+  cacheKey: () => string;
+}
+
+export const switchSources: readonly SwitchSource[] = [
+  {
+    names: userSettings,
+    mutation: 'setting',
+    fetch: UserSetting.getUserSetting,
+    cacheKey: () => 'user_setting',
+  },
+  {
+    names: privacySettings,
+    mutation: 'privacy',
+    fetch: SnsSetting.getUserPrivacySetting,
+    cacheKey: () => userKey('_sns_setting'),
+  },
+];
+
+export type NoticeSwitch = 'pushReply' | 'pushFollow' | 'pushLike';
+
+/** These notices arrive in a conversation of their own, which is muted while their switch is off. */
+export const noticeChannels: Readonly<Record<NoticeSwitch, SystemAccount>> = {
+  pushReply: systemAccounts.forwards,
+  pushFollow: systemAccounts.followers,
+  pushLike: systemAccounts.likes,
+};
+
+export const isNoticeSwitch = (name: SwitchName): name is NoticeSwitch => name in noticeChannels;
