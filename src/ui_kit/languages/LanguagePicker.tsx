@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useMemo, useRef, useState } from 'react';
 import { groupByLetter } from '@/app/texts/indexLetter';
-import { t, texts } from '@/app/texts/texts';
+import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
 import { SheetHandle } from '../dialogs/SheetHandle';
 import { showToast } from '../feedback/overlay';
@@ -11,118 +11,137 @@ import { LetterIndex, scrollToLetter } from '../lists/LetterIndex';
 import { EmptyPlaceholder } from '../placeholders/EmptyPlaceholder';
 import { KeywordHighlightText } from '../richtext/KeywordHighlightText';
 import styles from './LanguagePicker.module.css';
-import { findLanguages, spokenLanguages } from './languages';
+import { findLanguages, type SpokenLanguage, spokenLanguages } from './languages';
 
 const MAX_LANGUAGES = 5;
-/** Within it (in ms) a second tap is meant for what lay there at the first one. */
-const DOUBLE_TAP = 600;
+const DOUBLE_TAP_MS = 600;
 
 interface LanguagePickerProps {
-  /** Their ids, in the order in which they were chosen. */
+  /** Language ids, in the order in which the user chose them. */
   chosen: readonly number[];
-  /** Each tap counts at once. */
   onChange: (chosen: number[]) => void;
-  /** It fills a page that names it; otherwise a sheet. */
+  /** True on a page of its own, false in a bottom sheet. */
   isPage?: boolean;
 }
 
-/** Up to five languages, from a list with an index of letters or by their name. */
+/** Lets the user choose up to five languages, by searching or from an alphabetical list. */
 export const LanguagePicker = observer(function LanguagePicker(props: LanguagePickerProps) {
   const { chosen, onChange, isPage = false } = props;
-  const [text, setText] = useState('');
-  const list = useRef<HTMLDivElement>(null);
-  const lastFind = useRef(Number.NEGATIVE_INFINITY);
-  const { language } = texts;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the names are those of the app's language
-  const languages = useMemo(spokenLanguages, [language]);
-  const groups = useMemo(() => groupByLetter(languages), [languages]);
-  const nameOf = (id: number) => languages.find((entry) => entry.id === id)?.name;
+  const languages = spokenLanguages.get();
+  const [searchText, setSearchText] = useState('');
+  const query = searchText.trim();
+  const resultTappedAt = useRef(Number.NEGATIVE_INFINITY);
+
+  const add = (id: number) => {
+    if (chosen.length < MAX_LANGUAGES) onChange([...chosen, id]);
+    else showToast(t(isPage ? 'selectionLimit' : 'languageLimit'));
+  };
+  const addResult = (id: number) => {
+    resultTappedAt.current = performance.now();
+    setSearchText('');
+    add(id);
+  };
   const toggle = (id: number) => {
-    if (chosen.includes(id)) return onChange(chosen.filter((other) => other !== id));
-    setText('');
-    if (chosen.length >= MAX_LANGUAGES) return showToast(t(isPage ? 'selectionLimit' : 'languageLimit'));
-    onChange([...chosen, id]);
+    // The list replaces the search results after a tap. The second tap of a double tap must not change it.
+    if (performance.now() - resultTappedAt.current < DOUBLE_TAP_MS) return;
+    if (chosen.includes(id)) onChange(chosen.filter((other) => other !== id));
+    else add(id);
   };
-  const chooseFound = (id: number) => {
-    lastFind.current = performance.now();
-    toggle(id);
-  };
-  /** Where a find lay, the chosen ones lie as soon as it is one of them. */
-  const toggleChip = (id: number) => {
-    if (performance.now() - lastFind.current > DOUBLE_TAP) toggle(id);
-  };
-  const found = findLanguages(text, languages).filter(({ id }) => !chosen.includes(id));
+
   return (
     <div className={styles.picker} data-page={isPage} data-testid="language_picker">
       {!isPage && <SheetHandle />}
       <SearchField
-        value={text}
-        onChange={setText}
+        value={searchText}
+        onChange={setSearchText}
         hint={t(isPage ? 'searchLanguages' : 'searchMap')}
         maxLength={isPage ? 10 : undefined}
         round
       />
-      {/* Whoever scrolled among others sees the first finds first. */}
-      <div key={text.trim()} ref={list} className={styles.list} data-scroller>
-        {text.trim() ? (
-          <>
-            {found.map(({ id, name }) => (
-              <Pressable key={id} className={styles.found} press="row" onClick={() => chooseFound(id)}>
-                <KeywordHighlightText text={name} keyword={text.trim()} />
-              </Pressable>
-            ))}
-            {found.length === 0 && <EmptyPlaceholder />}
-          </>
-        ) : (
-          <>
-            {chosen.length > 0 && (
-              <>
-                <h2 className={styles.title}>{t('languagesSelected')}</h2>
-                <div className={styles.chosen}>
-                  {chosen.map((id) => (
-                    <LanguageChip key={id} name={nameOf(id)} isChosen onClick={() => toggleChip(id)} />
-                  ))}
-                </div>
-              </>
-            )}
-            <h2 className={styles.title}>{t('languagesAvailable')}</h2>
-            {[...groups].map(([letter, entries]) => (
-              <section key={letter} data-letter={letter}>
-                <h3 className={styles.letter}>{letter}</h3>
-                {entries.map(({ id, name }) => (
-                  <LanguageChip
-                    key={id}
-                    name={name}
-                    isChosen={chosen.includes(id)}
-                    onClick={() => toggleChip(id)}
-                  />
-                ))}
-              </section>
-            ))}
-          </>
-        )}
-      </div>
-      {!text.trim() && (
-        <LetterIndex
-          className={styles.index}
-          letters={[...groups.keys()]}
-          onLetter={(letter) => scrollToLetter(list.current, letter)}
+      {query ? (
+        // The key resets the scroll position for each new query.
+        <SearchResults
+          key={query}
+          query={query}
+          languages={languages.filter(({ id }) => !chosen.includes(id))}
+          onTap={addResult}
         />
+      ) : (
+        <LanguageList languages={languages} chosen={chosen} onTap={toggle} />
       )}
     </div>
   );
 });
 
+interface SearchResultsProps {
+  query: string;
+  languages: readonly SpokenLanguage[];
+  onTap: (id: number) => void;
+}
+
+function SearchResults({ query, languages, onTap }: SearchResultsProps) {
+  const results = findLanguages(query, languages);
+  return (
+    <div className={styles.list} data-scroller>
+      {results.map(({ id, name }) => (
+        <Pressable key={id} className={styles.result} press="row" onClick={() => onTap(id)}>
+          <KeywordHighlightText text={name} keyword={query} />
+        </Pressable>
+      ))}
+      {results.length === 0 && <EmptyPlaceholder />}
+    </div>
+  );
+}
+
+interface LanguageListProps {
+  languages: readonly SpokenLanguage[];
+  chosen: readonly number[];
+  onTap: (id: number) => void;
+}
+
+/** The chosen languages, then all languages by their first letter. */
+const LanguageList = observer(function LanguageList({ languages, chosen, onTap }: LanguageListProps) {
+  const list = useRef<HTMLDivElement>(null);
+  const groups = useMemo(() => groupByLetter(languages), [languages]);
+  const chosenLanguages = chosen.flatMap((id) => languages.find((language) => language.id === id) ?? []);
+  const renderChip = ({ id, name }: SpokenLanguage) => (
+    <LanguageChip key={id} name={name} isChosen={chosen.includes(id)} onClick={() => onTap(id)} />
+  );
+  return (
+    <>
+      <div ref={list} className={styles.list} data-scroller>
+        {chosen.length > 0 && (
+          <>
+            <h2 className={styles.title}>{t('languagesSelected')}</h2>
+            <div className={styles.chosen}>{chosenLanguages.map(renderChip)}</div>
+          </>
+        )}
+        <h2 className={styles.title}>{t('languagesAvailable')}</h2>
+        {[...groups].map(([letter, group]) => (
+          <section key={letter} data-letter={letter}>
+            <h3 className={styles.letter}>{letter}</h3>
+            {group.map(renderChip)}
+          </section>
+        ))}
+      </div>
+      <LetterIndex
+        className={styles.index}
+        letters={[...groups.keys()]}
+        onLetter={(letter) => scrollToLetter(list.current, letter)}
+      />
+    </>
+  );
+});
+
 interface LanguageChipProps {
-  name?: string;
+  name: string;
   isChosen: boolean;
   onClick: () => void;
 }
 
-const LanguageChip = ({ name, isChosen, onClick }: LanguageChipProps) =>
-  name && (
-    <Pressable className={styles.chip} aria-pressed={isChosen} onClick={onClick}>
-      {name}
-      {isChosen && <Icon name="assets/images/icon_delete_11.svg" width={11} color="var(--secondary)" />}
-    </Pressable>
-  );
+const LanguageChip = ({ name, isChosen, onClick }: LanguageChipProps) => (
+  <Pressable className={styles.chip} aria-pressed={isChosen} onClick={onClick}>
+    {name}
+    {isChosen && <Icon name="assets/images/icon_delete_11.svg" width={11} color="var(--secondary)" />}
+  </Pressable>
+);
