@@ -17,3 +17,13 @@ export async function initShareSdks({ qq, weChat }: Pick<Device, 'qq' | 'weChat'
   await qq.registerApp({ appId: qqAppId, universalLink: `${website.home}qq_conn/${qqAppId}` });
   await weChat.registerApp({ appId: weChatAppId, universalLink: `${website.home}quon/` });
 }
+
+/** Tells which of the two apps are on the phone. */
+export async function findVendorApps(device: Pick<Device, 'qq' | 'weChat'>) {
+  await initShareSdks(device);
+  const [weChatInstalled, qqInstalled] = await Promise.all([
+    device.weChat.isWeChatInstalled(),
+    device.qq.isQQInstalled(),
+  ]);
+  return { weChatInstalled, qqInstalled };
+}

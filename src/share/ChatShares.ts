@@ -5,19 +5,19 @@ import { sendWithErrorToast } from '@/im/service/sendWithErrorToast';
 import type { Person } from '@/people/Person';
 import { RecentPeople } from '@/people/picker/RecentPeople';
 
-const MAX_SHARES = 20;
+const MAX_RECIPIENTS = 20;
 
 export type ChatPartner = Pick<Person, 'userId' | 'imUid' | 'nickname'>;
 
-/** Cards that the user sends into chats, and to whom he has sent some: the latest first. */
+/** Sends cards to chats, and remembers the recipients, the latest first. */
 export class ChatShares {
   readonly recent: RecentPeople;
 
   constructor(private readonly services: Services) {
-    this.recent = new RecentPeople(services, 'share_to_list', MAX_SHARES);
+    this.recent = new RecentPeople(services, 'share_to_list', MAX_RECIPIENTS);
   }
 
-  /** False when it can't arrive; the user has been told why. */
+  /** Returns false if the card can't be delivered. The user has then been told why. */
   async send(user: ChatPartner, card: MessageContent): Promise<boolean> {
     const hasArrived = await sendWithErrorToast(this.services, user, card);
     if (hasArrived) void this.recent.add(user);

@@ -1,12 +1,11 @@
 import { makeAutoObservable, observable, runInAction } from 'mobx';
-import { initShareSdks } from '@/account/vendorSdks';
+import { findVendorApps } from '@/account/vendorSdks';
 import { cachedReply } from '@/api/client/callApi';
 import type { PageController } from '@/app/navigation/Layer';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { copyText } from '@/device/clipboard';
-import { compressImageToSize } from '@/device/pictures/pictures';
 import type { MessageContent } from '@/im/contents';
 import type { Person } from '@/people/Person';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
@@ -14,8 +13,9 @@ import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { tellFailure } from '@/ui_kit/feedback/tellFailure';
 import { type ChatPartner, type ChatShares, chatSharesOf } from './ChatShares';
+import { createWeChatThumbnail } from './createWeChatThumbnail';
 
-/** What others read outside of the app; the back end words it. */
+/** A link for people outside the app, with the texts and the image that the server chose for it. */
 export interface SharedLink {
   subject: string;
   content: string;
@@ -23,142 +23,118 @@ export interface SharedLink {
   url: string;
 }
 
-export interface Shared {
-  /** What a chat shows of it, as it is when it is sent: the phone may hear more of it while the sheet is open. */
-  card: () => MessageContent;
-  askLink: () => Promise<SharedLink | undefined>;
-  /** False while nobody outside of the app may see it. */
-  mayLeave?: (link: SharedLink) => boolean;
-  /** Tells why it can't leave, if that concerns the user. */
-  explain?: (link: SharedLink | undefined) => void;
+export interface ShareOptions {
+  /** Called for each chat, so that the card has the latest data. */
+  createCard: () => MessageContent;
+  fetchLink: () => Promise<SharedLink | undefined>;
+  /** Whether people outside the app may see the link. By default they may. */
+  canShareLink?: (link: SharedLink) => boolean;
+  /** Called when the user wants to share a link that is missing or can't be shared. */
+  explainRefusal?: (link: SharedLink | undefined) => void;
 }
 
-/** WeChat takes no larger picture beside a link. */
-const THUMBNAIL = { width: 200, height: 200 };
-const THUMBNAIL_MEGABYTES = 30_720 / 1_048_576;
-/** In ms: for so long a link waits for its picture. */
-const THUMBNAIL_TIMEOUT = 3000;
-
-/** One post, person or place on its way to chats, to other apps, or out as a link. */
+/** Shares a post, a person or a place: as a card in chats, and as a link outside the app. */
 export class ShareController implements PageController {
   readonly chats: ChatShares;
   link?: SharedLink = undefined;
-  hasWeChat = false;
-  hasQq = false;
-  /** Who got it from this sheet. */
-  private readonly sentTo = new Set<number>();
+  weChatInstalled = false;
+  qqInstalled = false;
+  private readonly recipientIds = observable.set<number>();
+  private readonly linkRequest = new SingleFlight(() => this.loadLink());
   private readonly action: BlockingAction;
-  private readonly linking = new SingleFlight(() => this.loadLink());
 
   constructor(
-    readonly services: Services,
-    readonly shared: Shared,
+    private readonly services: Services,
+    private readonly options: ShareOptions,
   ) {
     this.chats = chatSharesOf(services);
     this.action = new BlockingAction(services.reportError);
-    makeAutoObservable<this, 'sentTo'>(this, { sentTo: observable }, { autoBind: true, deep: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): void {
     void this.findApps().catch(this.services.reportError);
-    void this.linking.run();
-  }
-
-  get mayLeave(): boolean {
-    const { link, shared } = this;
-    return link !== undefined && (shared.mayLeave?.(link) ?? true);
+    void this.linkRequest.run();
   }
 
   isSentTo({ userId }: ChatPartner): boolean {
-    return this.sentTo.has(userId);
+    return this.recipientIds.has(userId);
   }
 
   async sendTo(user: Person): Promise<void> {
     if (this.isSentTo(user)) return;
     const content = user.alias || user.nickname;
     if (!(await showConfirmDialog({ title: t('shareTo'), content }))) return;
-    await this.action.run(async () => {
-      const isSent = await this.chats.send(user, this.shared.card());
-      runInAction(() => isSent && this.sentTo.add(user.userId));
+    const isSent = await this.action.run(() => this.chats.send(user, this.options.createCard()));
+    if (isSent) runInAction(() => this.recipientIds.add(user.userId));
+  }
+
+  get canShareLink(): boolean {
+    const { link, options } = this;
+    return link !== undefined && (options.canShareLink?.(link) ?? true);
+  }
+
+  /** Waits for the link. If it can't be shared, the user is told why and the result is undefined. */
+  async loadShareableLink(): Promise<SharedLink | undefined> {
+    if (!this.link || this.linkRequest.isRunning) await this.action.run(() => this.linkRequest.run());
+    if (this.canShareLink) return this.link;
+    this.options.explainRefusal?.(this.link);
+    return undefined;
+  }
+
+  /** Returns whether the link is in the clipboard. */
+  copyLink(): Promise<boolean> {
+    return this.withLink(async ({ subject, url }) => {
+      const { nickname } = this.services.currentUser.profile;
+      await copyText(t('shareLinkMessage', { x: nickname, y: subject, z: url }));
+      showToast(t('linkCopied'));
     });
   }
 
-  toWeChat(scene: 'chat' | 'moments'): Promise<void> {
-    return this.leave(async ({ subject: title, content: description, image, url }) => {
-      const { weChat } = this.services.device;
-      if (!(await weChat.isWeChatInstalled())) return showToast(t('wechatNotInstalled'));
-      const thumbnail = await this.action.run(() => this.thumbnailOf(image));
-      await weChat.shareWebPage({ url, title, description, thumbnail, scene });
+  async shareToWeChat(scene: 'chat' | 'moments'): Promise<void> {
+    const { device, openMedia } = this.services;
+    await this.withLink(async ({ subject: title, content: description, image, url }) => {
+      if (!(await device.weChat.isWeChatInstalled())) return showToast(t('wechatNotInstalled'));
+      const thumbnail = await this.action.run(() => createWeChatThumbnail(openMedia(image)));
+      await device.weChat.shareWebPage({ url, title, description, thumbnail, scene });
     });
   }
 
-  toQq(scene: 'chat' | 'qzone'): Promise<void> {
-    return this.leave(async ({ subject: title, content: summary, image, url }) => {
-      const { qq } = this.services.device;
+  async shareToQq(scene: 'chat' | 'qzone'): Promise<void> {
+    const { qq } = this.services.device;
+    await this.withLink(async ({ subject: title, content: summary, image, url }) => {
       if (!(await qq.isQQInstalled())) return showToast(t('qqNotInstalled'));
       await qq.shareWebPage({ url, title, summary, image, scene, appName: 'Quon' });
     });
   }
 
-  /** True once the clipboard has it. */
-  async copyLink(): Promise<boolean> {
-    let isCopied = false;
-    await this.leave(async ({ subject, url }) => {
-      const { nickname } = this.services.currentUser.profile;
-      await copyText(t('shareLinkMessage', { x: nickname, y: subject, z: url }));
-      showToast(t('linkCopied'));
-      isCopied = true;
-    });
-    return isCopied;
-  }
-
-  /** For a tap that comes before the server has answered, or once the line is back that had lost the link. */
-  async untilLinked(): Promise<void> {
-    if (!this.link || this.linking.isRunning) await this.action.run(() => this.linking.run());
-  }
-
-  /** For whatever takes it out of the app: goes on only if that may be. */
-  async leave(go: (link: SharedLink) => Promise<unknown>): Promise<void> {
-    await this.untilLinked();
-    const { link } = this;
-    if (link && this.mayLeave) await go(link).catch(this.fail);
-    else this.shared.explain?.(link);
-  }
-
-  private fail(error: unknown): void {
-    tellFailure(error, this.services.reportError);
+  /** Returns false if there is no link to share, or if the action failed. */
+  private async withLink(action: (link: SharedLink) => Promise<void>): Promise<boolean> {
+    const link = await this.loadShareableLink();
+    if (!link) return false;
+    try {
+      await action(link);
+      return true;
+    } catch (error) {
+      tellFailure(error, this.services.reportError);
+      return false;
+    }
   }
 
   private async loadLink(): Promise<void> {
-    const { askLink } = this.shared;
-    const request = askLink();
-    const cached = await cachedReply(askLink);
-    runInAction(() => {
-      this.link ??= cached;
-    });
-    // Without an answer it stays. What the server refuses, the phone has forgotten by now.
-    const link = (await request) ?? (await cachedReply(askLink));
-    runInAction(() => {
-      this.link = link;
-    });
+    const { fetchLink } = this.options;
+    const request = fetchLink();
+    this.setLink(this.link ?? (await cachedReply(fetchLink)));
+    // Without a reply, the cached link stays valid, unless the server refused the request: that clears the cache.
+    this.setLink((await request) ?? (await cachedReply(fetchLink)));
+  }
+
+  private setLink(link: SharedLink | undefined): void {
+    this.link = link;
   }
 
   private async findApps(): Promise<void> {
-    const { device } = this.services;
-    await initShareSdks(device);
-    const [hasWeChat, hasQq] = await Promise.all([
-      device.weChat.isWeChatInstalled(),
-      device.qq.isQQInstalled(),
-    ]);
-    runInAction(() => Object.assign(this, { hasWeChat, hasQq }));
-  }
-
-  /** A link goes without its picture rather than late or not at all. */
-  private thumbnailOf(image: string): Promise<Blob | undefined> {
-    const made = this.services
-      .openMedia(image)
-      .then((file) => compressImageToSize(file, THUMBNAIL_MEGABYTES, THUMBNAIL));
-    const late = new Promise<undefined>((resolve) => setTimeout(resolve, THUMBNAIL_TIMEOUT));
-    return Promise.race([made, late]).catch(() => undefined);
+    const apps = await findVendorApps(this.services.device);
+    runInAction(() => Object.assign(this, apps));
   }
 }

@@ -104,41 +104,41 @@ const PartnerTile = observer(function PartnerTile({ share, user }: ShareProps & 
 /** Out of the app: to friends elsewhere, or as a link. */
 export const AppTiles = observer(function AppTiles({ share }: ShareProps) {
   const close = useClose();
-  const dimmed = !share.mayLeave;
+  const dimmed = !share.canShareLink;
   const copy = async () => {
     if (await share.copyLink()) close();
   };
   return (
     <>
-      {share.hasWeChat && (
+      {share.weChatInstalled && (
         <>
           <ShareTile
             icon="wechat"
             label={t('shareToWechatFriend')}
             dimmed={dimmed}
-            onClick={() => void share.toWeChat('chat')}
+            onClick={() => void share.shareToWeChat('chat')}
           />
           <ShareTile
             icon="memory"
             label={t('shareToMoments')}
             dimmed={dimmed}
-            onClick={() => void share.toWeChat('moments')}
+            onClick={() => void share.shareToWeChat('moments')}
           />
         </>
       )}
-      {share.hasQq && (
+      {share.qqInstalled && (
         <>
           <ShareTile
             icon="qq"
             label={t('shareToQqFriend')}
             dimmed={dimmed}
-            onClick={() => void share.toQq('chat')}
+            onClick={() => void share.shareToQq('chat')}
           />
           <ShareTile
             icon="qzone"
             label={t('shareToQzone')}
             dimmed={dimmed}
-            onClick={() => void share.toQq('qzone')}
+            onClick={() => void share.shareToQq('qzone')}
           />
         </>
       )}

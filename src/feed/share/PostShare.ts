@@ -28,10 +28,10 @@ export class PostShare implements PageController {
   ) {
     this.posts = postStoreOf(services);
     this.share = new ShareController(services, {
-      card: () => cardOf(this.post, this.posts),
-      askLink: async () => (this.isPublic ? FeedPost.sharePost(postId) : undefined),
-      mayLeave: ({ image }) => this.isForAll && !isUnderReview(image),
-      explain: (link) => this.explain(link),
+      createCard: () => cardOf(this.post, this.posts),
+      fetchLink: async () => (this.isPublic ? FeedPost.sharePost(postId) : undefined),
+      canShareLink: ({ image }) => this.isForAll && !isUnderReview(image),
+      explainRefusal: (link) => this.explainRefusal(link),
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -57,11 +57,7 @@ export class PostShare implements PageController {
 
   /** True once it stands among the user's own posts. */
   async forward(): Promise<boolean> {
-    await this.share.untilLinked();
-    if (!this.share.mayLeave) {
-      this.explain(this.share.link);
-      return false;
-    }
+    if (!(await this.share.loadShareableLink())) return false;
     if (!(await showConfirmDialog({ title: t('forwardPostQuestion') }))) return false;
     const { services, postId } = this;
     const forwardId = await new BlockingAction(services.reportError).run(() =>
@@ -72,7 +68,7 @@ export class PostShare implements PageController {
   }
 
   /** What is wrong with a post only its author hears. */
-  private explain(link: SharedLink | undefined): void {
+  private explainRefusal(link: SharedLink | undefined): void {
     const { status, authorId } = this.post;
     if (!this.isPublic) showToast(t('onlyPublicShared'));
     if (!this.isPublic || !this.posts.people.get(authorId).isSelf) return;

@@ -17,7 +17,7 @@ const PostShareSheet = observer(function PostShareSheet({ postId }: { postId: nu
   return (
     <ShareSheet>
       <ShareRow>
-        <ShareTile icon="trans" label={t('forwardPost')} dimmed={!share.mayLeave} onClick={onForward} />
+        <ShareTile icon="trans" label={t('forwardPost')} dimmed={!share.canShareLink} onClick={onForward} />
         {isForAll && <ChatTiles share={share} />}
       </ShareRow>
       <ShareRow>

@@ -28,10 +28,10 @@ const UserShareSheet = observer(function UserShareSheet(props: UserShareOptions 
   const share = usePageController(
     (services) =>
       new ShareController(services, {
-        card: () => cardOf(peopleOf(services).get(userId)),
-        askLink: () => User.shareUser(userId),
-        mayLeave: ({ image }) => !isUnderReview(image),
-        explain: (link) => link && showToast(t('avatarReviewWait')),
+        createCard: () => cardOf(peopleOf(services).get(userId)),
+        fetchLink: () => User.shareUser(userId),
+        canShareLink: ({ image }) => !isUnderReview(image),
+        explainRefusal: (link) => link && showToast(t('avatarReviewWait')),
       }),
   );
   return (

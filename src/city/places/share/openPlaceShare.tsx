@@ -26,14 +26,14 @@ const PlaceShareSheet = observer(function PlaceShareSheet({ clubId, place }: Pla
   const share = usePageController(
     (services) =>
       new ShareController(services, {
-        card: () => cardOf(clubId, place),
-        askLink: () => ClubClub.shareClub(clubId),
-        mayLeave: ({ image }) => !isUnderReview(image),
+        createCard: () => cardOf(clubId, place),
+        fetchLink: () => ClubClub.shareClub(clubId),
+        canShareLink: ({ image }) => !isUnderReview(image),
       }),
   );
   return (
     <ShareSheet>
-      <ShareRow dimmed={!share.mayLeave}>
+      <ShareRow dimmed={!share.canShareLink}>
         <ChatTiles share={share} />
       </ShareRow>
       <ShareRow>

@@ -1,0 +1,69 @@
+import { create } from '@bufbuild/protobuf';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
+import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
+import { UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
+import { ShareClubContent } from '@/im/contents';
+import { AppWorld, eventually, type Person } from '@/im/service/testWorld';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { type ChatShares, chatSharesOf } from './ChatShares';
+
+let world: AppWorld;
+let sender: Person;
+let shares: ChatShares;
+let card: ShareClubContent;
+
+beforeEach(async () => {
+  world = await AppWorld.start();
+  sender = world.person('安');
+  const { services } = await world.startApp(sender);
+  shares = chatSharesOf(services);
+  card = createPlaceCard();
+});
+afterEach(() => world.end());
+
+/** The back end only delivers cards of places that exist. */
+function createPlaceCard(): ShareClubContent {
+  const name = '橘猫咖啡';
+  const { id } = world.backend.clubs.create({
+    name,
+    owner: sender.id,
+    status: ClubStatus.NORMAL,
+    category: PlaceCategory.BAR,
+    lat: 31.2,
+    lng: 121.4,
+    adminCode: '',
+    address: '',
+    description: '',
+    logo: '',
+    cover: '',
+    phone: '',
+    wechat: '',
+    contacts: [],
+  });
+  return ShareClubContent.create({ id, name });
+}
+
+const partnerOf = ({ id, uid }: Person) =>
+  create(UserMetaSchema, { userId: id, imUid: uid, nickname: `user ${id}` });
+
+it('ChatShares delivers a card to the recipient', async () => {
+  const ben = world.person('本');
+  const phone = await world.join(ben);
+  expect(await shares.send(partnerOf(ben), card)).toBe(true);
+  await eventually(() => expect(phone.packets.some((packet) => 'payload' in packet)).toBe(true));
+});
+
+it('ChatShares lists each recipient once, the latest first', async () => {
+  const [ben, cem] = [world.person('本'), world.person('岑')];
+  for (const recipient of [ben, cem, ben]) await shares.send(partnerOf(recipient), card);
+  expect(shares.recent.users.map(({ userId }) => userId)).toEqual([ben.id, cem.id]);
+});
+
+it('ChatShares shows an error and lists no recipient when the recipient has blocked the sender', async () => {
+  const dan = world.person('丹');
+  world.backend.relations.blocks.add(dan.id, sender.id);
+  expect(await shares.send(partnerOf(dan), card)).toBe(false);
+  expect(overlay.toast?.text).toBeTruthy();
+  expect(shares.recent.users).toEqual([]);
+});

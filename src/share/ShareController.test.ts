@@ -1,0 +1,109 @@
+import type { Interceptor } from '@connectrpc/connect';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { FeedPost } from '@/api/client/feed';
+import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { Services } from '@/app/services';
+import { ShareClubContent } from '@/im/contents';
+import { AppWorld, eventually } from '@/im/service/testWorld';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { ShareController, type ShareOptions } from './ShareController';
+
+const link = { subject: '早', content: '', image: 'https://cdn.test/1.jpg', url: 'https://quon.test/p/1' };
+
+const createShare = (services: Services, options: Partial<ShareOptions> = {}) =>
+  new ShareController(services, {
+    createCard: () => ShareClubContent.create({ id: 4, name: '橘猫咖啡' }),
+    fetchLink: async () => link,
+    ...options,
+  });
+
+let world: AppWorld;
+const writeText = vi.fn(async (_text: string) => {});
+
+beforeEach(async () => {
+  world = await AppWorld.start();
+  vi.stubGlobal('navigator', { clipboard: { writeText } });
+});
+afterEach(async () => {
+  vi.unstubAllGlobals();
+  writeText.mockReset();
+  await world.end();
+});
+
+describe('ShareController.copyLink', () => {
+  let services: Services;
+  beforeEach(async () => {
+    ({ services } = await world.startApp(world.person('安')));
+  });
+
+  it('copies a text that contains the link', async () => {
+    expect(await createShare(services).copyLink()).toBe(true);
+    expect(writeText.mock.lastCall![0]).toContain(link.url);
+  });
+
+  it.each([
+    ['the server can’t be reached', { fetchLink: async () => undefined }, undefined],
+    ['the link isn’t approved', { canShareLink: () => false }, link],
+  ])('copies nothing and explains why when %s', async (_, options, refusedLink) => {
+    const explainRefusal = vi.fn();
+    expect(await createShare(services, { ...options, explainRefusal }).copyLink()).toBe(false);
+    expect(explainRefusal.mock.calls).toEqual([[refusedLink]]);
+    expect(writeText).not.toHaveBeenCalled();
+  });
+
+  it('requests the link again when the last request failed', async () => {
+    let isReachable = false;
+    const share = createShare(services, { fetchLink: async () => (isReachable ? link : undefined) });
+    expect(await share.copyLink()).toBe(false);
+    isReachable = true;
+    expect(await share.copyLink()).toBe(true);
+  });
+
+  it('returns false when the browser denies access to the clipboard', async () => {
+    // Browsers do so when the link arrives long after the tap.
+    vi.stubGlobal('document', Object.assign(new EventTarget(), { execCommand: () => false }));
+    writeText.mockRejectedValueOnce(new DOMException('', 'NotAllowedError'));
+    expect(await createShare(services).copyLink()).toBe(false);
+  });
+});
+
+it('ShareController drops a cached link when the server no longer shares its post', async () => {
+  let response = Promise.resolve();
+  const delayResponses: Interceptor = (next) => async (call) => {
+    await response;
+    return next(call);
+  };
+  const { services } = await world.startApp(world.person('安'), { interceptors: [delayResponses] });
+  const { postId } = (await FeedPost.publish({ content: '早' }))!;
+  const openSheet = () => {
+    const share = createShare(services, { fetchLink: () => FeedPost.sharePost(postId) });
+    share.ready();
+    return share;
+  };
+  expect(await openSheet().copyLink()).toBe(true);
+
+  world.backend.posts.all.patch(postId, { visible: PostVisible.PRIVATE });
+  let respond = () => {};
+  response = new Promise((resolve) => {
+    respond = resolve;
+  });
+  const share = openSheet();
+  await eventually(() => expect(share.canShareLink).toBe(true));
+  const copying = share.copyLink();
+  respond();
+  expect(await copying).toBe(false);
+  expect(share.canShareLink).toBe(false);
+  expect(writeText).toHaveBeenCalledOnce();
+});
+
+it('ShareController shares a link to WeChat without a thumbnail when the image doesn’t load in time', async () => {
+  const { services } = await world.startApp(world.person('安'));
+  const shareWebPage = vi.fn(async () => {});
+  Object.assign(services.device.weChat, { isWeChatInstalled: async () => true, shareWebPage });
+  const openMedia = () => new Promise<never>(() => {});
+  const sharing = createShare({ ...services, openMedia }).shareToWeChat('chat');
+  await eventually(() => expect(overlay.isWorking).toBe(true));
+  await sharing;
+  expect(shareWebPage.mock.calls).toMatchObject([[{ url: link.url, thumbnail: undefined }]]);
+  expect(overlay.isWorking).toBe(false);
+});
