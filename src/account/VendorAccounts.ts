@@ -6,33 +6,32 @@ import type { QqLoginResponse } from '@/device/sdk/qq';
 import type { WeChatAuthResponse } from '@/device/sdk/wechat';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { initShareSdks } from './vendorSdks';
+import { findVendorApps } from './vendorSdks';
 
-/** What WeChat gives in place of a code when it failed inside. */
-const FAILED_CODE = '500';
+/** WeChat sends this in place of a code after an internal error. */
+const WECHAT_ERROR_CODE = '500';
 
-/** What an account elsewhere is good for, once its app has told who the user is there. */
-interface Uses {
-  weChat(code: string): Promise<unknown>;
-  qq(openId: string): Promise<unknown>;
+/** What a page does with the user's account once they have authorized it: log in with it, or link it. */
+interface AuthorizationHandlers {
+  onWeChatAuthorized(code: string): Promise<unknown>;
+  onQqAuthorized(openId: string): Promise<unknown>;
 }
 
-/** The user's WeChat and QQ accounts. Their apps are asked, and answer later. */
+/** Lets the user authorize their WeChat or QQ account. Both apps send their response to a listener. */
 export class VendorAccounts {
   weChatInstalled = false;
   qqInstalled = false;
-  /** WeChat may deliver an answer twice, but the back end takes each code once. */
   private lastWeChatCode = '';
-  private readonly asking: BlockingAction;
-  /** Its own: an answer may come before the call that asked for it has returned. */
-  private readonly using: BlockingAction;
+  /** Requests and responses block separately, because a response can arrive before its request has returned. */
+  private readonly requestAction: BlockingAction;
+  private readonly responseAction: BlockingAction;
 
   constructor(
     private readonly services: Pick<Services, 'device' | 'reportError'>,
-    private readonly uses: Uses,
+    private readonly handlers: AuthorizationHandlers,
   ) {
-    this.asking = new BlockingAction(services.reportError);
-    this.using = new BlockingAction(services.reportError);
+    this.requestAction = new BlockingAction(services.reportError);
+    this.responseAction = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -40,43 +39,41 @@ export class VendorAccounts {
     const { device, reportError } = this.services;
     this.findApps().catch(reportError);
     return [
-      device.weChat.onAuthResponse((response) => this.onWechatAuthResponse(response)),
-      device.qq.onLoginResponse((response) => this.onQqResponse(response)),
+      device.weChat.onAuthResponse(this.handleWeChatResponse),
+      device.qq.onLoginResponse(this.handleQqResponse),
     ];
   }
 
-  /** Only apps that are on the phone are offered. */
-  private async findApps(): Promise<void> {
-    const { weChat, qq } = this.services.device;
-    await initShareSdks(this.services.device);
-    const [weChatInstalled, qqInstalled] = await Promise.all([
-      weChat.isWeChatInstalled(),
-      qq.isQQInstalled(),
-    ]);
-    runInAction(() => Object.assign(this, { weChatInstalled, qqInstalled }));
-  }
-
-  async askWeChat(): Promise<void> {
+  async authorizeWeChat(): Promise<void> {
     if (!this.weChatInstalled) return showToast(t('wechatNotInstalled'));
     const request = { scope: 'snsapi_userinfo', state: 'auth', nonAutomatic: false };
-    await this.asking.run(() => this.services.device.weChat.sendAuth(request));
+    await this.requestAction.run(() => this.services.device.weChat.sendAuth(request));
   }
 
-  async askQq(): Promise<void> {
+  async authorizeQq(): Promise<void> {
     if (!this.qqInstalled) return showToast(t('qqNotInstalled'));
     const request = { scope: 'get_simple_userinfo', qrcode: false };
-    await this.asking.run(() => this.services.device.qq.login(request));
+    await this.requestAction.run(() => this.services.device.qq.login(request));
   }
 
-  private onWechatAuthResponse({ code }: WeChatAuthResponse): void {
-    if (!code) showToast(t('cancelled'));
-    if (!code || code === this.lastWeChatCode || code === FAILED_CODE) return;
+  private handleWeChatResponse({ code }: WeChatAuthResponse): void {
+    if (!code) {
+      showToast(t('cancelled'));
+      return;
+    }
+    // WeChat can deliver a response twice, but the server accepts each code only once.
+    if (code === WECHAT_ERROR_CODE || code === this.lastWeChatCode) return;
     this.lastWeChatCode = code;
-    this.using.run(() => this.uses.weChat(code));
+    void this.responseAction.run(() => this.handlers.onWeChatAuthorized(code));
   }
 
-  private onQqResponse({ openid }: QqLoginResponse): void {
-    if (openid) this.using.run(() => this.uses.qq(openid));
+  private handleQqResponse({ openid }: QqLoginResponse): void {
+    if (openid) void this.responseAction.run(() => this.handlers.onQqAuthorized(openid));
     else showToast(t('cancelled'));
+  }
+
+  private async findApps(): Promise<void> {
+    const apps = await findVendorApps(this.services.device);
+    runInAction(() => Object.assign(this, apps));
   }
 }

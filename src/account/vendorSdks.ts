@@ -10,7 +10,7 @@ export const vendorKeys = {
   smsTemplate: import.meta.env?.VITE_SMS_TEMPLATE ?? '0000000',
 };
 
-/** WeChat and QQ answer only apps that have told them who they are. Doing so again is harmless. */
+/** Registers this app with WeChat and QQ, which they require before any other call. Repeating it is harmless. */
 export async function initShareSdks({ qq, weChat }: Pick<Device, 'qq' | 'weChat'>): Promise<void> {
   const { qqAppId, weChatAppId } = vendorKeys;
   await qq.setIsPermissionGranted(true);

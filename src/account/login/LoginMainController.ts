@@ -15,7 +15,7 @@ import { OneTapLogin } from './OneTapLogin';
 /** The four ways to log in. None begins before the user has agreed to the terms, anew on every visit. */
 export class LoginMainController implements PageController {
   agreed = false;
-  readonly connect: VendorAccounts;
+  readonly vendorAccounts: VendorAccounts;
   private readonly oneTap: OneTapLogin;
 
   constructor(
@@ -23,10 +23,10 @@ export class LoginMainController implements PageController {
     /** Why the last session ended. */
     private readonly info: string | undefined,
   ) {
-    this.connect = new VendorAccounts(services, {
-      weChat: async (code) =>
+    this.vendorAccounts = new VendorAccounts(services, {
+      onWeChatAuthorized: async (code) =>
         routeByUserStatus(services, { kind: 'wechat', reply: await UserLogin.loginByWechat(code) }),
-      qq: async (openId) =>
+      onQqAuthorized: async (openId) =>
         routeByUserStatus(services, { kind: 'qq', reply: await UserLogin.loginByQq(openId) }),
     });
     this.oneTap = new OneTapLogin(services);
@@ -38,7 +38,7 @@ export class LoginMainController implements PageController {
     checkAppVersionAtStart(this.services).catch(this.services.reportError);
     noteStarted();
     navigator.preload('/login_login_mobile');
-    return [...this.connect.ready(), this.oneTap.ready()];
+    return [...this.vendorAccounts.ready(), this.oneTap.ready()];
   }
 
   setAgreed(agreed: boolean): void {
@@ -54,11 +54,11 @@ export class LoginMainController implements PageController {
   }
 
   loginWithWechat(): Promise<void> {
-    return this.afterAgreement(() => this.connect.askWeChat());
+    return this.afterAgreement(() => this.vendorAccounts.authorizeWeChat());
   }
 
   loginWithQq(): Promise<void> {
-    return this.afterAgreement(() => this.connect.askQq());
+    return this.afterAgreement(() => this.vendorAccounts.authorizeQq());
   }
 
   /** Agreeing starts nothing by itself: the user taps the wanted way once more. */

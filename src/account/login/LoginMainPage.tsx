@@ -20,7 +20,7 @@ prefetchPictures(night, logo, unchecked);
 /** Where everyone lands who isn't logged in. */
 export default observer(function LoginMainPage({ info }: PageProps<'/login_login_main'>) {
   const login = usePageController((services) => new LoginMainController(services, info));
-  const { weChatInstalled, qqInstalled } = login.connect;
+  const { weChatInstalled, qqInstalled } = login.vendorAccounts;
   return (
     <Page bar={false} scrolls={false} statusBar="light" testId="login_main">
       <div className={styles.page}>

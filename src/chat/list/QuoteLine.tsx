@@ -19,109 +19,104 @@ import styles from './QuoteLine.module.css';
 
 interface QuoteLineProps {
   chat: ChatModel;
+  /** The message that replies to the quoted one. */
   message: MessageRecord;
 }
 
 /**
- * Under a message, the one that it answers, as it is now. One that the phone doesn't know isn't shown: its words
- * would be what the sender says that somebody said. A tap leads to it.
+ * Shows below a reply what the quoted message says now. A tap scrolls to that message.
+ * The reply has a copy of the quoted text too, but its sender could have forged it, so it is never shown.
  */
 export const QuoteLine = observer(function QuoteLine({ chat, message }: QuoteLineProps) {
   const { messageId } = message.body.reply!;
   const quoted = chat.messages.byId(messageId) ?? message.quoted;
-  const isMissing = !quoted;
   useEffect(() => {
-    if (isMissing) void chat.history.fetchQuoted(message);
-  }, [chat, message, isMissing]);
+    if (!quoted) void chat.history.fetchQuoted(message);
+  }, [chat, message, quoted]);
   if (!quoted) return null;
-  const show = () => void chat.showQuoted(messageId);
   return (
     <div className={styles.quote}>
-      {quoted.extra.revoke ? (
-        t('messageRecalled')
-      ) : quoted.isDeleted ? (
-        t('messageDeleted')
-      ) : chat.authors.isFolded(quoted) ? (
-        t('messageYouBlockedHim')
-      ) : (
-        <Preview chat={chat} quoted={quoted} />
-      )}
+      {hiddenReason(chat, quoted) ?? <QuotedContent chat={chat} quoted={quoted} />}
       {!quoted.isDeleted && (
-        <Pressable className={styles.jump} press="none" label={t('quote')} onClick={show} />
+        <Pressable
+          className={styles.jump}
+          press="none"
+          label={t('quote')}
+          onClick={() => void chat.showQuoted(messageId)}
+        />
       )}
     </div>
   );
 });
 
-/** Kinds that speak for themselves are told without a name. */
-const nameless = new Set<number>([
-  contents.AlbumApplyContent.type,
-  contents.AlbumUnlockedContent.type,
-  contents.OperationContent.type,
-  contents.UnknownContent.type,
-]);
+function hiddenReason(chat: ChatModel, quoted: MessageRecord): string | undefined {
+  if (quoted.extra.revoke) return t('messageRecalled');
+  if (quoted.isDeleted) return t('messageDeleted');
+  if (chat.authors.isFolded(quoted)) return t('messageYouBlockedHim');
+  return undefined;
+}
 
-interface PreviewProps {
+interface QuotedProps {
   chat: ChatModel;
   quoted: MessageRecord;
 }
 
-const Preview = observer(function Preview({ chat, quoted }: PreviewProps) {
+const QuotedContent = observer(function QuotedContent({ chat, quoted }: QuotedProps) {
   const body = inReadersLanguage(quoted.body);
-  const label = (
+  const author = (
     <>
       <bdi>{chat.authors.of(quoted).name}</bdi>
       {': '}
     </>
   );
-  if (body.type === contents.TextContent.type)
-    return <LinkifiedText text={body.text} maxLines={2} before={label} />;
-  if (body.type === contents.LocationContent.type)
-    return (
-      <>
-        <RichText text={body.name} maxLines={2} before={label} />
-        <span className={styles.tile}>
-          <Icon name="assets/images/convo_location_18.svg" width={18} />
-        </span>
-      </>
-    );
-  return (
-    <>
-      {!nameless.has(body.type) && <span className={styles.name}>{label}</span>}
-      <PreviewPicture chat={chat} quoted={quoted} />
-    </>
-  );
+  switch (body.type) {
+    case contents.TextContent.type:
+      return <LinkifiedText text={body.text} maxLines={2} before={author} />;
+    case contents.LocationContent.type:
+      return (
+        <>
+          <RichText text={body.name} maxLines={2} before={author} />
+          <span className={styles.tile}>
+            <Icon name="assets/images/convo_location_18.svg" width={18} />
+          </span>
+        </>
+      );
+    case contents.OperationContent.type:
+      return `[${t('unsupportedMessage')}]`;
+    case contents.AlbumApplyContent.type:
+    case contents.AlbumUnlockedContent.type:
+    case contents.UnknownContent.type:
+      return quotePreview(body);
+    default:
+      return (
+        <>
+          <span className={styles.name}>{author}</span>
+          <QuotedMedia chat={chat} quoted={quoted} />
+        </>
+      );
+  }
 });
 
-const PreviewPicture = observer(function PreviewPicture({ chat, quoted }: PreviewProps) {
+const thumbnail = { width: 34, height: 34, radius: 4, className: styles.picture };
+
+/** A thumbnail of the quoted message, or a text for kinds that have none. */
+const QuotedMedia = observer(function QuotedMedia({ chat, quoted }: QuotedProps) {
   const body = inReadersLanguage(quoted.body);
-  const box = { width: 34, height: 34, radius: 4, className: styles.picture };
+  const isMine = chat.authors.isMine(quoted);
   const isExpired = isMediaExpired(quoted.timestamp);
   switch (body.type) {
     case contents.EmojiContent.type: {
       const sticker = StickerIndex.get(String(body.index));
-      return sticker ? <AppImage {...box} source="asset" path={sticker.picture} fit="contain" /> : null;
+      return sticker && <AppImage {...thumbnail} source="asset" path={sticker.picture} fit="contain" />;
     }
-    case contents.ImageContent.type:
-      return (
-        <ChatPicture
-          {...box}
-          local={body.coverLocalPath || body.localPath}
-          url={body.url}
-          isExpired={isExpired}
-        />
-      );
-    case contents.VoiceContent.type:
-      return (
-        <>
-          <Icon name="assets/images/play_voice_he_3.svg" width={10} height={13} className={styles.picture} />
-          {`${body.timeTrad}''`}
-        </>
-      );
+    case contents.ImageContent.type: {
+      const local = body.coverLocalPath || body.localPath;
+      return <ChatPicture {...thumbnail} local={local} url={body.url} isExpired={isExpired} />;
+    }
     case contents.VideoContent.type:
       return (
         <span className={styles.video}>
-          <ChatPicture {...box} local={body.coverLocalPath} url={body.coverUrl} isExpired={isExpired} />
+          <ChatPicture {...thumbnail} local={body.coverLocalPath} url={body.coverUrl} isExpired={isExpired} />
           <AppImage
             source="asset"
             path="assets/images/button_video_play_55.svg"
@@ -130,20 +125,25 @@ const PreviewPicture = observer(function PreviewPicture({ chat, quoted }: Previe
           />
         </span>
       );
+    case contents.VoiceContent.type:
+      return (
+        <>
+          <Icon name="assets/images/play_voice_he_3.svg" width={10} height={13} className={styles.picture} />
+          {`${body.timeTrad}''`}
+        </>
+      );
     case contents.FlameContent.type:
       return (
         <span className={styles.tile}>
-          <SnapState message={quoted} isMine={chat.authors.isMine(quoted)} size={15} />
+          <SnapState message={quoted} isMine={isMine} size={15} />
         </span>
       );
     case contents.ExchangeContent.type:
       return (
         <span className={styles.swap}>
-          <SwapPicture message={quoted} content={body} isMine={chat.authors.isMine(quoted)} size={34} />
+          <SwapPicture message={quoted} content={body} isMine={isMine} size={34} />
         </span>
       );
-    case contents.OperationContent.type:
-      return `[${t('unsupportedMessage')}]`;
     default:
       return quotePreview(body);
   }

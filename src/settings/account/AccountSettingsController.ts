@@ -31,23 +31,23 @@ export class AccountSettingsController implements PageController {
   private readonly links: EntityStore<ConnectChannel, { isLinked: boolean }>;
   private readonly loading = new SingleFlight(() => this.loadLinks());
   private readonly waiting: BlockingAction;
-  private readonly elsewhere: VendorAccounts;
+  private readonly vendorAccounts: VendorAccounts;
   private readonly mutationQueue: MutationQueue;
 
   constructor(private readonly services: Services) {
     this.mutationQueue = mutationQueueOf(services);
     this.links = new EntityStore(this.mutationQueue, { linked: (isLinked) => ({ isLinked }) });
     this.waiting = new BlockingAction(services.reportError);
-    this.elsewhere = new VendorAccounts(services, {
-      weChat: (code) => this.link('bindWechat', UserConnect.bindWechat(code)),
-      qq: (openId) => this.link('bindQq', UserConnect.bindQQ(openId)),
+    this.vendorAccounts = new VendorAccounts(services, {
+      onWeChatAuthorized: (code) => this.link('bindWechat', UserConnect.bindWechat(code)),
+      onQqAuthorized: (openId) => this.link('bindQq', UserConnect.bindQQ(openId)),
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Disposer[] {
     void this.load();
-    return [() => this.links.end(), ...this.elsewhere.ready()];
+    return [() => this.links.end(), ...this.vendorAccounts.ready()];
   }
 
   /** Until the first answer, of this visit or an earlier one, nobody can say. */
@@ -67,8 +67,8 @@ export class AccountSettingsController implements PageController {
     // A second tap meanwhile, or there was no answer: then the user has been told.
     if (isLinked === undefined) return;
     if (isLinked) await this.unlink(account, name);
-    else if (account === 'bindWechat') await this.elsewhere.askWeChat();
-    else if (account === 'bindQq') await this.elsewhere.askQq();
+    else if (account === 'bindWechat') await this.vendorAccounts.authorizeWeChat();
+    else if (account === 'bindQq') await this.vendorAccounts.authorizeQq();
     else showToast(t('iosOnly'));
   }
 

@@ -1,0 +1,43 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { openController } from '@/app/navigation/testPage';
+import { startTestAccount } from './testAccount';
+import { VendorAccounts } from './VendorAccounts';
+
+let phone: Awaited<ReturnType<typeof startTestAccount>>;
+let closePage: () => void;
+const handlers = { onWeChatAuthorized: vi.fn(async () => {}), onQqAuthorized: vi.fn(async () => {}) };
+
+beforeEach(async () => {
+  phone = await startTestAccount();
+  closePage = openController(() => new VendorAccounts(phone.services, handlers)).end;
+});
+afterEach(() => {
+  closePage();
+  vi.clearAllMocks();
+});
+
+const handlingFinished = () => new Promise((resolve) => setTimeout(resolve));
+
+it('VendorAccounts handles a WeChat code once, even if WeChat delivers it twice', async () => {
+  for (let delivery = 0; delivery < 2; delivery++) {
+    phone.sdk.weChat.emit({ errCode: 0, code: 'c' });
+    await handlingFinished();
+  }
+  expect(handlers.onWeChatAuthorized.mock.calls).toEqual([['c']]);
+});
+
+it('VendorAccounts shows a toast when the user declines in WeChat', () => {
+  phone.sdk.weChat.emit({ errCode: -4 });
+  expect(phone.toast).toBe('已取消');
+});
+
+it('VendorAccounts ignores the code that WeChat sends after an internal error', () => {
+  phone.sdk.weChat.emit({ errCode: 0, code: '500' });
+  expect(handlers.onWeChatAuthorized).not.toHaveBeenCalled();
+});
+
+it('VendorAccounts ignores responses after its page has closed', () => {
+  closePage();
+  phone.sdk.weChat.emit({ errCode: 0, code: 'c' });
+  expect(handlers.onWeChatAuthorized).not.toHaveBeenCalled();
+});
