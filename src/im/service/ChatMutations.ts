@@ -90,13 +90,22 @@ export class ChatMutations {
     };
   }
 
-  /** The same for all chats, each when its turn comes: the user goes on choosing while the first of many are stored. */
-  *reconcileAll(infos: Iterable<ConversationInfo>, requestedAt: number): Generator<ConversationInfo> {
-    for (const info of infos) {
-      const { channelId, unread, lastMsgSeq } = info;
-      const reading = this.mutationQueue.reconcile('read', channelId, undefined, requestedAt);
-      const isRead = reading && reading.newestSeq >= lastMsgSeq;
-      yield { ...info, ...this.reconcile(channelId, info, requestedAt), unread: isRead ? 0 : unread };
-    }
+  /** The same for a chat in a sync, which the user may also have read, cleared or deleted since. */
+  reconcileSync(info: ConversationInfo, requestedAt: number): ConversationInfo {
+    const { channelId, unread, lastMsgSeq, offsetMsgSeq, messages } = info;
+    const reading = this.mutationQueue.reconcile('read', channelId, undefined, requestedAt);
+    const isRead = reading && reading.newestSeq >= lastMsgSeq;
+    const clearedTo = Math.max(
+      Number(offsetMsgSeq),
+      this.mutationQueue.reconcile('clearing', channelId, undefined, requestedAt) ?? 0,
+      this.mutationQueue.reconcile('deletion', channelId, undefined, requestedAt) ?? 0,
+    );
+    return {
+      ...info,
+      ...this.reconcile(channelId, info, requestedAt),
+      unread: isRead ? 0 : Math.min(unread, lastMsgSeq - clearedTo),
+      offsetMsgSeq: BigInt(clearedTo),
+      messages: messages.filter(({ messageSeq }) => messageSeq > clearedTo),
+    };
   }
 }

@@ -27,13 +27,13 @@ export class GatewayApi implements ImApi {
     private readonly im: { readonly mutations: ChatMutations; readonly uploads: Uploads },
   ) {}
 
-  async syncConversations(syncKey: string): Promise<Iterable<ConversationInfo> | undefined> {
+  async syncConversations(syncKey: string): Promise<readonly ConversationInfo[] | undefined> {
     // What was deleted or read without a network would come back.
     await mutationQueueOf(this.services).flush('clearing', 'deletion', 'read');
     const requestedAt = nextTimestamp();
     const answer = await this.askForConversations(syncKey);
     this.wasSyncAnswered = answer !== undefined;
-    return answer && this.im.mutations.reconcileAll(answer, requestedAt);
+    return answer?.map((info) => this.im.mutations.reconcileSync(info, requestedAt));
   }
 
   async syncChannelMessages({ channelId, start, end, limit, direction }: MessageRange) {

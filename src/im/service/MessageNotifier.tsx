@@ -1,3 +1,4 @@
+import { when } from 'mobx';
 import { ImChannel } from '@/api/client/im';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -16,6 +17,7 @@ import { banners } from '@/ui_kit/feedback/banners';
 import { MessageBanner } from '@/ui_kit/feedback/MessageBanner';
 import { PreviewText } from '@/ui_kit/richtext/PreviewText';
 import { plainText } from '@/ui_kit/richtext/parseRichText';
+import type { ImController } from './ImController';
 import type { ImUsers } from './ImUsers';
 import type { OpenChats } from './OpenChats';
 import { openChannel } from './openChannel';
@@ -29,6 +31,7 @@ interface Chats extends Pick<ImClient, 'conversations' | 'events'> {
   readonly users: ImUsers;
   readonly openChats: OpenChats;
   readonly areChatsClosed: boolean;
+  readonly firstSync: ImController['firstSync'];
 }
 
 /** Tells the user of messages that no open page shows: over whatever is on the screen, or from the background. */
@@ -40,9 +43,10 @@ export class MessageNotifier {
     private readonly services: Services,
     private readonly im: Chats,
   ) {
-    im.events.newMessages.add('notifier', (messages, isCatchUp) => {
+    im.events.newMessages.add('notifier', (messages, kind) => {
       // Whoever comes back finds them in his list.
-      if (!isCatchUp || this.isAway) this.notifyNewest(messages).catch(services.reportError);
+      if (kind === 'live' || (kind === 'catchUp' && this.isAway))
+        this.notifyNewest(messages).catch(services.reportError);
     });
   }
 
@@ -82,6 +86,10 @@ export class MessageNotifier {
   /** One word about all that came at once: of the newest message that the user wants to hear of. */
   private async notifyNewest(messages: readonly MessageRecord[]): Promise<void> {
     const { imUid } = this.services.currentUser.profile;
+    const { signal } = this.services.currentUser.session;
+    // Until the first sync, the phone may not know which chats are muted.
+    await when(() => this.im.firstSync !== 'underway');
+    if (signal.aborted) return;
     const newestFirst = messages
       .filter(({ extra, fromUid, flags }) => !extra.revoke && fromUid !== imUid && flags & MessageFlag.unread)
       .reverse()

@@ -82,7 +82,7 @@ async function openHome(userId: number, distance?: string) {
     },
   });
   const receive = (body: MessageContent) =>
-    imOf(services).events.newMessages.notify([{ fromUid: 'quon-3', body } as MessageRecord], false);
+    imOf(services).events.newMessages.notify([{ fromUid: 'quon-3', body } as MessageRecord], 'live');
   const { controller: home, ...page } = openController(
     () => new UserHomeController(services, { userId, distance }),
   );

@@ -10,7 +10,7 @@ let events: unknown[];
 beforeEach(async () => {
   im = await startManagers();
   events = [];
-  im.events.newMessages.add('chat', (messages, isCatchUp) => events.push([messages.length, isCatchUp]));
+  im.events.newMessages.add('chat', (messages, kind) => events.push([messages.length, kind]));
   im.events.conversationsRefreshed.add('list', (items) => events.push(items[0]!.unreadCount));
   im.events.channelRefreshed.add('channels', (channel) => events.push(channel.mute));
 });
@@ -18,57 +18,49 @@ beforeEach(async () => {
 it('stores what changed, tells of it, and is done', async () => {
   im.api.syncConversations.mockResolvedValue([conversation(range(1, 3), { unread: 3, mute: true })]);
   await im.conversations.syncConversations(() => events.push('done'));
-  expect(events).toEqual([true, [3, false], 3, 'done']);
+  expect(events).toEqual([true, [1, 'history'], 3, 'done']);
   im.api.syncConversations.mockResolvedValue([conversation(range(4, 40), { unread: 40, mute: true })]);
   await im.conversations.syncConversations(() => events.push('done'));
-  expect(events.slice(4)).toEqual([[37, true], 40, 'done']);
+  expect(events.slice(4)).toEqual([[37, 'catchUp'], 40, 'done']);
   expect(im.api.syncConversations.mock.calls).toEqual([[''], [`${ANN}:1:3`]]);
 });
 
-describe('of many conversations', () => {
-  const MANY = range(1, 12).map((n) => {
+describe('the first sync', () => {
+  const CHATS = range(1, 12).map((n) => {
     const channelId = `quon-${n}0`;
     const messages = range(1, 200).map((seq) => info(seq, { channelId, clientMsgNo: `${n}-${seq}` }));
-    return conversation([], { channelId, lastMsgSeq: 200, lastClientMsgNo: `${n}-200`, messages });
-  });
-  const duringFirstPart = (act: () => unknown) => {
-    const stop = im.events.conversationsRefreshed.add('meanwhile', () => {
-      stop();
-      act();
+    return conversation([], {
+      channelId,
+      lastMsgSeq: 200,
+      lastClientMsgNo: `${n}-200`,
+      messages,
+      mute: true,
     });
-  };
+  });
+  const oldestIn = async (channelId: string) =>
+    (await im.messages.syncChannelMessages({ channelId }, { size: 200 })).messages[0]?.messageSeq;
 
-  it('shows the latest while it stores the others, and asks anew when it was ended there', async () => {
-    im.api.syncConversations.mockResolvedValue(MANY);
-    const store = vi.spyOn(im.database.currentDb!, 'call');
-    duringFirstPart(() => store.mockRejectedValueOnce('killed'));
-    await expect(im.conversations.syncConversations(() => events.push('done'))).rejects.toBe('killed');
-    expect(await im.conversations.getAll()).toHaveLength(5);
+  beforeEach(() => im.api.syncConversations.mockResolvedValueOnce(CHATS).mockResolvedValue([]));
+
+  it('lists all chats with their settings in one step, and announces none of their messages', async () => {
+    const listed = vi.fn();
+    im.events.conversationsRefreshed.add('test', (items) => listed(items.length));
     await im.conversations.syncConversations(() => events.push('done'));
-    expect(im.api.syncConversations.mock.calls).toEqual([[''], ['']]);
-    expect(await im.conversations.getAll()).toHaveLength(12);
-    expect(events.indexOf('done')).toBe(events.length - 1);
+    expect(listed.mock.calls).toEqual([[12]]);
+    expect(events.filter((event) => event !== true)).toEqual([[12, 'history'], 0, 'done']);
+    expect((await im.conversations.getAll()).filter(({ channel }) => channel.mute)).toHaveLength(12);
   });
 
-  it('stores each as it is when its turn comes, and has none sent again after a break in the line', async () => {
-    let mute = false;
-    const answer = (function* () {
-      for (const one of MANY) yield { ...one, mute };
-    })();
-    im.api.syncConversations.mockResolvedValueOnce(answer).mockResolvedValue([]);
-    const again = new Promise((resolve) => {
-      duringFirstPart(() => {
-        mute = true;
-        im.connection.generation++;
-        resolve(im.conversations.syncConversations(() => events.push('done again')));
-      });
-    });
-    await im.conversations.syncConversations(() => events.push('done'));
-    await again;
-    const muted = (await im.conversations.getAll()).filter(({ channel }) => channel.mute);
-    expect(muted).toHaveLength(7);
-    expect(im.api.syncConversations.mock.calls[1]![0].split('|')).toHaveLength(12);
-    expect(events.filter((one) => String(one).startsWith('done'))).toEqual(['done again']);
+  it('loads no history again when the app is closed before all of them are stored', async () => {
+    await im.conversations.syncConversations(() => {});
+    await im.database.closeImDatabase();
+    await im.database.openImDatabase();
+    expect((await im.messages.search('message 1')).length).toBeLessThan(12);
+    expect(await oldestIn('quon-120')).toBe(1);
+    await im.conversations.syncConversations(() => {});
+    expect(im.api.syncConversations.mock.calls[1]![0].match(/:200/g)).toHaveLength(12);
+    await vi.waitFor(async () => expect(await im.messages.search('message 1')).toHaveLength(12));
+    expect(im.api.syncChannelMessages).not.toHaveBeenCalled();
   });
 });
 

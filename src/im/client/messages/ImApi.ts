@@ -10,9 +10,9 @@ import type { ChannelKey, MessageRecord } from '../store/records';
 export interface ImApi {
   /**
    * The conversations that changed, each with up to 200 messages. `syncKey` names the message of each conversation
-   * after which to begin; with an empty one all are sent. Each is read once, when it is stored.
+   * after which to begin; with an empty one all are sent.
    */
-  syncConversations(syncKey: string): Promise<Iterable<ConversationInfo> | undefined>;
+  syncConversations(syncKey: string): Promise<readonly ConversationInfo[] | undefined>;
   syncChannelMessages(range: MessageRange): Promise<readonly MessageInfo[] | undefined>;
   /** What happened to a channel's messages after this version. Fails without an answer. */
   syncMessageExtras(channel: ChannelKey, version: number): Promise<readonly MessageExtra[] | undefined>;

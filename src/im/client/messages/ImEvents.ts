@@ -5,17 +5,20 @@ import { type CmdRecord, readCommand } from './commands';
 import { Listeners } from './Listeners';
 
 /**
+ * `live`: new messages, few enough to announce. `catchUp`: many messages that were sent while the phone was offline.
+ * `history`: old messages that only this phone didn't have.
+ */
+export type ArrivalKind = 'live' | 'catchUp' | 'history';
+
+/**
  * Everything that the IM client tells the app. Each event comes after the change has been stored, and carries the
  * records as they are now.
  */
 export class ImEvents {
   /** One message changed: its sending ended, or the server said something of it. */
   readonly messageRefreshed: Listeners<[MessageRecord]>;
-  /**
-   * Messages that are new here, oldest first. `isCatchUp` says that they piled up while the phone was away: too
-   * many to announce one by one.
-   */
-  readonly newMessages: Listeners<[messages: readonly MessageRecord[], isCatchUp: boolean]>;
+  /** Messages that are new here, oldest first. */
+  readonly newMessages: Listeners<[messages: readonly MessageRecord[], kind: ArrivalKind]>;
   /** The server has got a message of the user. */
   readonly messageAccepted: Listeners<[MessageRecord]>;
   /** The user deleted his message while it was on its way, and the server got it all the same. */
@@ -45,11 +48,11 @@ export class ImEvents {
     this.command = new Listeners(log);
   }
 
-  announce(arrivals: Arrivals, isCatchUp = false): void {
+  announce(arrivals: Arrivals, kind: ArrivalKind = 'live'): void {
     for (const channel of arrivals.channels) this.channelRefreshed.notify(channel);
     for (const channel of arrivals.cleared) this.channelCleared.notify(channel);
     for (const message of arrivals.accepted) this.noteAccepted(message);
-    if (arrivals.messages.length > 0) this.newMessages.notify(arrivals.messages, isCatchUp);
+    if (arrivals.messages.length > 0) this.newMessages.notify(arrivals.messages, kind);
     this.refreshConversations(arrivals.conversations);
     for (const { message, newestRow } of arrivals.commands) {
       const command = readCommand(message, newestRow);

@@ -149,7 +149,7 @@ export class MessageManager {
     const { database, events } = this.context;
     const restored = await database.ask('restoreMessage', clientMsgNo);
     if (!restored) return;
-    events.newMessages.notify([restored.message], true);
+    events.newMessages.notify([restored.message], 'history');
     events.refreshConversations([restored.conversation]);
   }
 

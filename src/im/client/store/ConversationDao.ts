@@ -128,13 +128,25 @@ export class ConversationDao {
     return String(key ?? '');
   }
 
-  /** Whether each message is here that came since the last sync or, before there was one, since the last one known. */
-  isComplete({ channelId, channelType, lastMsgSeq }: ConversationEnd, lastKnown: number): boolean {
+  /** Whether the phone has each message since the last sync. */
+  isComplete({ channelId, channelType, lastMsgSeq }: ConversationEnd): boolean {
     const channel = [channelId, channelType];
     const synced = `SELECT message_seq FROM synced WHERE ${IN_CHANNEL}`;
     const here = `SELECT count(DISTINCT message_seq) FROM message WHERE ${IN_CHANNEL} AND message_seq > ? AND message_seq <= ?`;
-    const since = this.messages.number(synced, channel) || lastKnown;
+    const since = this.messages.number(synced, channel);
     return this.messages.number(here, [...channel, since, lastMsgSeq]) >= lastMsgSeq - since;
+  }
+
+  /** Unread messages that arrived live after the server had written its answer. */
+  countLaterUnread(stored: ConversationRecord, { lastMsgSeq }: ConversationEnd, uid: string): number {
+    if (stored.lastMsgSeq <= lastMsgSeq) return 0;
+    const later = this.messages.number(
+      `SELECT count(*) FROM message LEFT JOIN message_extra USING (message_id)
+        WHERE message.channel_id = ? AND message.channel_type = ?
+          AND from_uid <> ? AND message_seq > ? AND is_deleted = 0 AND ifnull(revoke, 0) = 0`,
+      [stored.channelId, stored.channelType, uid, lastMsgSeq],
+    );
+    return Math.min(later, stored.unreadCount);
   }
 
   noteSynced({ channelId, channelType, lastMsgSeq }: ConversationEnd): void {

@@ -238,11 +238,7 @@ describe('own messages', () => {
 
 describe('the conversation sync', () => {
   it('asks for what follows the last sync, whatever came live since then', () => {
-    const first = [conversation([57]), conversation([1], { channelId: 'gone' })];
-    store.saveConversationSync(first);
-    // It may have broken off: then all comes once more.
-    expect(store.getSyncKey()).toBe('');
-    store.noteSynced(first);
+    store.saveConversationSync([conversation([57]), conversation([1], { channelId: 'gone' })]);
     store.receive([58, 60, 61].map((seq) => packet(seq)));
     store.deleteConversation({ channelId: 'gone', channelType: 1 });
     expect(store.getSyncKey()).toBe(`${ANN}:1:57`);
@@ -260,17 +256,13 @@ describe('the conversation sync', () => {
 
   describe('after live messages', () => {
     beforeEach(() => {
-      const first = [conversation([57])];
-      store.saveConversationSync(first);
-      store.noteSynced(first);
+      store.saveConversationSync([conversation([57])]);
     });
 
     it('counts also what a long answer leaves out, unless it came live and was read', () => {
       store.receive([packet(68)]);
-      const cut = [conversation([67, 68], { unread: 11 })];
-      store.saveConversationSync(cut);
+      store.saveConversationSync([conversation([67, 68], { unread: 11 })]);
       expect(unread()).toBe(11);
-      store.noteSynced(cut);
       store.receive(range(69, 80).map((seq) => packet(seq)));
       store.clearUnread(chat);
       store.saveConversationSync([conversation([79, 80], { unread: 23 })]);
@@ -310,10 +302,10 @@ describe('the conversation sync', () => {
   it.each([
     ['a newer answer wins', [10], conversation([12], synced), { lastMsgSeq: 12, unreadCount: 9, version: 5 }],
     [
-      'an older one only adds the messages that it brings',
+      'a message that is newer than the answer counts, too',
       [9, 12],
       conversation([9, 10, 11], synced),
-      { lastMsgSeq: 12, unreadCount: 4, version: 5 },
+      { lastMsgSeq: 12, unreadCount: 10, version: 5 },
     ],
     [
       'numbers decide, not clocks',
@@ -325,7 +317,7 @@ describe('the conversation sync', () => {
       'an answer without the last message keeps the known one',
       [10],
       conversation([], { ...synced, lastMsgSeq: 10, lastClientMsgNo: '' }),
-      { lastClientMsgNo: 'no-10', unreadCount: 1 },
+      { lastClientMsgNo: 'no-10', unreadCount: 9 },
     ],
   ])('%s', (_, received, answer, expected) => {
     store.receive(received.map((seq) => packet(seq)));
@@ -368,6 +360,33 @@ describe('the conversation sync', () => {
     expect(store.saveConversationSync([muted]).channels).toHaveLength(0);
     const expected = { mute: true, top: true, channelName: 'Ann', extra: { draftText: 'hi' } };
     expect(store.getChannel(chat)).toMatchObject(expected);
+  });
+});
+
+describe('the first sync', () => {
+  const sync = (unreadCount: number) =>
+    store.saveConversationSync([conversation(range(1, 50), { unread: unreadCount })], true);
+
+  it.each([
+    ['before', [50, 51]],
+    ['after', [51]],
+  ])('adds a live message to the unread count of an answer that was written %s it', (_, live) => {
+    store.receive(live.map((seq) => packet(seq)));
+    sync(6);
+    expect(unread()).toBe(7);
+  });
+
+  it('counts a recalled message as read before its history is stored', () => {
+    sync(6);
+    store.saveMessageExtras([{ ...chat, messageId: '1048', revoke: true }]);
+    expect(unread()).toBe(5);
+  });
+
+  it('brings back no messages of a chat that is cleared before its history is stored', () => {
+    sync(0);
+    store.clearChannelMessages(chat, 50);
+    while (store.unpackNextHistory());
+    expect(page().messages).toEqual([]);
   });
 });
 

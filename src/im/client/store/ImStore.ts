@@ -8,11 +8,11 @@ import { History, type HistoryPage, type HistoryRequest } from './History';
 import { Arrivals, Inbox } from './Inbox';
 import { extraFromServer } from './incoming';
 import { MessageDao, type SendResult } from './MessageDao';
+import { PackedHistories } from './PackedHistories';
 import {
   type ChannelChange,
   type ChannelKey,
   type ChannelRecord,
-  type ConversationEnd,
   type ConversationItem,
   type ExtraChange,
   type MessageRecord,
@@ -39,6 +39,7 @@ export class ImStore {
   private readonly messages: MessageDao;
   private readonly conversations: ConversationDao;
   private readonly channels: ChannelDao;
+  private readonly packed: PackedHistories;
   private readonly history: History;
   private readonly inbox: Inbox;
 
@@ -49,8 +50,9 @@ export class ImStore {
     this.messages = new MessageDao(db);
     this.conversations = new ConversationDao(db, this.messages);
     this.channels = new ChannelDao(db);
+    this.packed = new PackedHistories(db);
     this.history = new History(this.messages);
-    this.inbox = new Inbox(uid, this.messages, this.conversations, this.channels);
+    this.inbox = new Inbox(uid, this.messages, this.conversations, this.channels, this.packed);
   }
 
   // What the server sends
@@ -67,13 +69,19 @@ export class ImStore {
     return this.conversations.syncKey();
   }
 
-  /** An answer is stored in parts, and noted once it is whole. */
-  saveConversationSync(infos: readonly ConversationInfo[]): Arrivals {
-    return this.inbox.saveConversations(infos);
+  /**
+   * Stores everything that the chat list, the badges and the settings need. The first sync also brings the histories of all
+   * chats: call `unpackNextHistory` to store them.
+   */
+  saveConversationSync(infos: readonly ConversationInfo[], isFirstSync = false): Arrivals {
+    return this.inbox.saveConversations(infos, isFirstSync);
   }
 
-  noteSynced(ends: readonly ConversationEnd[]): void {
-    for (const end of ends) this.conversations.noteSynced(end);
+  /** Stores the history of one chat. Returns false if none is left. */
+  unpackNextHistory(): boolean {
+    const channel = this.packed.next();
+    if (channel) this.inbox.unpackHistory(channel);
+    return channel !== undefined;
   }
 
   /** Gives the own messages that turn out to have reached the server. */
@@ -183,6 +191,7 @@ export class ImStore {
   // Messages
 
   getHistoryPage(request: HistoryRequest): HistoryPage {
+    this.inbox.unpackHistory(request);
     return this.history.page(request);
   }
 
@@ -204,6 +213,9 @@ export class ImStore {
   }
 
   saveMessageExtras(changes: readonly ExtraChange[]): MessageChanges {
+    const channels = new Map(changes.map((change) => [change.channelId, change]));
+    for (const { channelId, channelType } of channels.values())
+      if (channelId && channelType) this.inbox.unpackHistory({ channelId, channelType });
     const lessUnread = this.inbox.saveExtras(changes);
     const messages = this.messages.byMessageIds(changes.map((change) => change.messageId));
     const deleted = messages.filter((message) => message.extra.isMutualDeleted);
@@ -241,6 +253,7 @@ export class ImStore {
     channel: ChannelKey,
     newestSeq = Number.MAX_SAFE_INTEGER,
   ): { isCleared: boolean; conversation?: ConversationItem } {
+    this.inbox.unpackHistory(channel);
     const { channelId, channelType } = channel;
     const where = `${IN_CHANNEL} AND message_seq <= ?`;
     const isCleared = this.messages.hide(where, [channelId, channelType, newestSeq]);

@@ -6,6 +6,7 @@ import { type ConversationDao, parentOf } from './ConversationDao';
 import { extraFromServer, hasExtra, messageFromPacket, messageFromServer } from './incoming';
 import type { MessageDao } from './MessageDao';
 import { mergeConversation } from './mergeConversation';
+import type { PackedHistories } from './PackedHistories';
 import {
   type ChannelKey,
   type ChannelRecord,
@@ -38,6 +39,7 @@ export class Inbox {
     private readonly messages: MessageDao,
     private readonly conversations: ConversationDao,
     private readonly channels: ChannelDao,
+    private readonly packed: PackedHistories,
   ) {}
 
   /** A batch of live messages. Commands and messages not meant to last are handed on without a row. */
@@ -55,25 +57,45 @@ export class Inbox {
     return arrivals;
   }
 
-  saveConversations(infos: readonly ConversationInfo[]): Arrivals {
+  saveConversations(infos: readonly ConversationInfo[], isFirstSync: boolean): Arrivals {
     const arrivals = new Arrivals();
     for (const info of infos) {
-      if (this.isCleared(info, arrivals)) continue;
-      const before = arrivals.messages.length;
-      const messages = this.saveMessages(info.messages, arrivals);
-      const unseen = arrivals.messages
-        .slice(before)
-        .filter((message) => this.isUnread(message) && !message.extra.revoke);
-      this.saveConversation(info, messages, unseen.length);
-      arrivals.channels.push(...this.saveSwitches(info));
+      if (!this.isCleared(info, arrivals)) {
+        const before = arrivals.messages.length;
+        const isPacked = isFirstSync && !this.conversations.get(info);
+        const messages = this.saveMessages(isPacked ? this.packHistory(info) : info.messages, arrivals);
+        const unseen = arrivals.messages
+          .slice(before)
+          .filter((message) => this.isUnread(message) && !message.extra.revoke);
+        // The first sync brings many messages that were read long ago. Later ones may leave messages out.
+        const isUnseenKnown = !isFirstSync && this.conversations.isComplete(info);
+        this.saveConversation(info, messages, isUnseenKnown ? unseen.length : Infinity);
+        arrivals.channels.push(...this.saveSwitches(info));
+      }
+      this.conversations.noteSynced(info);
     }
     arrivals.conversations = infos.flatMap((info) => this.conversations.item(info) ?? []);
     return arrivals;
   }
 
+  /** Must run before anything reads, counts or clears the chat's messages. */
+  unpackHistory(channel: ChannelKey): void {
+    this.saveMessages(this.packed.take(channel), new Arrivals());
+  }
+
+  /** Returns only the last visible message, which the chat list needs at once. */
+  private packHistory(info: ConversationInfo): MessageInfo[] {
+    if (info.messages.length > 1) this.packed.add(info, info.messages);
+    const last = [...info.messages]
+      .sort((one, other) => Number(other.messageSeq - one.messageSeq))
+      .find((message) => !messageFromServer(message, this.uid).isDeleted);
+    return last ? [last] : [];
+  }
+
   /** What the user has deleted on another phone goes here, too. True when nothing is left of the conversation. */
   private isCleared(info: ConversationInfo, arrivals: Arrivals): boolean {
     const clearedTo = Number(info.offsetMsgSeq);
+    if (clearedTo > 0) this.unpackHistory(info);
     const hasChanged = this.messages.hideUpTo(info, clearedTo);
     const { channelId, channelType } = info;
     if (hasChanged) arrivals.cleared.push({ channelId, channelType });
@@ -154,9 +176,14 @@ export class Inbox {
       version: Number(info.version),
     };
     const stored = this.conversations.get(info);
-    // After a long time away the answer doesn't bring all.
-    const isComplete = stored && this.conversations.isComplete(info, stored.lastMsgSeq);
-    const merged = stored ? mergeConversation(incoming, stored, isComplete ? unseen : Infinity) : incoming;
+    const merged = stored
+      ? mergeConversation(
+          incoming,
+          stored,
+          unseen,
+          this.conversations.countLaterUnread(stored, info, this.uid),
+        )
+      : incoming;
     this.conversations.save({ ...merged, lastClientMsgNo: this.lastShown(merged) });
   }
 

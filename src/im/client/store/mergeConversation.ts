@@ -3,13 +3,15 @@ import type { ConversationRecord } from './records';
 
 /**
  * A conversation as the server tells it, over the one stored here. The phone may know more: messages that came
- * after the server wrote its answer, messages that it hasn't sent yet, and what was read without a network. `unseen`
- * counts the others' messages that only this answer brought: on a new phone, most of them were read long ago.
+ * after the server wrote its answer, messages that it hasn't sent yet, and what was read without a network.
+ * @param unseen How many unread messages only this answer brought; `Infinity` if that is unknown.
+ * @param later How many unread messages arrived after the server had written this answer.
  */
 export function mergeConversation(
   incoming: ConversationRecord,
   stored: ConversationRecord,
   unseen: number,
+  later: number,
 ): ConversationRecord {
   const merged = { ...incoming, extra: stored.extra ?? incoming.extra };
   merged.lastMsgTimestamp = Math.max(incoming.lastMsgTimestamp, stored.lastMsgTimestamp);
@@ -20,19 +22,18 @@ export function mergeConversation(
     merged.lastClientMsgNo = stored.lastClientMsgNo;
     merged.lastMsgTimestamp = stored.lastMsgTimestamp;
   }
-  if (isOlder(incoming, stored) || incoming.version < stored.version) {
-    merged.unreadCount = stored.unreadCount + Math.min(unseen, incoming.unreadCount);
-    merged.isDeleted = stored.isDeleted;
-  } else {
-    merged.unreadCount = Math.min(incoming.unreadCount, stored.unreadCount + unseen);
-    if (incoming.lastMsgSeq === stored.lastMsgSeq) merged.isDeleted = stored.isDeleted;
-  }
+  const hasNoNews = incoming.lastMsgSeq === stored.lastMsgSeq || incoming.version < stored.version;
+  if (hasNoNews || isOlder(incoming, stored)) merged.isDeleted = stored.isDeleted;
   if (merged.lastMsgSeq === stored.lastMsgSeq) merged.lastClientMsgNo ||= stored.lastClientMsgNo;
-  const uncounted = Math.min(stored.unreadCount + unseen - merged.unreadCount, stored.unreadCount);
+  const earlier = stored.unreadCount - later;
+  const counted = Math.min(incoming.unreadCount, earlier + unseen);
+  merged.unreadCount = counted + later;
+  const uncounted = Math.min(earlier + (Number.isFinite(unseen) ? unseen : 0) - counted, earlier);
   if (merged.unreadCount === 0) merged.extra = null;
   else if (uncounted > 0) {
-    const earlier = readIntFromJson(stored.extra ?? {}, 'uncounted');
-    merged.extra = { ...merged.extra, uncounted: earlier + uncounted, uncountedTo: stored.lastMsgSeq };
+    const before = readIntFromJson(stored.extra ?? {}, 'uncounted');
+    const uncountedTo = Math.min(stored.lastMsgSeq, incoming.lastMsgSeq);
+    merged.extra = { ...merged.extra, uncounted: before + uncounted, uncountedTo };
   }
   return merged;
 }

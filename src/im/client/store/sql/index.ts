@@ -1,6 +1,7 @@
 import version1 from './1';
 import version2 from './2';
 import version3 from './3';
+import version4 from './4';
 
 export interface SchemaScript {
   version: number;
@@ -12,4 +13,5 @@ export const schemaScripts: readonly SchemaScript[] = [
   { version: 1, sql: version1 },
   { version: 2, sql: version2 },
   { version: 3, sql: version3 },
+  { version: 4, sql: version4 },
 ];

@@ -1,0 +1,87 @@
+import type { Interceptor } from '@connectrpc/connect';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { navigator } from '@/app/navigation/Navigator';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
+import { conversationsOf } from '@/messages/conversations/ConversationList';
+import { banners } from '@/ui_kit/feedback/banners';
+import { AppWorld, eventually, type Person, type TestApp } from './testWorld';
+
+let world: AppWorld;
+let ann: Person;
+let ben: Person;
+let muted: Person;
+let app: TestApp;
+/** Lets the answer to the first sync reach the phone. */
+let answer: () => void;
+
+vi.setConfig({ testTimeout: 30_000 });
+
+const chat = () => ({ channelId: ben.uid, channelType: 1 });
+const unread = () => eventually(() => expect(app.im.totalUnread).toBeGreaterThan(0));
+
+/** Ann logs in on a new phone. The server has written its answer to the first sync, and the phone waits for it. */
+beforeEach(async () => {
+  navigator.register([{ name: '/', load: async () => ({ default: () => null }) }]);
+  await navigator.replaceAll('/');
+  world = await AppWorld.start();
+  ann = world.person('安');
+  ben = world.person('本');
+  muted = world.person('卡尔');
+  for (const person of [ben, muted]) for (let n = 1; n <= 30; n++) world.say(person, ann, `old ${n}`);
+  world.backend.messenger.chats.views.change(ann.uid, muted.uid, { mute: true });
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const isWritten = vi.fn();
+  const holdSync: Interceptor = (next) => async (call) => {
+    const reply = await next(call);
+    if (call.method.name !== 'Sync') return reply;
+    isWritten();
+    await answered;
+    return reply;
+  };
+  app = await world.startApp(ann, { interceptors: [holdSync] });
+  await eventually(() => expect(isWritten).toHaveBeenCalled());
+});
+afterEach(async () => {
+  answer();
+  banners.dismiss('message');
+  await world.end();
+});
+
+const finishSync = async () => {
+  answer();
+  await eventually(() => expect(app.im.syncs).toBe(1));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+};
+
+it.each<[string, () => Promise<unknown>]>([
+  ['deleted', () => conversationsOf(app.services).delete(chat())],
+  [
+    'cleared',
+    async () => {
+      await mutationQueueOf(app.services).mutate('clearing', ben.uid, 31, undefined);
+      await app.im.messages.clearChannelMessages(chat(), 31);
+    },
+  ],
+])('a chat that is %s during the first sync stays empty', async (_, change) => {
+  await conversationsOf(app.services).load();
+  world.say(ben, ann, 'live');
+  await unread();
+  await change();
+  await finishSync();
+  expect((await app.im.messages.syncChannelMessages(chat())).messages).toEqual([]);
+});
+
+it('the first sync shows no notifications of old messages while the app is in the background', async () => {
+  Object.assign(app.services.device.lifecycle, { state: 'hidden' });
+  await finishSync();
+  expect(app.notifications).toEqual([]);
+});
+
+it('a muted chat shows no banner for a message that arrives before the first sync', async () => {
+  world.say(muted, ann, 'live');
+  await unread();
+  await finishSync();
+  expect(banners.message).toBeUndefined();
+});
