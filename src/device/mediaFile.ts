@@ -20,6 +20,9 @@ const signatures: [type: string, signature: RegExp][] = [
 
 const HEAD_BYTES = 16;
 
+/** Downloaded pictures are checked before they are shown. Reading each of them twice would make scrolling stutter. */
+const detectedTypes = new WeakMap<Blob, string>();
+
 export interface MediaAddress {
   address: string;
   type: string;
@@ -27,8 +30,12 @@ export interface MediaAddress {
 
 /** Detects the type of a picture, video or sound from its content. Undefined for all other files. */
 export async function mediaType(file: Blob): Promise<string | undefined> {
+  const detected = detectedTypes.get(file);
+  if (detected) return detected;
   const head = String.fromCharCode(...new Uint8Array(await file.slice(0, HEAD_BYTES).arrayBuffer()));
-  return signatures.find(([, signature]) => signature.test(head))?.[0];
+  const type = signatures.find(([, signature]) => signature.test(head))?.[0];
+  if (type) detectedTypes.set(file, type);
+  return type;
 }
 
 /**
@@ -38,6 +45,7 @@ export async function mediaType(file: Blob): Promise<string | undefined> {
 export async function mediaAddress(file: Blob): Promise<MediaAddress> {
   const type = await mediaType(file);
   if (!type) throw new Error(`Neither picture nor video nor sound, but called ${file.type || 'nothing'}`);
+  const typed = file.type === type ? file : file.slice(0, file.size, type);
   // biome-ignore lint/plugin: only this function may create object URLs.
-  return { address: URL.createObjectURL(file.slice(0, file.size, type)), type };
+  return { address: URL.createObjectURL(typed), type };
 }

@@ -10,15 +10,15 @@ import { usePicture } from './usePicture';
 interface ListAvatarProps {
   avatar: string;
   size: number;
-  /** 0 for somebody who has no page. */
+  /** 0 if the face itself isn't a button. */
   userId: number;
   isVerified?: boolean;
   distance?: string;
 }
 
 /**
- * A face in a list that scrolls; a tap opens its user's page. It is the button's background: a picture element in each
- * row, which loads and says so whenever the row comes back, took a third of the time that scrolling takes.
+ * A user's picture in a scrolling list. A tap opens the user's page. The picture is a CSS background, because `img`
+ * elements that load and fade in make scrolling stutter.
  */
 export function ListAvatar({ avatar, size, userId, isVerified = false, distance }: ListAvatarProps) {
   const source = avatarSource(avatar) ?? DEFAULT_AVATAR;

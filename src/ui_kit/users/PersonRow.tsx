@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import type { CSSProperties, ReactNode } from 'react';
 import { Pressable } from '../buttons/Pressable';
-import { UserAvatar } from '../images/UserAvatar';
+import { ListAvatar } from '../images/ListAvatar';
 import { w } from '../layout/units';
 import { openUserPage } from './openUserPage';
 import styles from './PersonRow.module.css';
@@ -78,12 +78,7 @@ export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
       >
         <span className={styles.face}>
           <span className={styles.clip}>
-            <UserAvatar
-              avatar={avatar}
-              userId={userId}
-              size={size}
-              seal={isSmall && isVerified ? 12 : undefined}
-            />
+            <ListAvatar avatar={avatar} userId={0} size={size} isVerified={isSmall && isVerified} />
           </span>
           {!isSmall && isOnline && !hiddenOnline && <i className={styles.dot} />}
         </span>
