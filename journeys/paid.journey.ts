@@ -56,7 +56,7 @@ it('finds Sparks that were paid without an answer, at once or at the next start'
   await page.getByTestId('coin_center').getByRole('checkbox').click();
   const payUnheard = async () => {
     await page.getByRole('button', { name: 'Top Up ¥1' }).click();
-    await vendor(page).getByText('Pay, and never answer').click();
+    await vendor(page).getByText('Pay, but don’t return a result').click();
   };
   const balance = (sparks: string) =>
     expect.poll(() => page.getByTestId('balance').textContent(), { timeout: 10_000 }).toBe(sparks);

@@ -12,7 +12,7 @@ import { badPhone, isPhone, statusOf, wrongCode } from './loginService';
 import { hashPassword, isPassword } from './passwords';
 import { makeRoom } from './userConnectService';
 
-const badPassword = () => invalidArgument('密码格式不正确，请重试', 'This password can’t be used, try again');
+const badPassword = () => invalidArgument('密码格式不正确，请重试', 'Invalid password. Try another one');
 
 /** The part of the user service that is about the account: phone, password, restrictions, verification, leaving. */
 export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof User>> {
@@ -67,7 +67,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
       // A phone that missed the answer asks again.
       const isSame = user.password && (await knowsPassword(userId, password));
       if (isSame) return { status: statusOf(backend, user) };
-      if (user.password) throw failedPrecondition('密码已设置', 'There is a password already');
+      if (user.password) throw failedPrecondition('密码已设置', 'A password is already set');
       return { status: statusOf(backend, users.patch(userId, { password: await newPassword(password) })) };
     },
 
@@ -89,7 +89,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
       if (restricted) {
         throw failedPrecondition(
           '账号处于限制期内，暂时无法注销',
-          'A restricted account can’t be deleted yet',
+          'Your account is restricted and can’t be deleted yet',
         );
       }
       backend.reports.file('deregister', userId, { reason, personalReason });
@@ -118,7 +118,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     faceVerifyNew({ photo }, context) {
       const { userId } = callerOf(context);
       if (!backend.media.isOwn(backend.media.pathOf(photo), userId)) {
-        throw invalidArgument('未收到照片，请重试', 'The photo did not arrive, try again');
+        throw invalidArgument('未收到照片，请重试', 'Photo not received. Try again');
       }
       backend.reviews.submit('face', userId);
       const faceStatus = FaceAuthStatus.FaceAuthStatus_Pending;

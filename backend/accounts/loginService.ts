@@ -9,11 +9,11 @@ import { accountStatus, type User } from './users';
 
 export const isPhone = (text: string) => /^1[2-9]\d{9}$/.test(text);
 
-export const badPhone = () => invalidArgument('手机号格式不正确', 'This is not a mobile number');
+export const badPhone = () => invalidArgument('手机号格式不正确', 'Invalid phone number');
 export const wrongCode = () => invalidArgument('验证码错误或已过期', 'Wrong or expired verification code');
 const wrongPassword = () => invalidArgument('手机号或密码错误', 'Wrong phone number or password');
 const notAuthorised = () =>
-  invalidArgument('授权已失效，请重新登录', 'Authorisation expired, please log in again');
+  invalidArgument('授权已失效，请重新登录', 'Authorization expired. Please log in again');
 
 export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login>> {
   const { users, sessions, passwords, smsCodes, identityProviders, newKeys, now } = backend;

@@ -64,7 +64,7 @@ export class NewKeys {
     const { zh, en } = names[kind](value);
     const notice = this.backend.messenger.write(systemAccounts.house, userId, {
       zh: `${zh}现在可以登录你的账号。如非本人操作，请立即改回并修改密码。此通知会保留三天。<uri=quonapp://setting/account>去查看</uri>`,
-      en: `${en} now opens your account. If that wasn’t you, undo it and change your password at once. This notice stays for three days. <uri=quonapp://setting/account>Have a look</uri>`,
+      en: `${en} can now be used to log in to your account. If this wasn’t you, undo it and change your password right away. This notice stays for three days. <uri=quonapp://setting/account>Check it</uri>`,
     });
     this.keys.put(`${userId} ${kind}`, { ...key, notice, toldAt: this.backend.now() });
   }

@@ -28,7 +28,7 @@ function switchesOf<Group extends 'settings' | 'privacy'>(backend: Backend, grou
         ([name, isWanted]) => isWanted && membersOnly.has(name),
       );
       if (isForMembers && memberships.levelOf(userId) === 0)
-        throw permissionDenied('该功能仅限会员使用', 'This is for members only');
+        throw permissionDenied('该功能仅限会员使用', 'This feature is for VIP members only');
       users.patch(userId, { [group]: { ...users.get(userId)![group], ...changes } });
       return {};
     },

@@ -18,7 +18,7 @@ export function smsService({ smsCodes, users, now }: Backend): Partial<ServiceIm
       // Strangers can't use up the codes of its owner's phones.
       const name = `${phone} ${ownPhone}`;
       if (!recent.allows(name) || !fromCaller.allows(address))
-        throw resourceExhausted('发送过于频繁，请稍后再试', 'Too many codes, try again later');
+        throw resourceExhausted('发送过于频繁，请稍后再试', 'Too many codes requested. Try again later');
       recent.count(name);
       fromCaller.count(address);
       smsCodes.send(phone);

@@ -5,9 +5,9 @@ import { callerOf } from '../gateway/authentication';
 import { failedPrecondition, invalidArgument } from '../gateway/errors';
 import type { User } from './users';
 
-const notAuthorised = () => invalidArgument('授权已失效，请重试', 'Authorisation expired, try again');
+const notAuthorised = () => invalidArgument('授权已失效，请重试', 'Authorization expired. Try again');
 export const takenAlready = () =>
-  failedPrecondition('该账号已绑定其他用户', 'This account is linked to another user');
+  failedPrecondition('该账号已绑定其他用户', 'This account is already linked to another user');
 
 /**
  * Frees a number, or an account elsewhere, for the user who wants it and has proved that it is his. Whoever logs in with it

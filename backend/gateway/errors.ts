@@ -24,12 +24,12 @@ export const resourceExhausted = refusal(Code.ResourceExhausted);
 export const failedPrecondition = refusal(Code.FailedPrecondition);
 
 export const tooManyAttempts = () =>
-  resourceExhausted('尝试次数过多，请稍后再试', 'Too many attempts, try again later');
+  resourceExhausted('尝试次数过多，请稍后再试', 'Too many attempts. Try again later');
 
 export const sessionOver = () =>
   new ApiError(Code.Unauthenticated, {
     zh: '登录已过期，请重新登录',
-    en: 'Login expired, please log in again',
+    en: 'Login expired. Please log in again',
   });
 
 /** Clients log out when they read 禁止使用 in a message of this code, hence the same text in both languages. */

@@ -65,7 +65,7 @@ function answerRefusals(backend: Backend): Interceptor {
       if (error instanceof ApiError) throw new ConnectError(error.textIn(caller.language), error.code);
       console.error(`${path} failed:`, error);
       const text =
-        caller.language === 'zh' ? '服务器开小差了，请稍后再试' : 'Something went wrong, try again later';
+        caller.language === 'zh' ? '服务器开小差了，请稍后再试' : 'Something went wrong. Try again later';
       throw new ConnectError(text, Code.Internal);
     }
   };

@@ -39,12 +39,12 @@ export class Actions {
     if (this.backend.now() - message.time * second > REVOKE_TIME) {
       throw failedPrecondition(
         '发送超过2分钟的消息不能撤回',
-        'Only messages of the last 2 minutes can be recalled',
+        'Messages can only be recalled within 2 minutes',
       );
     }
     // The other one's photo has been seen by then: his can't be taken back for it.
     if (this.chats.log.marksOf(message.id)?.peerId !== undefined)
-      throw failedPrecondition('已完成的交换不能撤回', 'A photo that was swapped can’t be recalled');
+      throw failedPrecondition('已完成的交换不能撤回', 'Swapped photos can’t be recalled');
     this.withdraw(message);
     this.tell(this.chats.members(message), message, CmdType.MessageRevoke, { message_id: messageId });
   }
@@ -68,10 +68,10 @@ export class Actions {
     const message = this.find(reader, channelId, messageId);
     if (message.from === reader || message.kind !== FlameContent.type) return;
     const { revokedBy, flamed } = this.chats.log.marksOf(message.id) ?? {};
-    if (revokedBy) throw notFound('该消息已撤回', 'This message was recalled');
+    if (revokedBy) throw notFound('该消息已撤回', 'This message has been recalled');
     if (flamed) {
       if (this.flamers.get(message.id) === token) return;
-      throw failedPrecondition('这张闪照已经看过了', 'This snap has been seen already');
+      throw failedPrecondition('这张闪照已经看过了', 'This snap has already been viewed');
     }
     this.flamers.set(message.id, token);
     this.chats.log.mark(message, { flamed: true });
@@ -139,7 +139,7 @@ export class Actions {
   private find(uid: string, channelId: string, messageId: string): Message {
     const message = this.chats.log.get(messageId);
     if (message?.room !== this.chats.roomOf(uid, channelId)) {
-      throw notFound('消息不存在', 'This message does not exist');
+      throw notFound('消息不存在', 'Message not found');
     }
     return message;
   }

@@ -126,12 +126,9 @@ export class Media {
   claim(reference: string, userId: number): string {
     const path = this.pathOf(reference);
     if (this.objects.get(path)?.review === 'refused')
-      throw invalidArgument(
-        '这张图片未通过审核，请换一张',
-        'This picture did not pass the review, choose another one',
-      );
+      throw invalidArgument('这张图片未通过审核，请换一张', 'This photo wasn’t approved. Choose another one');
     if (!path || this.isOwn(path, userId)) return path;
-    throw invalidArgument('图片上传失败，请重新选择', 'This picture did not arrive, choose it again');
+    throw invalidArgument('图片上传失败，请重新选择', 'Photo upload failed. Choose it again');
   }
 
   /** Whether a file is there, and this user's to give. */

@@ -17,7 +17,7 @@ export function ossService(backend: Backend): Partial<ServiceImpl<typeof Oss>> {
       // Not an error that a phone should show: the chat asks for every photo that it draws.
       if (messenger.files.isOffered(imUidOf(userId), path)) return { signedUrl: '' };
       if (!mayOpen(backend, userId, path))
-        throw notFound('文件不存在或正在审核', 'No such file, or it is under review');
+        throw notFound('文件不存在或正在审核', 'File not found or still under review');
       return { signedUrl: media.sign(path, userId, width) };
     },
   };

@@ -99,7 +99,7 @@ export class Reviews {
       users.patchProfile(id, { avatar: media.isApproved(approvedAvatar) ? approvedAvatar : '' });
       this.tell(id, {
         zh: '你的头像未通过审核，请换一张照片。<uri=quonapp://setting/edit>去更换</uri>',
-        en: 'Your avatar did not pass the review, please choose another photo. <uri=quonapp://setting/edit>Change it</uri>',
+        en: 'Your avatar wasn’t approved. Please choose another photo. <uri=quonapp://setting/edit>Change it</uri>',
       });
     } else if ([backgroundImage, ...privateAlbum].includes(path)) {
       users.patchProfile(id, {
@@ -108,7 +108,7 @@ export class Reviews {
       });
       this.tell(id, {
         zh: '你主页上的一张图片未通过审核，已被移除。<uri=quonapp://setting/edit>去更换</uri>',
-        en: 'A picture on your page did not pass the review and was removed. <uri=quonapp://setting/edit>Replace it</uri>',
+        en: 'A photo on your profile wasn’t approved and was removed. <uri=quonapp://setting/edit>Replace it</uri>',
       });
     }
   }
@@ -119,8 +119,8 @@ export class Reviews {
     if (isVerified(user)) this.backend.messenger.command(userId, CmdType.FaceSuccess);
     else if (!approved)
       this.tell(userId, {
-        zh: '真人认证未通过：请确认头像是你本人，并在光线充足处重试。',
-        en: 'The face check failed. Make sure that your avatar shows you, and try again in good light.',
+        zh: '人脸认证未通过：请确认头像是你本人，并在光线充足处重试。',
+        en: 'Face verification failed. Make sure your avatar shows your face, and try again in good light.',
       });
   }
 
@@ -135,7 +135,7 @@ export class Reviews {
     else {
       this.tell(post.author, {
         zh: '你的动态未通过审核，目前仅自己可见。',
-        en: 'Your post did not pass the review. Only you can see it.',
+        en: 'Your post wasn’t approved. Only you can see it.',
       });
     }
   }
@@ -159,7 +159,7 @@ export class Reviews {
     if (!report) return;
     this.tell(report.by, {
       zh: `我们已查看你的举报，${approved ? '并会按社区规范处理' : '未发现违规内容'}。感谢你一起守护社区！`,
-      en: `We have looked into your report and ${approved ? 'will act on it under our rules' : 'found nothing against our rules'}. Thank you for looking after Quon!`,
+      en: `We’ve reviewed your report and ${approved ? 'will take action under our community rules' : 'found no violation'}. Thank you for helping to keep Quon safe!`,
     });
   }
 
@@ -176,7 +176,7 @@ export class Reviews {
     }
     this.tell(by, {
       zh: `你对地点“${club.name}”的修改${approved ? '已通过审核，谢谢！' : '未通过审核。'}`,
-      en: `Your changes to “${club.name}” ${approved ? 'are on the map now. Thank you!' : 'did not pass the review.'}`,
+      en: `Your changes to “${club.name}” ${approved ? 'are on the map now. Thank you!' : 'weren’t approved.'}`,
     });
   }
 
@@ -194,13 +194,13 @@ export class Reviews {
 export function placeVerdict(club: Club, approved: boolean): Record<Language, string> {
   const { id, name } = club;
   const link = `<uri=quonapp://club/create?id=${id}>`;
-  const [zh, en, are] = isOpen(club)
-    ? [`你对地点“${name}”的修改`, `Your changes to “${name}”`, 'are']
-    : [`你创建的地点“${name}”`, `Your place “${name}”`, 'is'];
+  const [zh, en, areOnMap, notApproved] = isOpen(club)
+    ? [`你对地点“${name}”的修改`, `Your changes to “${name}”`, 'are on the map now', 'weren’t approved']
+    : [`你创建的地点“${name}”`, `Your place “${name}”`, 'is on the map now', 'wasn’t approved'];
   return approved
-    ? { zh: `${zh}已通过审核。`, en: `${en} ${are} on the map now.` }
+    ? { zh: `${zh}已通过审核。`, en: `${en} ${areOnMap}.` }
     : {
         zh: `${zh}未通过审核，${link}点击修改</uri>`,
-        en: `${en} did not pass the review. ${link}Edit it</uri>`,
+        en: `${en} ${notApproved}. ${link}Edit it</uri>`,
       };
 }

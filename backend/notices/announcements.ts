@@ -36,7 +36,7 @@ export function announcePost(backend: WithNotices, post: Post): void {
   const link = `<uri=quonapp://post${post.video ? '/video' : ''}?id=${post.id}>`;
   const news = (name: string) => ({
     zh: `${name} 发布了新动态，${link}去看看</uri>`,
-    en: `${name} posted something new. ${link}Have a look</uri>`,
+    en: `${name} posted something new. ${link}Take a look</uri>`,
   });
   for (const { from: follower } of relations.follows.to(post.author)) {
     if (maySee(backend, follower, post)) notices.tell('post', follower, post.author, post.id, news);

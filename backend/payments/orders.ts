@@ -46,8 +46,8 @@ const memberships: Record<string, Product> = {
 /** The name of a product alone says what it brings. */
 function findProduct(name: string): Product | undefined {
   const coins = coinPacks.find((pack) => name === `quon_coin_${pack}`);
-  if (coins) return { titles: { zh: '充值火花', en: 'Sparks bought' }, coins };
-  if (name === 'quon_shadow') return { titles: { zh: '购买分身', en: 'Map pin' }, pin: true };
+  if (coins) return { titles: { zh: '充值火花', en: 'Sparks top-up' }, coins };
+  if (name === 'quon_shadow') return { titles: { zh: '购买Quon线索', en: 'Quon Pin' }, pin: true };
   return Object.hasOwn(memberships, name) ? memberships[name] : undefined;
 }
 
@@ -108,11 +108,11 @@ export class Orders {
 
   private check(userId: number, product: string): void {
     const goods = findProduct(product);
-    if (!goods) throw invalidArgument('商品不存在', 'There is no such product');
+    if (!goods) throw invalidArgument('商品不存在', 'Product not found');
     if (product === newcomerOffer && !this.newcomerTimeLeft(userId))
-      throw failedPrecondition('该优惠仅限新人购买一次', 'This offer is for newcomers, once');
+      throw failedPrecondition('该优惠仅限新人购买一次', 'New users can buy this offer once');
     if (goods.pin && this.backend.pins.countOf(userId) >= mostPins)
-      throw failedPrecondition(`最多拥有${mostPins}个分身`, `${mostPins} pins at most`);
+      throw failedPrecondition(`最多拥有${mostPins}个Quon线索`, `You can own up to ${mostPins} Quon Pins`);
   }
 
   private handOver({ userId, product }: Order): void {

@@ -8,7 +8,7 @@ import { notFound } from '../gateway/errors';
 import { cityAt } from '../places/regions';
 import { newcomerOffer } from './orders';
 
-const unknownPin = () => notFound('分身不存在', 'There is no such pin');
+const unknownPin = () => notFound('Quon线索不存在', 'Quon Pin not found');
 
 /** What somebody has bought: membership, Sparks and pins, and what is on offer. */
 export function productService(backend: Backend): Partial<ServiceImpl<typeof Product>> {
@@ -31,7 +31,7 @@ export function productService(backend: Backend): Partial<ServiceImpl<typeof Pro
       const offer = {
         productIdentity: newcomerOffer,
         productName: zh ? '一个月会员' : 'One month of VIP',
-        activityName: zh ? '新人专享' : 'Newbie deal',
+        activityName: zh ? '新人专享' : 'New user offer',
         remainingSeconds: BigInt(Math.ceil(timeLeft / second)),
       };
       return { list: [offer] };

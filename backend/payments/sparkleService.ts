@@ -33,9 +33,9 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       const { userId } = callerOf(context);
       if (sparkles.wasStarted(userId, bizId)) return {};
       if (sparkles.runningOf(userId))
-        throw failedPrecondition('极速呼唤正在进行中', 'A Sparkle is running already');
+        throw failedPrecondition('极速呼唤正在进行中', 'A Sparkle is already running');
       const offer = sparkleOffers[type];
-      if (!offer) throw notFound('没有这样的时长', 'There is no such length');
+      if (!offer) throw notFound('没有这样的时长', 'This duration isn’t available');
       // Clients know this refusal by its words, whatever the language.
       if (!balances.move(userId, -offer.price, offer.titles))
         throw failedPrecondition('扣费失败', '扣费失败');
@@ -43,7 +43,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       const hours = offer.length / hour;
       messenger.write(systemAccounts.sparkles, userId, {
         zh: `你的呼唤已开始，${hours < 1 ? '30分钟' : `${hours}小时`}内更多人会看到你`,
-        en: `Your Sparkle has begun: for ${hours < 1 ? '30 minutes' : `${hours} hours`} more people will see you`,
+        en: `Your Sparkle has started: more people will see you for ${hours < 1 ? '30 minutes' : `${hours} hours`}`,
       });
       return {};
     },
@@ -58,7 +58,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
     getCallResult({ callId }, context) {
       const { userId } = callerOf(context);
       const sparkle = sparkles.get(callId);
-      if (sparkle?.userId !== userId) throw notFound('没有找到结果', 'There is no such result');
+      if (sparkle?.userId !== userId) throw notFound('没有找到结果', 'Result not found');
       const visitors = visits.during(sparkle);
       const others = visitors.filter(({ visitor }) => !sparkle.viewers?.includes(visitor)).length;
       return {

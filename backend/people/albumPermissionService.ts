@@ -45,7 +45,10 @@ export function albumPermissionService(backend: Backend): Partial<ServiceImpl<ty
       const { userId } = callerOf(context);
       const { albumGrants } = relations;
       if (!albumGrants.has(userId, allowedUserId) && albumGrants.countFrom(userId) >= mostGrants) {
-        throw resourceExhausted(`最多授权${mostGrants}人`, `You can allow ${mostGrants} people at most`);
+        throw resourceExhausted(
+          `最多授权${mostGrants}人`,
+          `You can give access to up to ${mostGrants} people`,
+        );
       }
       if (users.get(allowedUserId)) albumGrants.add(userId, allowedUserId);
       return {};

@@ -19,7 +19,7 @@ export function block(backend: Backend, userId: number, other: number): void {
   const { blocks } = relations;
   const limit = memberships.levelOf(userId) > 0 ? mostBlocked.member : mostBlocked.other;
   if (!blocks.has(userId, other) && blocks.countFrom(userId) >= limit) {
-    throw resourceExhausted(`最多拉黑${limit}人`, `You can block ${limit} people at most`);
+    throw resourceExhausted(`最多拉黑${limit}人`, `You can block up to ${limit} people`);
   }
   if (userId === other || !users.get(other)) return;
   blocks.add(userId, other);

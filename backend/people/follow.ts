@@ -9,7 +9,7 @@ import { hasEnded } from './personCard';
 export function follow(backend: Backend, userId: number, other: number): void {
   const { users, relations, notices, messenger, now } = backend;
   const user = users.get(other);
-  if (!user || hasEnded(user)) throw notFound('该用户不存在', 'This user does not exist');
+  if (!user || hasEnded(user)) throw notFound('该用户不存在', 'User not found');
   if (relations.eitherBlocks(userId, other))
     throw permissionDenied('无法关注该用户', 'You can’t follow this user');
   if (userId === other || !relations.follows.add(userId, other)) return;

@@ -24,7 +24,7 @@ import { ageOn, hasEnded, isVerified, personCard, zodiacOf } from './personCard'
 /** In photos. */
 const albumSize = { member: 12, other: 6 };
 
-const unknownUser = () => notFound('该用户不存在', 'This user does not exist');
+const unknownUser = () => notFound('该用户不存在', 'User not found');
 
 /** Profiles: one's own to read and write, and other people's homepages. */
 export function userService(backend: Backend): Partial<ServiceImpl<typeof User>> {
@@ -39,7 +39,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
   const count = (limiter: RateLimiter, { userId }: Caller) => {
     const name = String(userId);
     if (!limiter.allows(name))
-      throw resourceExhausted('浏览太频繁，请稍后再试', 'You have looked at many profiles, try again later');
+      throw resourceExhausted('浏览太频繁，请稍后再试', 'You’ve viewed too many profiles. Try again later');
     limiter.count(name);
   };
 
@@ -153,7 +153,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const most = albumSize[memberships.levelOf(caller.userId) > 0 ? 'member' : 'other'];
       // What a member put there may stay when the membership has ended.
       if (privateAlbum.length > Math.max(most, users.get(caller.userId)!.profile.privateAlbum.length))
-        throw resourceExhausted(`相册最多${most}张照片`, `The album holds ${most} photos at most`);
+        throw resourceExhausted(`相册最多${most}张照片`, `Your album can hold up to ${most} photos`);
       const paths = privateAlbum.map((reference) => media.claim(reference, caller.userId));
       media.restrict(paths);
       users.patchProfile(caller.userId, { privateAlbum: paths });

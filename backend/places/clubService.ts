@@ -24,7 +24,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
   const find = (clubId: number, userId: number): Club => {
     const club = clubs.get(clubId);
     if (!club || !(isOpen(club) || club.owner === userId))
-      throw notFound('该地点不存在或已下线', 'This place does not exist or is offline');
+      throw notFound('该地点不存在或已下线', 'This place doesn’t exist or is no longer available');
     return club.owner === userId ? { ...club, ...club.changes } : club;
   };
 
@@ -32,7 +32,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
     // Names stand inside the markup of messages, where an angle bracket would begin a link.
     const name = nameLabel(request.name.replace(/[<>]/g, ''));
     if (!name || !request.placeCategory)
-      throw invalidArgument('请填写名称和类型', 'A name and a type are needed');
+      throw invalidArgument('请填写名称和类型', 'Enter a name and choose a type');
     return {
       name,
       description: request.description,
@@ -116,7 +116,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
         subject: club.name,
         content:
           club.description.slice(0, 60) ||
-          (language === 'zh' ? '在 Quon 上发现的地方' : 'A place found on Quon'),
+          (language === 'zh' ? '在 Quon 上发现的地方' : 'Check out this place on Quon'),
         image: media.address(club.logo, userId, 300),
         url: sharedAddress(media, 'club', club.id),
       };

@@ -92,9 +92,9 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       if (ban)
         throw permissionDenied(`由于${ban.reason}，评论功能受限`, `Commenting is restricted: ${ban.reason}`);
       if (!mayComment(backend, caller.userId, post)) {
-        throw permissionDenied('作者设置了评论权限', 'The author limits who may comment');
+        throw permissionDenied('作者设置了评论权限', 'The author has limited who can comment');
       }
-      if (!content.trim() && !image) throw invalidArgument('评论不能为空', 'There is nothing to send');
+      if (!content.trim() && !image) throw invalidArgument('评论不能为空', 'Write something first');
       const answered = replyId ? findOpen(caller.userId, post, replyId) : undefined;
       const picture = media.claim(image, caller.userId);
       // It opens where the comment is seen, and as long as that is there.

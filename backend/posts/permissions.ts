@@ -43,7 +43,7 @@ export function seenPost(backend: Stores, viewer: number, postId: number): Post 
 /** The same for what can't be done without the post. */
 export function findPost(backend: Stores, viewer: number, postId: number): Post {
   const post = seenPost(backend, viewer, postId);
-  if (!post) throw notFound('该动态已删除或不可见', 'This post is gone or hidden');
+  if (!post) throw notFound('该动态已删除或不可见', 'This post is no longer available');
   return post;
 }
 

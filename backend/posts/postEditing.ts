@@ -49,7 +49,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
       const images = request.images.map(picture);
       const { video } = request;
       if (!content.trim() && images.length === 0 && !video)
-        throw invalidArgument('内容不能为空', 'There is nothing to post');
+        throw invalidArgument('内容不能为空', 'Write something first');
       const place = isPosition(request) ? request : caller.here;
       const post = posts.publish({
         author: caller.userId,

@@ -34,9 +34,9 @@ function changeShift(backend: Backend, random: Random): void {
 const openings = {
   zh: ['刚在呼唤里看到你，你也喜欢爬山？', '呼唤里的你笑得很好看，嗨～', '离我不远诶，周末有空喝咖啡吗'],
   en: [
-    'Saw you in the Sparkles. Do you like hills, too?',
+    'Just saw your Sparkle. Are you into hiking, too?',
     'Hi! Your Sparkle worked.',
-    'You are close by. Coffee?',
+    'Looks like you’re nearby. Coffee this weekend?',
   ],
 };
 

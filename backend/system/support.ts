@@ -13,8 +13,8 @@ interface Visit {
 const answers: [about: RegExp, zh: string, en: string][] = [
   [
     /会员|vip|member/i,
-    '会员权益和续费都在“我的 - VIP中心”里，到期前不会自动扣款。',
-    'Membership and its perks are under Me - VIP Centre. Nothing is charged when it runs out.',
+    '会员权益和续费都在“我的 - 会员中心”里，到期前不会自动扣款。',
+    'You’ll find your membership and its perks under Me - VIP Center. You won’t be charged when it expires.',
   ],
   [
     /密码|password|登录|login/i,
@@ -24,12 +24,12 @@ const answers: [about: RegExp, zh: string, en: string][] = [
   [
     /审核|头像|照片|review|photo|picture/i,
     '照片一般几分钟内审核完，通过后会自动显示给其他人。',
-    'Photos are usually reviewed within minutes and then show up for everybody by themselves.',
+    'Photos are usually reviewed within minutes. Once approved, they’re visible to everyone.',
   ],
   [
     /举报|骚扰|骗|report|scam|spam/i,
     '请在对方主页右上角选择“举报”，附上截图，我们会优先处理。不要向陌生人转账。',
-    'Please report the user from the menu of their homepage and add a screenshot. Never send money to strangers.',
+    'Please report the user from the menu on their profile and attach a screenshot. Never send money to strangers.',
   ],
   [
     /注销|删除账号|delete|close my account/i,
@@ -62,7 +62,7 @@ export class Support {
     const [, zh, en] = known ?? [
       undefined,
       '收到，已经转给同事，会在工作时间（9:00-21:00）回复你。',
-      'Got it. A colleague will answer between 9:00 and 21:00.',
+      'Got it. I’ve passed this on to a colleague, who will reply between 9:00 and 21:00.',
     ];
     this.say(userId, { zh, en });
   }

@@ -25,7 +25,7 @@ export function systemService({ releases, support, media }: Backend): Partial<Se
         icon: media.address('seed/photos/fig-bowl.jpg', userId, 150),
         carouselItems: zh
           ? ['匿名检测，隐私寄送', '线上问诊，当天回复', '会员享八折']
-          : ['Anonymous tests, plain parcels', 'Ask a doctor, answered today', '20% off for members'],
+          : ['Anonymous tests, discreet delivery', 'Ask a doctor, same-day reply', '20% off for members'],
         status: 1,
       };
     },
@@ -34,7 +34,7 @@ export function systemService({ releases, support, media }: Backend): Partial<Se
 
     setGroupChatIsTakenOver({ groupId, isTakenOver }, context) {
       if (callerOf(context).userId !== serviceUserId)
-        throw permissionDenied('仅客服可操作', 'Only the service team can do this');
+        throw permissionDenied('仅客服可操作', 'Only support staff can do this');
       support.takeOver(userIdOf(groupId) ?? 0, isTakenOver);
       return {};
     },

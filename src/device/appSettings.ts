@@ -11,7 +11,7 @@ export async function openAppSettings(): Promise<void> {
       build('p', styles.detail, [
         say(
           '点按地址栏左侧的图标，即可允许此网站使用相机、麦克风和位置信息。',
-          'Tap the sign at the start of the address bar to let this site use your camera, microphone and location.',
+          'Tap the icon on the left of the address bar to allow camera, microphone and location.',
         ),
       ]),
       build('footer', styles.answers, [done]),

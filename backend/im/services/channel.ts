@@ -23,7 +23,7 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
     const user = users.get(userIdOf(channelId) ?? 0);
     const channelType = ChannelType.ChannelTypePerson;
     if (isSystemAccount(channelId)) return { channelType, name: systemNames[channelId] };
-    if (!user) throw notFound('会话不存在', 'This conversation does not exist');
+    if (!user) throw notFound('会话不存在', 'Chat not found');
     return { channelType, ...partnerInfo(backend, caller, user) };
   };
 
@@ -49,7 +49,7 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
     prepareImageExchange({ exchangeId, toUserId }, context) {
       const uid = imUidOf(callerOf(context).userId);
       if (exchangeId) return { exchangeId, ...swaps.canAnswer(exchangeId, uid) };
-      if (!users.get(toUserId)) throw invalidArgument('用户不存在', 'This user does not exist');
+      if (!users.get(toUserId)) throw invalidArgument('用户不存在', 'User not found');
       return { exchangeId: swaps.start(uid, imUidOf(toUserId)), canSend: true };
     },
   };

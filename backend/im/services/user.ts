@@ -12,7 +12,7 @@ export function userService(backend: Backend): ServiceImpl<typeof User> {
 
   const known = (uid: string): number => {
     const id = userIdOf(uid);
-    if (id === undefined || !users.get(id)) throw notFound('用户不存在', 'This user does not exist');
+    if (id === undefined || !users.get(id)) throw notFound('用户不存在', 'User not found');
     return id;
   };
 

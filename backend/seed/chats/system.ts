@@ -14,7 +14,7 @@ export const systemChats: Partial<Record<SystemAccount, SeedChat>> = {
     lines: [
       inBoth(
         sparkle('极速呼唤', '让大家马上看到你。', '去看看'),
-        sparkle('Sparkle', 'Be seen by everybody, right away.', 'Have a look'),
+        sparkle('Sparkle', 'Get seen by everyone right away.', 'Take a look'),
       ),
     ],
   },
@@ -23,23 +23,23 @@ export const systemChats: Partial<Record<SystemAccount, SeedChat>> = {
     lines: [
       inBoth(
         text(
-          '欢迎来到 Quon！完善资料、通过真人认证，更容易被附近的人看到。<uri=quonapp://setting/edit>去完善资料</uri>',
+          '欢迎来到 Quon！完善资料、通过人脸认证，更容易被附近的人看到。<uri=quonapp://setting/edit>去完善资料</uri>',
         ),
         text(
-          'Welcome to Quon! People nearby see you sooner with a full profile and a verified face. <uri=quonapp://setting/edit>Complete it</uri>',
+          'Welcome to Quon! Complete your profile and verify your face to get noticed sooner. <uri=quonapp://setting/edit>Start now</uri>',
         ),
       ),
       inBoth(
         text('安全提醒：不要向陌生人转账，也不要透露验证码。遇到可疑的人，请在对方主页选择“举报”。'),
         text(
-          'Stay safe: never send money or codes to strangers. Report whoever seems suspicious from the menu of their page.',
+          'Stay safe: never send money or codes to strangers. Report anyone suspicious from the menu on their profile.',
         ),
       ),
     ],
   },
   [systemAccounts.reviews]: {
     minutesAgo: 60 * 24 * 3 + 30,
-    lines: [inBoth(text('你的头像已通过审核'), text('Your avatar has passed the review'))],
+    lines: [inBoth(text('你的头像已通过审核'), text('Your avatar has been approved'))],
   },
   [systemAccounts.support]: {
     minutesAgo: 60 * 24 * 6,
@@ -52,9 +52,9 @@ export const systemChats: Partial<Record<SystemAccount, SeedChat>> = {
       ),
       inBoth(
         text('在的，登录后会自动同步。还有什么可以帮你？'),
-        text('They are, and come by themselves once you log in. Anything else?'),
+        text('Yes, they’ll sync automatically once you log in. Anything else?'),
       ),
-      mine(inBoth(text('没有了，谢谢'), text('That was all, thank you'))),
+      mine(inBoth(text('没有了，谢谢'), text('No, that’s all. Thank you!'))),
     ],
   },
 };

@@ -21,11 +21,11 @@ export function seedBelongings(backend: Backend, { id }: User, pinCities: string
 function spendSparks(backend: Backend, id: number, random: Random): void {
   const { balances, sparkles, visits, messenger, users, now } = backend;
   const received = [
-    { coins: 7, zh: '新人七天连续签到奖励', en: 'Checked in for seven days' },
+    { coins: 7, zh: '新人七天连续签到奖励', en: '7-day check-in reward' },
     { coins: 42, zh: '开通会员3个月', en: '3 months of VIP' },
-    { coins: 49, zh: '充值火花', en: 'Sparks bought' },
-    { coins: 18, zh: '退回：呼唤未开始', en: 'Returned: Sparkle not begun' },
-    { coins: 130, zh: '充值火花', en: 'Sparks bought' },
+    { coins: 49, zh: '充值火花', en: 'Sparks top-up' },
+    { coins: 18, zh: '退回：呼唤未开始', en: 'Refund: Sparkle didn’t start' },
+    { coins: 130, zh: '充值火花', en: 'Sparks top-up' },
   ];
   const spent = [0, 0, 1, 0, 2, 0, 1, 0, 0, 1, 2, 0, 1, 0, 0, 2, 1, 0, 0, 1] as CallDuration[];
   for (const [n, type] of spent.entries()) {

@@ -1,4 +1,5 @@
 import styles from './sampleAd.module.css';
+import { say } from './vendorScreen';
 
 /** Data about the user and the app for the SDK, and what else the SDK may read. */
 export interface AdSettings {
@@ -64,7 +65,7 @@ export class SampleAds implements Ads {
     const ad = drawSample(place, onEvent);
     const skip = document.createElement('button');
     skip.className = styles.skip!;
-    skip.textContent = '跳过 Skip';
+    skip.textContent = say('跳过', 'Skip');
     skip.onclick = () => onEvent('closed');
     ad.append(skip);
     return () => ad.remove();
@@ -80,7 +81,7 @@ function drawSample(place: HTMLElement, onEvent: (event: AdEvent) => void): HTML
   const ad = document.createElement('div');
   ad.dataset.testid = 'sample_ad';
   ad.className = styles.ad!;
-  ad.textContent = '示例广告 Sample ad';
+  ad.textContent = say('示例广告', 'Sample ad');
   place.append(ad);
   // Callers need the disposer before the first event.
   queueMicrotask(() => onEvent('shown'));

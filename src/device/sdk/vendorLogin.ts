@@ -20,7 +20,7 @@ export async function loginAtVendor<Proof>(
     question: say('Quon 申请使用', 'Quon would like to use'),
     detail: say(`你的${vendor.company}昵称和头像`, `Your ${vendor.company} name and picture`),
     yes: say('允许', 'Allow'),
-    no: say('拒绝', 'Reject'),
+    no: say('拒绝', 'Deny'),
   };
   return askForConsent(consent, identify).catch(() => undefined);
 }

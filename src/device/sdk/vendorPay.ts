@@ -14,19 +14,16 @@ export async function payAtVendor(vendor: VendorLook, order: Record<string, stri
   const consent = {
     ...vendor,
     question: say('确认付款给 Quon', 'Pay Quon'),
-    detail: say(
-      '订单由 Quon 创建，金额以页面所示为准',
-      'The order is Quon’s, at the price that its page shows',
-    ),
+    detail: say('订单由 Quon 创建，金额以页面所示为准', 'Ordered from Quon, at the price shown there'),
     yes: say('立即支付', 'Pay now'),
     no: say('取消', 'Cancel'),
     also: [
       {
-        label: say('支付，但不返回结果', 'Pay, and never answer'),
+        label: say('支付，但不返回结果', 'Pay, but don’t return a result'),
         answer: () => askStandIn('pay', order).then(() => SILENT),
       },
       {
-        label: say('支付，但延迟通知 Quon', 'Pay, and tell Quon’s server late'),
+        label: say('支付，但延迟通知 Quon', 'Pay, but notify Quon late'),
         answer: () => pay({ ...order, notice: 'late' }),
       },
     ],

@@ -80,7 +80,10 @@ export function askForConsent<Proof>(
 
 export const standInNote = (company: string) =>
   build('small', styles.note, [
-    say(`这不是${company}，而是演示用的替身`, `This is not ${company} but its stand-in`),
+    say(
+      `这是演示用的模拟页面，并非真正的${company}`,
+      `This is a simulation for demos, not the real ${company}`,
+    ),
   ]);
 
 /** Other companies' screens use the phone's language, not the one that is set in the app. */
