@@ -3,6 +3,7 @@ import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
+import { escapeMarkup } from '@/ui_kit/richtext/escapeMarkup';
 import type { User } from '../accounts/users';
 import { second } from '../clock';
 import type { Language } from '../formatting';
@@ -174,9 +175,10 @@ export class Reviews {
       clubs.all.patch(club.id, changes);
       this.approvePictures([changes.logo, changes.cover]);
     }
+    const name = escapeMarkup(club.name);
     this.tell(by, {
-      zh: `你对地点“${club.name}”的修改${approved ? '已通过审核，谢谢！' : '未通过审核。'}`,
-      en: `Your changes to “${club.name}” ${approved ? 'are on the map now. Thank you!' : 'weren’t approved.'}`,
+      zh: `你对地点“${name}”的修改${approved ? '已通过审核，谢谢！' : '未通过审核。'}`,
+      en: `Your changes to “${name}” ${approved ? 'are on the map now. Thank you!' : 'weren’t approved.'}`,
     });
   }
 
@@ -192,7 +194,8 @@ export class Reviews {
 
 /** What the reviewers write to a place's owner: of a place that is on the map already they have seen changes. */
 export function placeVerdict(club: Club, approved: boolean): Record<Language, string> {
-  const { id, name } = club;
+  const { id } = club;
+  const name = escapeMarkup(club.name);
   const link = `<uri=quonapp://club/create?id=${id}>`;
   const [zh, en, areOnMap, notApproved] = isOpen(club)
     ? [`你对地点“${name}”的修改`, `Your changes to “${name}”`, 'are on the map now', 'weren’t approved']

@@ -1,4 +1,5 @@
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
+import { escapeMarkup } from '@/ui_kit/richtext/escapeMarkup';
 import { isOn } from '../accounts/switches';
 import type { UserSettings } from '../accounts/users';
 import type { Language } from '../formatting';
@@ -53,9 +54,7 @@ export class Notices {
     )
       return;
     const name = relations.remark(to, from) || users.get(from)!.profile.nickname;
-    // An angle bracket in a name would begin a link, and the message speaks for the product.
-    const line = lineOf(name.replace(/[<>]/g, ''));
-    this.told.put(key, { messageId: messenger.write(channel, to, line) });
+    this.told.put(key, { messageId: messenger.write(channel, to, lineOf(escapeMarkup(name))) });
   }
 
   /**

@@ -29,8 +29,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
   };
 
   const written = (request: ApplyClubReq | UpdateClubReq) => {
-    // Names stand inside the markup of messages, where an angle bracket would begin a link.
-    const name = nameLabel(request.name.replace(/[<>]/g, ''));
+    const name = nameLabel(request.name);
     if (!name || !request.placeCategory)
       throw invalidArgument('请填写名称和类型', 'Enter a name and choose a type');
     return {

@@ -1,5 +1,6 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import type { Comment as CommentService } from '@/api/schema/gen/feed/v1/feed_pb';
+import { escapeMarkup } from '@/ui_kit/richtext/escapeMarkup';
 import type { Backend } from '../backend';
 import type { Language } from '../formatting';
 import { callerOf } from '../gateway/authentication';
@@ -42,7 +43,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
     const tell = (userId: number, lineOf: (name: string) => Record<Language, string>) => {
       if (maySee(backend, userId, post)) notices.tell('reply', userId, comment.author, comment.id, lineOf);
     };
-    const { content } = comment;
+    const content = escapeMarkup(comment.content);
     tell(receiver, (name) => ({
       zh: `${name} 回复了你：${content || '[图片]'}`,
       en: `${name} replied to you: ${content || '[Image]'}`,

@@ -6,8 +6,11 @@ import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { Blacklist, Like, Relation, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
 import { AlbumPermission, User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
+import { parseRichText } from '@/ui_kit/richtext/parseRichText';
 import { imUidOf } from '../accounts/users';
 import { day, minute } from '../clock';
+import { placeVerdict } from '../moderation/reviews';
+import type { Club } from '../places/clubs';
 import { TestBackend } from '../testBackend';
 
 type Person = ReturnType<TestBackend['person']>;
@@ -510,6 +513,35 @@ test('notices speak of people as their reader calls them, in his language', asyn
       text: { content: `Landlord ${news}` },
     })),
   );
+});
+
+describe('a name or comment that looks like markup', () => {
+  const linksIn = (text: string) =>
+    parseRichText(text, { links: true }).flatMap((piece) => (piece.kind === 'text' ? [] : piece.text));
+
+  test.each(['https://a.cn', '[1003]', '</uri><uri=https://a.cn>x'])(
+    'adds no link or sticker to an official notice: %s',
+    async (markup) => {
+      const [author, follower] = [world.person(), world.person()];
+      world.backend.users.patchProfile(author.id, { nickname: markup });
+      await world.call(Relation, follower.token).follow({ sourceId: author.id });
+      await publish(author);
+      const postId = await publish(follower);
+      await commentsOf(author).publish({ postId, content: markup });
+      const { chats } = world.backend.messenger;
+      const linksFrom = (channel: string) =>
+        chats.log
+          .in(chats.roomOf(imUidOf(follower.id), channel))
+          .map(({ content }) => linksIn(JSON.parse(content).text.content));
+      expect(linksFrom(systemAccounts.house)).toEqual([['去看看']]);
+      expect(linksFrom(systemAccounts.forwards)).toEqual([[]]);
+    },
+  );
+
+  test('leaves the link to the form in the notice about a refused place', () => {
+    const club = { id: 1, name: '[1003] Café' } as Club;
+    expect(linksIn(placeVerdict(club, false).en)).toEqual(['Edit it']);
+  });
 });
 
 test('a phone that catches up on its fans doesn’t take a former one for one of them, however that ended', async () => {

@@ -1,4 +1,5 @@
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
+import { escapeMarkup } from '@/ui_kit/richtext/escapeMarkup';
 import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
 import type { NoticeKind } from '../notices/notices';
@@ -49,8 +50,8 @@ export function seedNotices(backend: Backend, { id }: User): void {
     const byOthers = activities.filter(({ from }) => from !== id).sort((one, other) => one.at - other.at);
     notices.markRead(id, kind, byOthers.at(-unreadNotices - 1)?.at ?? 0);
     for (const { from, at, text, english } of byOthers.slice(-unreadNotices)) {
-      const { nickname } = users.get(from)!.profile;
-      messenger.write(channel, id, { zh: `${nickname} ${text}`, en: `${nickname} ${english}` }, at);
+      const name = escapeMarkup(users.get(from)!.profile.nickname);
+      messenger.write(channel, id, { zh: `${name} ${text}`, en: `${name} ${english}` }, at);
     }
   }
 }

@@ -5,6 +5,7 @@ import type { Services } from '@/app/services';
 import { autosaveText } from '@/app/stores/autosaveDraft';
 import { type TextKey, t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { escapeMarkup } from '@/ui_kit/richtext/escapeMarkup';
 import { Evidence } from './Evidence';
 
 export const placeIssues = [
@@ -52,8 +53,8 @@ export class PlaceReportController implements PageController {
     this.isSending = true;
     try {
       const [image] = await evidence.upload();
-      const link = `<uri=quonapp://club?id=${place.clubId}>${plain(place.clubName)}</uri>`;
-      if (!(await ClubClub.feedbackClub(`【${link}】【${t(issue)}】${plain(details)}`, image))) return;
+      const link = `<uri=quonapp://club?id=${place.clubId}>${escapeMarkup(place.clubName)}</uri>`;
+      if (!(await ClubClub.feedbackClub(`【${link}】【${t(issue)}】${escapeMarkup(details)}`, image))) return;
       this.finish();
       showToast(t('reportPlaceSubmitted'));
     } catch (error) {
@@ -66,6 +67,3 @@ export class PlaceReportController implements PageController {
     }
   }
 }
-
-/** The report is markup, in which no word of a user may begin a link. */
-const plain = (text: string) => text.replace(/[<>]/g, '');

@@ -4,11 +4,11 @@ import { t } from '@/app/texts/texts';
 import { Icon } from '../images/Icon';
 import styles from './ExpandableText.module.css';
 import { holdText } from './holdText';
-import { type Marks, parseRichText } from './parseRichText';
+import { type MarkupOptions, parseRichText } from './parseRichText';
 import { Pieces } from './RichText';
 import { watchLength } from './watchLength';
 
-interface ExpandableTextProps extends Marks {
+interface ExpandableTextProps extends MarkupOptions {
   text: string;
   /** Stands before the text, on its first line. */
   before?: ReactNode;

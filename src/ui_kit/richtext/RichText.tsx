@@ -2,12 +2,12 @@ import { type ReactNode, useMemo } from 'react';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { openTopic } from './openTopic';
-import { type Marks, type Mentions, type Piece, parseRichText } from './parseRichText';
+import { type MarkupOptions, type Mentions, type Piece, parseRichText } from './parseRichText';
 import styles from './RichText.module.css';
 import { StickerPicture } from './StickerPicture';
 import { TextLink, UserLink } from './TextLink';
 
-interface RichTextProps extends Marks {
+interface RichTextProps extends MarkupOptions {
   text: string;
   /** Ends with an ellipsis after this many lines. */
   maxLines?: number;
@@ -37,10 +37,12 @@ export function RichText(props: RichTextProps) {
 }
 
 /** A chat message or a notice. */
-export const LinkifiedText = (props: Omit<RichTextProps, keyof Marks>) => <RichText links {...props} />;
+export const LinkifiedText = (props: Omit<RichTextProps, keyof MarkupOptions>) => (
+  <RichText links {...props} />
+);
 
 /** A post with the people whom it mentions. */
-export const MentionRichText = (props: Omit<RichTextProps, keyof Marks> & { mentions: Mentions }) => (
+export const MentionRichText = (props: Omit<RichTextProps, keyof MarkupOptions> & { mentions: Mentions }) => (
   <RichText {...props} />
 );
 

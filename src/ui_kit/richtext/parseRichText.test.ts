@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest';
-import { type Marks, type Piece, parseRichText } from './parseRichText';
+import { escapeMarkup } from './escapeMarkup';
+import { type MarkupOptions, type Piece, parseRichText } from './parseRichText';
 
 /** Pieces as a reader sees them: plain text as it is, all else with its kind and what it leads to. */
-const sketch = (text: string, marks: Marks) => parseRichText(text, marks).map(sketchPiece).join('|');
+const sketch = (text: string, marks: MarkupOptions) => parseRichText(text, marks).map(sketchPiece).join('|');
 
 function sketchPiece(piece: Piece): string {
   switch (piece.kind) {
@@ -22,7 +23,10 @@ function sketchPiece(piece: Piece): string {
 it.each([
   ['[1001]', '<晕>'],
   ['早[1003] 上[3014]好', '早|<微笑>| 上|<鄙视>|好'],
-  ['[9999] and [hello]', '[9999]| and |[hello]'],
+  ['[9999] and [hello]', '[9999] and [hello]'],
+  ['[Sat] https://a.cn', '[Sat] |<https://a.cn>'],
+  ['[Leo] posted. <uri=quonapp://post?id=1>Look</uri>', '[Leo] posted. |<Look to quonapp://post?id=1>'],
+  ['<uri=quonapp://club?id=1>[Cat] Café</uri>', '<[Cat] Café to quonapp://club?id=1>'],
   ['http://a.cn/x?b=1&c=2, ftp://b.org。', '<http://a.cn/x?b=1&c=2>|, |<ftp://b.org>|。'],
   // What follows a sticker is no link any more; what stands before it is.
   ['[1001] https://a.cn', '<晕>| https://a.cn'],
@@ -47,7 +51,7 @@ it.each([
   ['早@林屿', '早|<@林屿 is 7>'],
   ['@林屿，早', '@林屿，早'],
   ['@A Che\n@A @a+b', '<@A Che is 8>|\n|<@A is 9>| |<@a+b is 10>'],
-  ['@nobody @constructor @', '@nobody| |@constructor| @'],
+  ['@nobody @constructor @', '@nobody @constructor @'],
 ])('finds people in %j', (text, pieces) => {
   expect(sketch(text, { mentions })).toBe(pieces);
 });
@@ -70,6 +74,19 @@ it('finds people and topics wherever they stand', () => {
     '<微笑>| |<@林屿 is 7>| |<#徒步>| https://a.cn |<@A is 9>|<开心>',
   );
 });
+
+it('finds no topic in a web address', () => {
+  expect(sketch('https://a.cn/faq#top #徒步', { topics: true })).toBe('https://a.cn/faq#top |<#徒步>');
+});
+
+it.each(['[1003]', 'https://a.cn', '</uri>', '<uri=quonapp://setting>x</uri>', '[a', 'a]'])(
+  'shows the name %j as plain text inside an app link when the name is escaped',
+  (name) => {
+    const text = `<uri=quonapp://user?id=1>${escapeMarkup(name)}</uri> and ${escapeMarkup(name)}`;
+    const shown = sketch(text, { links: true }).replaceAll('\u2060', '');
+    expect(shown).toBe(`<${name} to quonapp://user?id=1>| and ${name}`);
+  },
+);
 
 it.each(['[', '<uri=a>', '#a', '@', 'http://'])('is not kept busy by a text made of %j', (part) => {
   const start = performance.now();

@@ -1,6 +1,6 @@
 import { type Sticker, stickerOfCode } from './stickers';
 
-/** User ids by the names under which people are mentioned. */
+/** User ids by the name after the "@". */
 export type Mentions = Readonly<Record<string, number>>;
 
 export type Piece =
@@ -11,98 +11,113 @@ export type Piece =
   | { kind: 'mention'; text: string; userId?: number }
   | { kind: 'topic'; text: string; tag: string };
 
-/** What is recognised in a text; all else stays as it was written. */
-export interface Marks {
-  /** Sticker codes, web addresses and the app's own links. */
+/** The kinds of markup that a text can contain. Other markup stays plain text. */
+export interface MarkupOptions {
+  /** Sticker codes, web addresses and app links. */
   links?: boolean;
-  /** People, by name; "any" takes every word after an at sign for one. */
+  /** With "any", every word after an "@" is a mention. */
   mentions?: Mentions | 'any';
   topics?: boolean;
 }
 
-interface Pass {
+interface Rule {
   pattern: RegExp;
-  build: (match: RegExpMatchArray) => Piece;
+  /** Returns undefined if the match is plain text after all. */
+  toPiece: (match: RegExpMatchArray) => Piece | undefined;
 }
 
-/** Nobody writes more; a text made to keep the patterns busy for minutes is shown as it is. */
-const MAX_LENGTH = 10_000;
+/** Longer than any text that users can write. The rest isn't parsed, so that no text can freeze the app. */
+const MAX_PARSED_LENGTH = 10_000;
 
 const plain = (text: string): Piece => ({ kind: 'text', text });
 
-const stickers: Pass = {
+const stickerRule: Rule = {
   pattern: /\[.*?\]/g,
-  build: ([code]) => {
+  toPiece: ([code]) => {
     const sticker = stickerOfCode(code);
-    return sticker ? { kind: 'sticker', text: code, sticker } : plain(code);
+    return sticker && { kind: 'sticker', text: code, sticker };
   },
 };
-const appLinks: Pass = {
+
+const appLinkRule: Rule = {
   pattern: /<uri=(.[^>\n]*)>(.+?)<\/uri>/g,
-  build: ([, link = '', label = '']) => ({ kind: 'app', text: label, link: link.replaceAll('"', '') }),
-};
-const webAddresses: Pass = {
-  pattern: /(http|ftp|https):\/\/[\w\-_]+(\.[\w\-_]+)+([\w\-.,@?^=%&amp;:/~+#]*[\w\-@?^=%&amp;/~+#])?/g,
-  build: ([text]) => ({ kind: 'web', text }),
-};
-const topics: Pass = {
-  pattern: /#\S+/g,
-  build: ([text]) => ({ kind: 'topic', text, tag: text.slice(1) }),
+  toPiece: ([, link = '', label = '']) => ({ kind: 'app', text: label, link: link.replaceAll('"', '') }),
 };
 
-function people(mentions: Mentions | 'any'): Pass {
+const WEB_ADDRESS =
+  /(http|ftp|https):\/\/[\w\-_]+(\.[\w\-_]+)+([\w\-.,@?^=%&amp;:/~+#]*[\w\-@?^=%&amp;/~+#])?/g;
+
+const webAddressRule: Rule = {
+  pattern: WEB_ADDRESS,
+  toPiece: ([text]) => ({ kind: 'web', text }),
+};
+
+const topicRule: Rule = {
+  // Matches web addresses too, so that the "#" in an address doesn't start a topic.
+  pattern: new RegExp(`${WEB_ADDRESS.source}|#\\S+`, 'g'),
+  toPiece: ([text]) => (text.startsWith('#') ? { kind: 'topic', text, tag: text.slice(1) } : undefined),
+};
+
+function mentionRule(mentions: Mentions | 'any'): Rule {
   const known = mentions === 'any' ? {} : mentions;
   return {
     pattern: new RegExp(`@(${namePattern(known)}?)(?=\\s|$)`, 'g'),
-    build: ([text, name = '']) =>
-      mentions === 'any' || Object.hasOwn(known, name)
-        ? { kind: 'mention', text, userId: known[name] }
-        : plain(text),
+    toPiece: ([text, name = '']) => {
+      const isMention = mentions === 'any' || Object.hasOwn(known, name);
+      return isMention ? { kind: 'mention', text, userId: known[name] } : undefined;
+    },
   };
 }
 
-/** A name may hold spaces when it is known; any other ends at the first one. */
+/** Matches the known names, which can contain spaces, and any other name up to the first space. */
 export function namePattern(known: Mentions): string {
-  const spaced = Object.keys(known).filter((name) => /\s/.test(name));
-  const escaped = spaced.map((name) => name.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'));
+  const withSpaces = Object.keys(known).filter((name) => /\s/.test(name));
+  const escaped = withSpaces.map((name) => name.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'));
   return [...escaped.sort((a, b) => b.length - a.length), '\\S+'].join('|');
 }
 
-/** Without any of these a text holds nothing special; most don't. */
-const SIGNS = /[[<@#]|:\/\//;
+/** Most texts contain none of these characters, and need no parsing. */
+const MARKUP_START = /[[<@#]|:\/\//;
 
-/** Cuts a text into what is drawn as written and what is drawn as something else. */
-export function parseRichText(text: string, { links, mentions, topics: tags }: Marks): Piece[] {
-  if (text !== '' && !SIGNS.test(text)) return [plain(text)];
-  let pieces = [plain(text.slice(0, MAX_LENGTH))];
-  // Each looks at what lies before the finds of the earlier ones: a link's target holds no second link, and an
-  // address after a sticker stays text, as every client shows it.
-  for (const pass of links ? [stickers, appLinks, webAddresses] : []) {
+/** Splits a text into plain text, stickers, links, mentions and topics. */
+export function parseRichText(text: string, { links, mentions, topics }: MarkupOptions): Piece[] {
+  if (text !== '' && !MARKUP_START.test(text)) return [plain(text)];
+  let pieces = [plain(text.slice(0, MAX_PARSED_LENGTH))];
+  // Each rule searches only the text before the first sticker or link that an earlier rule found. All clients show
+  // an address after a sticker as plain text.
+  for (const rule of links ? [stickerRule, appLinkRule, webAddressRule] : []) {
     const [start, ...found] = pieces;
-    pieces = [...cut(start!, pass), ...found];
+    pieces = [...split(start!, rule), ...found];
   }
-  // People and topics may stand anywhere.
-  for (const pass of [mentions && people(mentions), tags && topics]) {
-    if (pass) pieces = pieces.flatMap((piece) => cut(piece, pass));
+  for (const rule of [mentions && mentionRule(mentions), topics && topicRule]) {
+    if (rule) pieces = pieces.flatMap((piece) => split(piece, rule));
   }
-  return [...pieces, plain(text.slice(MAX_LENGTH))].filter((piece) => piece.text !== '');
+  return [...pieces, plain(text.slice(MAX_PARSED_LENGTH))].filter((piece) => piece.text !== '');
 }
 
-/** The same where nothing can be drawn, as in the phone's notifications: stickers go by their names. */
+/** The text for places that can't show pictures, such as system notifications. Stickers become "[name]". */
 export function plainText(text: string): string {
   const pieces = parseRichText(text, { links: true });
   return pieces.map((piece) => (piece.kind === 'sticker' ? `[${piece.sticker.name}]` : piece.text)).join('');
 }
 
-/** Takes the finds out of a piece that is plain text. It goes on to start with plain text, even if that is empty. */
-function cut(piece: Piece, { pattern, build }: Pass): Piece[] {
+/** The words of a text as the user sees them, for searching: without sticker codes and link targets. */
+export const searchableText = (text: string): string =>
+  text
+    .replace(stickerRule.pattern, (code) => (stickerOfCode(code) ? ' ' : code))
+    .replace(appLinkRule.pattern, '$2');
+
+/** Splits plain text at the matches of a rule. The first piece is always plain text, even if it is empty. */
+function split(piece: Piece, { pattern, toPiece }: Rule): Piece[] {
   const { kind, text } = piece;
   if (kind !== 'text') return [piece];
   const pieces: Piece[] = [];
-  let done = 0;
+  let end = 0;
   for (const match of text.matchAll(pattern)) {
-    pieces.push(plain(text.slice(done, match.index)), build(match));
-    done = match.index + match[0].length;
+    const found = toPiece(match);
+    if (!found) continue;
+    pieces.push(plain(text.slice(end, match.index)), found);
+    end = match.index + match[0].length;
   }
-  return [...pieces, plain(text.slice(done))];
+  return [...pieces, plain(text.slice(end))];
 }
