@@ -3,6 +3,8 @@ import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { InitReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { texts } from '@/app/texts/texts';
+import { findBlockedWord } from '@/post/writing/blockedWords';
+import { bannedWordIn } from '@/profile/edit/bannedWords';
 import { startTestAccount } from '../testAccount';
 import { birthdayRange } from './birthdayRange';
 import { InitProfileController } from './InitProfileController';
@@ -42,6 +44,7 @@ it.each(['zh', 'en'] as const)('proposes nicknames (%s) that may be used as they
   for (const name of names) {
     expect(limitNickname(name)).toBe(name);
     expect(name.length).toBeGreaterThan(4);
+    expect([bannedWordIn(name), findBlockedWord(name)]).toEqual([undefined, undefined]);
     if (language === 'en') expect(name).toMatch(/^[A-Za-z\d]+$/);
   }
   expect(new Set(names).size).toBeGreaterThan(900);

@@ -1,4 +1,6 @@
 import { type Language, texts } from '@/app/texts/texts';
+import { findBlockedWord } from '@/post/writing/blockedWords';
+import { bannedWordIn } from '@/profile/edit/bannedWords';
 import { limitNickname } from './nickname';
 
 const split = (words: string) => words.split(' ');
@@ -16,9 +18,6 @@ const brightWords = split(
 const sportRoleWords = split(
   '篮球队长 足球前锋 泳队学长 健身教练 短跑少年 拳击陪练 网球队友 排球主攻 骑行搭子 滑雪新人 冲浪男孩 橄榄球手 棒球捕手 攀岩搭档 晨跑男孩 飞盘队友 羽球队长 赛艇选手 铁三新人 举铁搭子',
 );
-const sockWords = split(
-  '白袜 长筒袜 运动白袜 白袜控 白袜少年 白袜学长 白袜队友 白袜男孩 白袜室友 白袜校队 白袜晨跑 白袜举铁',
-);
 const buddyWords = split('男孩 少年 学长 队友 搭子 同桌 教练 新人 校草 室友 前锋 主攻');
 const placeWords = split(
   '篮球场 操场 游泳馆 健身房 更衣室 跑道 球场边 体育馆 看台 单车道 海边 训练场 器械区 晨跑路上',
@@ -33,7 +32,7 @@ const gearWords = split('护腕 钉鞋 拳套 泳镜 头带 护膝 负重背心 
 const colourWords = split('海盐蓝 奶油白 薄荷绿 阳光橙 球衣红 训练黑 小麦金 天空蓝 月光白 雾灰');
 
 const moodWords = split(
-  'Sunny Breezy Bold Quiet Lucky Salty Mellow Wild Early Golden Minty Happy Sporty Calm Cosy Swift',
+  'Sunny Bold Quiet Lucky Salty Mellow Wild Early Golden Minty Happy Sporty Calm Cosy Swift',
 );
 const figureWords = split(
   'Runner Climber Surfer Rower Swimmer Skater Hiker Keeper Striker Boxer Wolf Otter Tiger Bear Falcon Shark Husky',
@@ -44,7 +43,6 @@ const patterns: Record<Language, (string | string[])[][]> = {
   zh: [
     [vibeWords, bodyWords, sportWords, '男'],
     [brightWords, sportRoleWords],
-    [sockWords, sportWords, buddyWords],
     [placeWords, '的', buddyWords],
     [animalWords, '系', sportRoleWords],
     [latinNames, '·', givenNames],
@@ -54,10 +52,17 @@ const patterns: Record<Language, (string | string[])[][]> = {
   en: [[moodWords, figureWords]],
 };
 
-/** A proposal for those who can't think of a name. The signs at its end make it one of a kind, where they fit. */
+/** Suggests a nickname. Its suffix makes it unique, as far as the suffix fits. */
 export function generateRandomNickname(): string {
-  const words = pick(patterns[texts.language]).map((part) => (typeof part === 'string' ? part : pick(part)));
-  return limitNickname(words.join('') + randomSuffix());
+  let nickname: string;
+  // The suffix can contain a blocked word by chance.
+  do {
+    const words = pick(patterns[texts.language]).map((part) =>
+      typeof part === 'string' ? part : pick(part),
+    );
+    nickname = limitNickname(words.join('') + randomSuffix());
+  } while (bannedWordIn(nickname) || findBlockedWord(nickname));
+  return nickname;
 }
 
 function randomSuffix(): string {

@@ -637,6 +637,16 @@ describe('a new comment', () => {
     expect(finish).toHaveBeenCalledOnce();
   });
 
+  it('is sent when only the nickname of a mentioned user contains a blocked word', async () => {
+    const publish = vi.fn(commentService.publish!);
+    const { panel } = await visit({ service: { publish } });
+    await panel.open();
+    panel.draft.input.addMention({ nickname: 'Subway12', userId: 8 });
+    panel.draft.input.append('早');
+    await panel.send();
+    expect(publish.mock.calls[0]![0]).toMatchObject({ content: '@Subway12 早', mentions: { Subway12: 8 } });
+  });
+
   it.each([
     ['the server refuses it', '早上好', () => overlay.toast?.text === '现在不行'],
     ['it holds a blocked word', '加我 QQ', () => navigator.top?.kind === 'dialog'],

@@ -120,7 +120,7 @@ export class PublishController implements PageController {
     await media.pendingSelection;
     // If the last tapped item was a video, its editor is open now.
     if (this.settled || media.editorOpen || !draft.canSubmit || (await this.closeIfBanned())) return;
-    const word = findBlockedWord(draft.input.text);
+    const word = findBlockedWord(draft.input.textWithoutMentions);
     if (word) return showTipDialog(t('sensitiveWord', { x: word }));
     if (this.settled) return;
     const here = services.location.position;

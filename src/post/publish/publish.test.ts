@@ -445,6 +445,14 @@ it('stops a pending post silently on logout and resumes it at the next login', a
   await idle();
 });
 
+it('publishes a post that mentions a user whose nickname contains a blocked word', async () => {
+  const { published, open } = await startPhone();
+  const { page, draft } = await open();
+  draft.input.addMention({ nickname: 'Subway12', userId: 8 });
+  await page.submit();
+  await vi.waitFor(() => expect(published).toMatchObject([{ mentions: { Subway12: 8 } }]));
+});
+
 it('does not publish an empty post or a blocked word, and closes the page for a banned user', async () => {
   const { open } = await startPhone();
   const { page, draft, close } = await open();

@@ -117,7 +117,7 @@ export class CommentPanelController {
     // Whoever sends it means the one whom it answers now, also where that fails.
     this.found = undefined;
     if (this.draft.isEmpty || (await this.isBanned())) return;
-    const word = findBlockedWord(this.draft.input.text);
+    const word = findBlockedWord(this.draft.input.textWithoutMentions);
     if (word) {
       await showTipDialog(t('sensitiveWord', { x: word }));
       return this.draft.input.focus();

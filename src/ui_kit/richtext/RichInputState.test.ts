@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { overlay } from '../feedback/overlay';
+import { parseRichText } from './parseRichText';
 import { RichInputState } from './RichInputState';
 
 let input: RichInputState;
@@ -64,6 +65,16 @@ it('inserts at the caret, in place of what is selected, and appends at the end',
   expect(input.tokens).toEqual([{ kind: 'mention', start: 0, end: 4, text: '@南风 ', userId: 9 }]);
   input.append('[1003]');
   expect(shown()).toBe('@南风 安[1003]|');
+});
+
+it('mentions both of two people with the same nickname', () => {
+  input.addMention({ nickname: 'Leo', userId: 1 });
+  input.addMention({ nickname: 'Leo', userId: 2 });
+  input.addMention({ nickname: 'Leo', userId: 1 });
+  expect(Object.values(input.mentioned)).toEqual([1, 2]);
+  const pieces = parseRichText(input.text, { mentions: input.mentioned });
+  expect(pieces.flatMap((piece) => (piece.kind === 'mention' ? piece.userId : []))).toEqual([1, 2, 1]);
+  expect(input.text.replaceAll('\u2060', '')).toBe('@Leo @Leo @Leo ');
 });
 
 it('takes no more than fits, and cuts no character in two', () => {

@@ -3,7 +3,7 @@ import { t } from '@/app/texts/texts';
 import { showToast } from '../feedback/overlay';
 import { applyChange, backspace, type Change, changeBetween, type Draft } from './editText';
 import { allKinds, findTokens, type Token } from './inputTokens';
-import { type Mentions, parseRichText } from './parseRichText';
+import { type Mentions, type Piece, parseRichText } from './parseRichText';
 
 const MARK = /^\p{P}/u;
 /** In ms: no finger is as quick as a keyboard that does two things in one. */
@@ -44,14 +44,22 @@ export class RichInputState {
     return findTokens(this.text, this.mentions, this.kinds);
   }
 
-  /** Whoever was picked and is still named. */
+  /** The picked people whose mention is still in the text. */
   get mentioned(): Record<string, number> {
-    const pieces = parseRichText(this.text, { mentions: this.mentions });
     return Object.fromEntries(
-      pieces.flatMap((piece) =>
+      this.pieces.flatMap((piece) =>
         piece.kind === 'mention' && piece.userId ? [[piece.text.slice(1), piece.userId]] : [],
       ),
     );
+  }
+
+  /** The user's own words. Nobody can choose the names of the people they mention. */
+  get textWithoutMentions(): string {
+    return this.pieces.map(({ kind, text }) => (kind === 'mention' ? ' ' : text)).join('');
+  }
+
+  private get pieces(): Piece[] {
+    return parseRichText(this.text, { mentions: this.mentions });
   }
 
   get composing(): boolean {
@@ -81,8 +89,11 @@ export class RichInputState {
   }
 
   addMention({ nickname, userId }: { nickname: string; userId: number }): void {
-    this.mentions = { ...this.mentions, [nickname]: userId };
-    this.insert(`@${nickname} `);
+    let name = nickname;
+    // `mentions` needs different names for two people with the same nickname. Word joiners are invisible.
+    while (Object.hasOwn(this.mentions, name) && this.mentions[name] !== userId) name += '\u2060';
+    this.mentions = { ...this.mentions, [name]: userId };
+    this.insert(`@${name} `);
   }
 
   /** What the backspace key does. */
