@@ -2,7 +2,7 @@ import { openScreen } from '@/app/navigation/openScreen';
 import type { Services } from '@/app/services';
 import { camera } from '@/device/camera';
 import type { GalleryAsset } from '@/device/gallery';
-import { askPermission } from '@/ui_kit/permissions/askPermission';
+import { ensurePermission } from '@/ui_kit/permissions/ensurePermission';
 import type { CameraOptions } from './camera/CameraController';
 
 /** Lets the user take a picture, which also goes into the phone's library; nothing when they leave it. */
@@ -11,6 +11,6 @@ export async function captureWithCamera(
   options: CameraOptions = {},
 ): Promise<GalleryAsset | undefined> {
   const allowVideo = options.allowVideo && camera.canRecord;
-  if (!(await askPermission(services, allowVideo ? 'cameraVideo' : 'cameraPhoto'))) return undefined;
+  if (!(await ensurePermission(services, allowVideo ? 'cameraVideo' : 'cameraPhoto'))) return undefined;
   return openScreen<CameraOptions, GalleryAsset>(() => import('./camera/CameraPage'), { allowVideo });
 }

@@ -4,7 +4,7 @@ import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
 import { mediaType } from '@/device/mediaFile';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { askPermission } from '@/ui_kit/permissions/askPermission';
+import { ensurePermission } from '@/ui_kit/permissions/ensurePermission';
 import type { AlbumOptions } from './album/AlbumController';
 
 /** Lets the user choose from the phone's library; nothing when they leave it or don't allow it. */
@@ -12,7 +12,7 @@ export async function pickImages(
   services: Pick<Services, 'store'>,
   options: AlbumOptions,
 ): Promise<GalleryAsset[]> {
-  if (!(await askPermission(services, 'album'))) return [];
+  if (!(await ensurePermission(services, 'album'))) return [];
   const load = () => import('./album/AlbumPage');
   const chosen = (await openScreen<AlbumOptions, GalleryAsset[]>(load, options)) ?? [];
   const types = await Promise.all(chosen.map(({ file }) => mediaType(file)));

@@ -2,7 +2,7 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { saveFile } from '@/device/saveFile';
 import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
-import { tellFailure } from '@/ui_kit/feedback/tellFailure';
+import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 
 /** Puts a picture or video into the phone's library, and says how that went. */
 export async function saveToAlbum(
@@ -17,7 +17,7 @@ export async function saveToAlbum(
     await device.gallery.add(file).catch(() => {});
     showToast(t('saved'));
   } catch (error) {
-    tellFailure(error, reportError, 'saveFailed');
+    showAndReportError(error, reportError, 'saveFailed');
   } finally {
     hideLoading();
   }

@@ -3,7 +3,7 @@ import { t } from '@/app/texts/texts';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
-import { DropPanel, DropPanelRow } from '@/ui_kit/panels/DropPanel';
+import { DropdownPanel, DropdownPanelRow } from '@/ui_kit/panels/DropdownPanel';
 import type { MessagesController } from './MessagesController';
 import styles from './SettingsPanel.module.css';
 
@@ -15,9 +15,9 @@ interface SettingsProps {
 export const SettingsPanel = observer(function SettingsPanel({ messages }: SettingsProps) {
   const { isPanelOpen, togglePanel } = messages;
   return (
-    <DropPanel isOpen={isPanelOpen} onClose={togglePanel} height={135} testId="setting">
+    <DropdownPanel isOpen={isPanelOpen} onClose={togglePanel} height={135} testId="setting">
       <Settings messages={messages} />
-    </DropPanel>
+    </DropdownPanel>
   );
 });
 
@@ -28,27 +28,27 @@ const Settings = observer(function Settings({ messages }: SettingsProps) {
   );
   return (
     <>
-      <DropPanelRow
+      <DropdownPanelRow
         icon="message_clean_40"
         text={t('ignoreAllUnread')}
         onClick={() => messages.ignoreAllUnread()}
       >
         <Icon className={styles.arrow} name="assets/svgs/arrow_right.svg" width={12} />
-      </DropPanelRow>
-      <DropPanelRow icon="message_verify_40" text={t('onlyVerifiedCanMessage')}>
+      </DropdownPanelRow>
+      <DropdownPanelRow icon="message_verify_40" text={t('onlyVerifiedCanMessage')}>
         <AppSwitch
           label={t('onlyVerifiedCanMessage')}
           value={acceptsOnlyVerified}
           onChange={(isOn) => messages.turnOnlyVerified(isOn)}
         />
-      </DropPanelRow>
-      <DropPanelRow icon="message_invisible_40" text={t('incognitoRead')} mark={membersMark}>
+      </DropdownPanelRow>
+      <DropdownPanelRow icon="message_invisible_40" text={t('incognitoRead')} mark={membersMark}>
         <AppSwitch
           label={t('incognitoRead')}
           value={hidesReadReceipts}
           onChange={(isOn) => messages.turnSecretReading(isOn)}
         />
-      </DropPanelRow>
+      </DropdownPanelRow>
     </>
   );
 });

@@ -2,7 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { tellFailure } from '@/ui_kit/feedback/tellFailure';
+import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { purchasesOf } from './Purchases';
 import type { PayWay } from './paymentServices';
 
@@ -42,7 +42,7 @@ export class Checkout {
     try {
       await purchasesOf(this.services).buy(way, product);
     } catch (error) {
-      tellFailure(error, this.services.reportError);
+      showAndReportError(error, this.services.reportError);
     }
   }
 }

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { website } from '@/app/addresses';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { WorkButton } from '@/ui_kit/buttons/WorkButton';
+import { LoadingButton } from '@/ui_kit/buttons/LoadingButton';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Checkout } from './Checkout';
 import styles from './PayButtons.module.css';
@@ -46,15 +46,15 @@ interface PayWaysProps {
 export const PayWays = observer(function PayWays({ checkout, onPay }: PayWaysProps) {
   return (
     <div className={styles.ways}>
-      <WorkButton className={styles.way} data-way="alipay" onClick={() => onPay('alipay')}>
+      <LoadingButton className={styles.way} data-way="alipay" onClick={() => onPay('alipay')}>
         <AppImage source="asset" path="assets/images/pay_alipay_22.svg" width={22} />
         {t('payWithAlipay')}
-      </WorkButton>
+      </LoadingButton>
       {checkout.hasWeChat && (
-        <WorkButton className={styles.way} data-way="wechat" onClick={() => onPay('wechat')}>
+        <LoadingButton className={styles.way} data-way="wechat" onClick={() => onPay('wechat')}>
           <AppImage source="asset" path="assets/images/pay_wechat_22.svg" width={22} />
           {t('payWithWechat')}
-        </WorkButton>
+        </LoadingButton>
       )}
     </div>
   );

@@ -4,7 +4,7 @@ import { useBackHandler, useClose, usePageController } from '@/app/navigation/us
 import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { useLeaveQuestion } from '@/ui_kit/dialogs/mayLeave';
+import { useConfirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { Page } from '@/ui_kit/layout/Page';
 import { EvidenceStrip } from './EvidenceStrip';
@@ -14,7 +14,7 @@ import styles from './ReportPage.module.css';
 export default observer(function PlaceReportPage(place: PageProps<'/nearby_club_feedback'>) {
   const close = useClose();
   const report = usePageController((services) => new PlaceReportController(services, place, close));
-  useLeaveQuestion(report.details !== '' || report.evidence.pictures.length > 0);
+  useConfirmDiscard(report.details !== '' || report.evidence.pictures.length > 0);
   // Should it fail, the user still has his words.
   useBackHandler(report.isSending ? () => {} : undefined);
   return (

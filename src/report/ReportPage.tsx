@@ -6,7 +6,7 @@ import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { useLeaveQuestion } from '@/ui_kit/dialogs/mayLeave';
+import { useConfirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
@@ -35,7 +35,7 @@ const ReportPage = observer(function ReportPage({ about }: { about: Reported }) 
   const close = useClose<{ isBlocked: boolean }>();
   const leave = () => close({ isBlocked: report.hasBlocked });
   const toReasons = report.reason && !report.isSubmitted ? () => report.choose(undefined) : undefined;
-  useLeaveQuestion(report.isFilled);
+  useConfirmDiscard(report.isFilled);
   // What is being sent can't be taken back.
   useBackHandler(report.isSending ? () => {} : report.isSubmitted ? leave : toReasons);
   if (report.isSubmitted) return <Thanks onLeave={leave} />;

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { useServices } from '@/app/services';
-import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
+import { useStatusBarTone } from '@/ui_kit/layout/statusBarTone';
 import styles from './RootPage.module.css';
 import type { SplashAd } from './SplashAd';
 
@@ -8,7 +8,7 @@ import type { SplashAd } from './SplashAd';
 export function SplashAdView({ ad }: { ad: SplashAd }) {
   const { ads } = useServices();
   const place = useRef<HTMLDivElement>(null);
-  useStatusBar('light');
+  useStatusBarTone('light');
   useEffect(() => {
     ad.begin();
     return ads.sdk.showSplash(place.current!, (event) => ad.onEvent(event));

@@ -11,7 +11,7 @@ import type { Person } from '@/people/Person';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { tellFailure } from '@/ui_kit/feedback/tellFailure';
+import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { type ChatPartner, type ChatShares, chatSharesOf } from './ChatShares';
 import { createWeChatThumbnail } from './createWeChatThumbnail';
 
@@ -116,7 +116,7 @@ export class ShareController implements PageController {
       await action(link);
       return true;
     } catch (error) {
-      tellFailure(error, this.services.reportError);
+      showAndReportError(error, this.services.reportError);
       return false;
     }
   }

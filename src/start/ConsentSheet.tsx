@@ -7,7 +7,7 @@ import { t, texts } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { RoundedSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
-import { numberedPoints } from '@/ui_kit/text/numberedPoints';
+import { parseNumberedPoints } from '@/ui_kit/text/parseNumberedPoints';
 import styles from './ConsentSheet.module.css';
 import { recordConsentAccepted, startAfterConsent } from './consent';
 
@@ -42,7 +42,7 @@ export const ConsentSheet = observer(function ConsentSheet() {
 const ConsentText = observer(function ConsentText() {
   // Chinese sentences are put together without spaces.
   const space = texts.language === 'en' ? ' ' : '';
-  const { intro, points } = numberedPoints(t('consentDetails'));
+  const { intro, points } = parseNumberedPoints(t('consentDetails'));
   return (
     <div className={styles.text}>
       <p>

@@ -9,7 +9,7 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { explainPermission, requestPermission } from '@/ui_kit/permissions/askPermission';
+import { explainPermission, requestPermission } from '@/ui_kit/permissions/ensurePermission';
 import { fetchFaceModels } from './findFace';
 
 const { FaceAuthStatus_UnVerified, FaceAuthStatus_Failed } = FaceAuthStatus;

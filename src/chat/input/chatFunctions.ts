@@ -17,7 +17,7 @@ import { pickImages } from '@/media/pickImages';
 import { previewImage } from '@/media/previewImage';
 import { chooseContact } from '@/messages/contacts/chooseContact';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
-import { explainPermission } from '@/ui_kit/permissions/askPermission';
+import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import type { ChatFunction, MessageSender } from './ChatInputTarget';
 
 type RequiredServices = Pick<Services, 'store' | 'location' | 'reportError'>;

@@ -41,7 +41,7 @@ export default observer(function PersonChatPage(props: PageProps<'/convo_convo_p
       <div className={styles.chat}>
         <div className={styles.bar}>
           <TopBar
-            line
+            hasDivider
             start={<BackWithUnread />}
             title={<PartnerTitle chat={chat} partner={partner} />}
             end={<ChatActions chat={chat} />}

@@ -25,7 +25,7 @@ export const PlainChat = observer(function PlainChat({ kind, channelId, clientMs
     <Page bar={false} scrolls={false} testId="chat">
       <div className={styles.chat}>
         <div className={styles.bar}>
-          <TopBar line title={chat.title} onBack={() => close()} />
+          <TopBar hasDivider title={chat.title} onBack={() => close()} />
         </div>
         <ElsewhereNotice />
         <MessageList chat={chat} />

@@ -3,10 +3,10 @@ import { useEffect, useState } from 'react';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { mediaAddress } from '@/device/mediaFile';
-import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
+import { LoadingLogo } from '@/ui_kit/feedback/LoadingLogo';
 import { useHold } from '@/ui_kit/gestures/useHold';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
+import { useStatusBarTone } from '@/ui_kit/layout/statusBarTone';
 import { SnapController } from './SnapController';
 import styles from './SnapViewer.module.css';
 
@@ -23,7 +23,7 @@ export default observer(function SnapViewer({ options }: { options: SnapViewerOp
   const snap = usePageController(
     (services, signal) => new SnapController(services, signal, { ...options, close: () => close() }),
   );
-  useStatusBar('light');
+  useStatusBarTone('light');
   const { file, hasFailed, isAsking, isUncovered, secondsLeft } = snap;
   const [address, setAddress] = useState<string>();
   const [isDrawn, setDrawn] = useState(false);
@@ -66,7 +66,7 @@ export default observer(function SnapViewer({ options }: { options: SnapViewerOp
         <span className={styles.message}>{t('imageLoadFailed')}</span>
       ) : !isDrawn || isAsking ? (
         <span className={styles.message}>
-          <LoadingMark size={30} />
+          <LoadingLogo size={30} />
         </span>
       ) : isUncovered ? (
         <span className={styles.left}>{t('snapExpiresIn', { x: String(secondsLeft) })}</span>

@@ -49,10 +49,10 @@ export async function openChatViewer(
   await openViewer({
     items,
     start,
-    placeOf: (index) =>
+    thumbnailOf: (index) =>
       document.querySelector(`[data-testid="message_bubble_${items[index]?.clientMsgNo}"] [data-picture]`),
-    isGone: ({ clientMsgNo }) => chat.messages.isGone(clientMsgNo),
-    bars: ChatBars,
+    isDeleted: ({ clientMsgNo }) => chat.messages.isGone(clientMsgNo),
+    controls: ChatBars,
     tapCloses: true,
   });
 }

@@ -7,8 +7,8 @@ import { recordVoice, type VoiceRecording } from '@/device/voice/recordVoice';
 import { VoiceContent } from '@/im/contents';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { tellFailure } from '@/ui_kit/feedback/tellFailure';
-import { askPermission } from '@/ui_kit/permissions/askPermission';
+import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
+import { ensurePermission } from '@/ui_kit/permissions/ensurePermission';
 import type { MessageSender } from '../input/ChatInputTarget';
 import { voicePlayerOf } from './VoicePlayer';
 
@@ -60,7 +60,8 @@ export class VoiceInput {
     voicePlayerOf(this.services).stop();
     try {
       // If a dialog or a permission prompt appears here, the user releases the button to answer it.
-      const isAllowed = (await this.sender.ensureCanSend()) && (await askPermission(this.services, 'audio'));
+      const isAllowed =
+        (await this.sender.ensureCanSend()) && (await ensurePermission(this.services, 'audio'));
       if (!isAllowed || press !== this.press) return;
       const recording = await this.record();
       if (press === this.press) return this.begin(recording);
@@ -69,7 +70,11 @@ export class VoiceInput {
     } catch (error) {
       // A DOMException comes from the microphone. Offline, the encoder's code may be missing instead.
       const isMicrophone = error instanceof DOMException;
-      tellFailure(error, this.services.reportError, isMicrophone ? 'enableMicrophone' : 'errorOccurred');
+      showAndReportError(
+        error,
+        this.services.reportError,
+        isMicrophone ? 'enableMicrophone' : 'errorOccurred',
+      );
     } finally {
       if (!this.recording && press === this.press) this.end();
     }
@@ -115,7 +120,7 @@ export class VoiceInput {
     try {
       return { timeTrad, sound: await recording.stop() };
     } catch (error) {
-      tellFailure(error, services.reportError);
+      showAndReportError(error, services.reportError);
       return undefined;
     }
   }
@@ -179,7 +184,7 @@ export class VoiceInput {
     try {
       voice.localPath ??= (await device.files.add(voice.sound)).path;
     } catch (error) {
-      tellFailure(error, reportError);
+      showAndReportError(error, reportError);
     }
     return voice.localPath;
   }

@@ -15,7 +15,7 @@ export default observer(function CityFeedPage({ adminCode }: PageProps<'/nearby_
   return (
     <Page
       title={t('cityFeed')}
-      ground={isWaterfall}
+      background={isWaterfall ? 'grey' : 'surface'}
       scrolls={false}
       testId="nearby_feed"
       end={

@@ -9,7 +9,7 @@ import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { openAppSettings } from '@/device/appSettings';
 import type { Position } from '@/device/positioning';
 import { isSamePlace } from '@/map/distances';
-import { explainPermission } from '@/ui_kit/permissions/askPermission';
+import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import type { Region } from '../Region';
 import { RegionContent } from './RegionContent';
 

@@ -7,7 +7,7 @@ import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { prefetchIcons } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
-import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
+import { useStatusBarTone } from '@/ui_kit/layout/statusBarTone';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { type CityTabController, cityOf } from './CityTabController';
 import styles from './CityTabPage.module.css';
@@ -18,7 +18,7 @@ prefetchIcons('assets/images/button_down_14.svg', 'assets/images/arrow_right_10.
 /** The City tab: places, people and posts of one region. */
 export default observer(function CityTabPage() {
   const city = usePageController(cityOf);
-  useStatusBar('theme');
+  useStatusBarTone('theme');
   const { content, isLocating, hasFailed, arrive } = city;
   return (
     <div className={styles.page} data-testid="nearby_main">

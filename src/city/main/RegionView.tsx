@@ -6,7 +6,7 @@ import { type TextKey, t } from '@/app/texts/texts';
 import { Waterfall } from '@/feed/waterfall/Waterfall';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { useRetry } from '@/ui_kit/feedback/useRetry';
+import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
@@ -100,7 +100,7 @@ const Strip = observer(function Strip({ title, onMore, children }: StripProps) {
 const Places = observer(function Places({ content }: ContentProps) {
   const { places, region } = content;
   const { items, loaded, failed, refresh } = places;
-  useRetry(failed, refresh);
+  useAutoRetry(failed, refresh);
   const openList = () =>
     openNamedRoute('/nearby_club_list', { clubList: [...items], adminCode: region.adminCode });
   return (
@@ -153,7 +153,7 @@ const PlaceCard = ({ place: { id, name, logoUrl, locationAddress } }: { place: C
 const Users = observer(function Users({ content }: ContentProps) {
   const { users, region } = content;
   const { items, loaded, failed, refresh } = users;
-  useRetry(failed, refresh);
+  useAutoRetry(failed, refresh);
   const openUsers = () => openNamedRoute('/nearby_nearby_users', { adminCode: region.adminCode });
   return (
     <Strip title="cityOnline" onMore={items.length > 0 ? openUsers : undefined}>

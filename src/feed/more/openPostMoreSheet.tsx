@@ -38,7 +38,7 @@ const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEn
   if (!isOwnForward && !isAuthor) {
     return (
       <ActionSheet>
-        <ActionRow warns onClick={report}>
+        <ActionRow isDestructive onClick={report}>
           {t('reportPost')}
         </ActionRow>
       </ActionSheet>
@@ -58,7 +58,7 @@ const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEn
             {t(title)}
           </ActionRow>
         ))}
-      <ActionRow warns onClick={remove}>
+      <ActionRow isDestructive onClick={remove}>
         {t('deletePost')}
       </ActionRow>
     </ActionSheet>

@@ -27,7 +27,7 @@ const ReplyPermissionSheet = observer(function ReplyPermissionSheet({ postId }: 
 const PhotoSaveSheet = observer(function PhotoSaveSheet({ postId }: SettingSheetProps) {
   const setting = usePostSetting(postId, 'freeDownload');
   return (
-    <ActionSheet isSetting>
+    <ActionSheet appliesImmediately>
       <div className={styles.switch}>
         <div>
           {t('noImageSaving')}

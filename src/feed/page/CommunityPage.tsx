@@ -4,7 +4,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
+import { useStatusBarTone } from '@/ui_kit/layout/statusBarTone';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
@@ -16,7 +16,7 @@ import { PostRows } from './PostRows';
 
 export default observer(function CommunityPage() {
   const community = usePageController((services) => new CommunityController(services));
-  useStatusBar('theme');
+  useStatusBarTone('theme');
   useEffect(() => {
     requestIdleCallback(() => navigator.preload('/community_post_image'));
   }, []);

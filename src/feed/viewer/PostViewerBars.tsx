@@ -37,13 +37,13 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: BarPr
   // Its author may have been blocked or left on his page, which was opened from here, or have deleted it meanwhile.
   const isHidden = !posts.isShown(postId);
   useEffect(() => {
-    if (isHidden) void viewer.leave();
+    if (isHidden) void viewer.close();
   }, [viewer, isHidden]);
   if (!post) return null;
   const openPost = () => {
     // Among the media of many posts one comes back to where one was. Of one post its own page shows the same, and
     // whoever came from there is back on it.
-    if (viewer.items.every((item) => item.postId === postId)) void viewer.leave();
+    if (viewer.items.every((item) => item.postId === postId)) void viewer.close();
     if (!isVideo) return void openNamedRoute('/community_post_image', { postId });
     const { isPlaying, position = 0 } = viewer.playback ?? {};
     const initialPositionMs = isPlaying ? Math.round(position * 1000) : undefined;
@@ -53,9 +53,9 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: BarPr
     <>
       <div className={styles.top}>
         <TopBar
-          clear
+          isTransparent
           title={isVideo ? '' : `${indexInPost + 1}/${post.images.length}`}
-          start={<NavBackButton color="#ffffff" onClick={viewer.leave} />}
+          start={<NavBackButton color="#ffffff" onClick={viewer.close} />}
           end={
             <Pressable label={t('more')} onClick={() => sharePost(postId)}>
               <Icon name="assets/images/button_more_horizontal_44.svg" width={44} />

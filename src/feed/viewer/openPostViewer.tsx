@@ -10,4 +10,4 @@ export const openPostViewer = (
   items: readonly PostMediaItem[],
   start: number,
   placeOf?: (index: number) => Element | null | undefined,
-): Promise<void> => openViewer({ items, start, placeOf, bars: PostViewerBars });
+): Promise<void> => openViewer({ items, start, thumbnailOf: placeOf, controls: PostViewerBars });

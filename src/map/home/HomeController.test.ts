@@ -123,7 +123,7 @@ test('keeps the map at another place when the user returns after an hour and nob
   const { controller: home, end } = openController(() => new HomeController(services));
   const { camera } = home.map;
   camera.resize(375, 812);
-  camera.place({ centre: toWorld({ latitude: 39.9, longitude: 116.4 }), zoom: 11 }, 'gesture');
+  camera.setView({ centre: toWorld({ latitude: 39.9, longitude: 116.4 }), zoom: 11 }, 'gesture');
   await vi.waitFor(() => expect(home.access).toBe('granted'));
   enterState('hidden');
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60_000);

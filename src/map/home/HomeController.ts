@@ -7,7 +7,7 @@ import { t } from '@/app/texts/texts';
 import { openAppSettings } from '@/device/appSettings';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
-import { explainPermission } from '@/ui_kit/permissions/askPermission';
+import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import { toMetre, whenElsewhere } from '../distances';
 import type { NearbyFilter } from '../NearbyFilter';
 import { makeNearbyList } from '../near/makeNearbyList';

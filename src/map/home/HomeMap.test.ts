@@ -68,7 +68,7 @@ async function openMap(neighbours: Neighbour[], answer = async () => {}) {
 
 function drag(map: HomeMap, latitude: number, longitude = here.longitude) {
   map.onHold(true);
-  map.camera.place({ centre: toWorld({ latitude, longitude }), zoom: map.camera.zoom }, 'gesture');
+  map.camera.setView({ centre: toWorld({ latitude, longitude }), zoom: map.camera.zoom }, 'gesture');
   map.onHold(false);
   map.onRest();
 }
@@ -82,7 +82,7 @@ test('searches a larger area when nobody is in view, and zooms out to the result
   expect(heights[2]! / heights[0]!).toBeCloseTo(4, 2);
   expect(ids()).toEqual([5]);
   expect(map.markers.shownPlaces).toHaveLength(1);
-  const top = toPosition(map.camera.under(0, 50));
+  const top = toPosition(map.camera.pointAt(0, 50));
   expect(top.latitude).toBeCloseTo(requests[2]!.latMax, 2);
   expect(map).toMatchObject({ isLoading: false, isLocating: false });
 });
@@ -194,11 +194,11 @@ test('completes a camera movement when the user switches tabs', async () => {
   drag(map, 30.2);
   void map.locateMe();
   await vi.advanceTimersByTimeAsync(200);
-  map.camera.arrive();
+  map.camera.finishFlight();
   await vi.advanceTimersByTimeAsync(2000);
   expect(map.camera.position.latitude).toBeCloseTo(here.latitude);
   drag(map, 31.5);
-  map.camera.arrive();
+  map.camera.finishFlight();
   expect(map.camera.position.latitude).toBeCloseTo(31.5);
 });
 

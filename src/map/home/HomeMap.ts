@@ -6,7 +6,7 @@ import { t } from '@/app/texts/texts';
 import type { Position } from '@/device/positioning';
 import { peopleOf } from '@/people/People';
 import { overlay, showToast } from '@/ui_kit/feedback/overlay';
-import { MapCamera, type MovedBy } from '@/ui_kit/map/MapCamera';
+import { MapCamera, type MoveCause } from '@/ui_kit/map/MapCamera';
 import { toPosition, toWorld } from '@/ui_kit/map/mercator';
 import { isSamePlace } from '../distances';
 import type { NearbyFilter } from '../NearbyFilter';
@@ -55,14 +55,14 @@ export class HomeMap {
   ) {
     this.markers = new MapMarkers(services, filter, peopleOf(services));
     const start = orShanghai(services.location.position);
-    this.camera = new MapCamera(start, DEFAULT_ZOOM, { least: 6, most: 17, turns: true });
+    this.camera = new MapCamera(start, DEFAULT_ZOOM, { minZoom: 6, maxZoom: 17, wrapsAround: true });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Disposer[] {
     const { location } = this.services;
     return [
-      this.camera.follow((by) => this.onCameraMoved(by)),
+      this.camera.subscribe((by) => this.onCameraMoved(by)),
       reaction(
         () => location.position,
         (_, last) => this.followPosition(last),
@@ -225,7 +225,7 @@ export class HomeMap {
     });
   }
 
-  private onCameraMoved(by: MovedBy): void {
+  private onCameraMoved(by: MoveCause): void {
     if (by === 'gesture') this.userMoves++;
     const { zoom } = this.camera;
     this.isAway = this.isFarFrom(this.services.location.position);
@@ -245,8 +245,8 @@ export class HomeMap {
     // The camera's longitude keeps growing when the user scrolls around the world. The server needs the real one.
     const excess = toPosition(centre).longitude - position.longitude;
     const [x, y] = [Math.min(EDGE_MARGIN, width / 4), Math.min(EDGE_MARGIN, height / 4)];
-    const southWest = toPosition(this.camera.under(x, height - y));
-    const northEast = toPosition(this.camera.under(width - x, y));
+    const southWest = toPosition(this.camera.pointAt(x, height - y));
+    const northEast = toPosition(this.camera.pointAt(width - x, y));
     return {
       latMin: southWest.latitude,
       latMax: northEast.latitude,
@@ -260,7 +260,7 @@ export class HomeMap {
       { latitude: latMin, longitude: lngMin },
       { latitude: latMax, longitude: lngMax },
     ];
-    return this.camera.flyTo(this.camera.viewOf(corners, EDGE_MARGIN));
+    return this.camera.flyTo(this.camera.viewThatFits(corners, EDGE_MARGIN));
   }
 }
 

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { usePageController } from '@/app/navigation/useLayer';
 import { NearbySettingsButton } from '@/people/nearby/NearbySettings';
-import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
+import { useStatusBarTone } from '@/ui_kit/layout/statusBarTone';
 import { NearTab } from '../near/NearTab';
 import { HomeController } from './HomeController';
 import styles from './HomePage.module.css';
@@ -13,7 +13,7 @@ import { ViewSwitch } from './ViewSwitch';
 /** The home tab, with the map and the list of people nearby side by side. */
 export default observer(function HomePage() {
   const home = usePageController((services) => new HomeController(services));
-  useStatusBar('theme');
+  useStatusBarTone('theme');
   const { access, view, isTeenMode } = home;
   if (isTeenMode) return <TeenModeView />;
   return (

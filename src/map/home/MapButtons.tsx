@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type TextKey, t } from '@/app/texts/texts';
-import { BusyRing } from '@/ui_kit/buttons/BusyRing';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Spinner } from '@/ui_kit/buttons/Spinner';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { Icon } from '@/ui_kit/images/Icon';
 import { TickMark } from '@/ui_kit/inputs/TickMark';
@@ -63,7 +63,7 @@ const MapButton = observer(function MapButton({ icon, label, isOn, isBusy, onCli
       onClick={isBusy ? undefined : onClick}
       data-testid={`home_${icon}`}
     >
-      {isBusy ? <BusyRing /> : <Icon name={`assets/svgs/home_${icon}_36.svg`} width={36} />}
+      {isBusy ? <Spinner /> : <Icon name={`assets/svgs/home_${icon}_36.svg`} width={36} />}
     </Pressable>
   );
 });

@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { useServices } from '@/app/services';
 import { t, texts } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { useRetry } from '@/ui_kit/feedback/useRetry';
+import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { mapTiles } from '@/ui_kit/map/mapTiles';
 import { MapMarker, TileMap } from '@/ui_kit/map/TileMap';
@@ -19,19 +19,19 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
   const { map } = home;
   const { settings } = useServices();
   useEffect(() => void home.startMap(), [home]);
-  useRetry(map.markers.hasFailed, map.onRest);
+  useAutoRetry(map.markers.hasFailed, map.onRest);
   return (
     <div className={styles.view} data-held={map.isHeld}>
       <TileMap
         className={styles.map}
         camera={map.camera}
         loadTile={mapTiles(settings.isDark, texts.language)}
-        onHold={(isHeld) => {
+        onGestureChange={(isHeld) => {
           map.onHold(isHeld);
           home.showDisplayOptions(false);
         }}
         onTap={() => home.showDisplayOptions(false)}
-        onRest={() => map.onRest()}
+        onMoveEnd={() => map.onRest()}
       >
         <Markers home={home} />
       </TileMap>

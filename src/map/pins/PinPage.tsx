@@ -8,7 +8,7 @@ import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { Page } from '@/ui_kit/layout/Page';
-import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
+import { useStatusBarTone } from '@/ui_kit/layout/statusBarTone';
 import { TopBar } from '@/ui_kit/layout/TopBar';
 import { homeOf } from '../home/HomeController';
 import { pinsOf } from '../stores';
@@ -30,10 +30,10 @@ const buy = () => void showRoundedBottomSheet(<PinPurchaseSheet />);
 const PinIntroduction = observer(function PinIntroduction() {
   // The header gives way to a plain bar.
   const [isScrolled, setIsScrolled] = useState(false);
-  useStatusBar(isScrolled ? 'theme' : 'light');
+  useStatusBarTone(isScrolled ? 'theme' : 'light');
   return (
     <div className={styles.page} data-scrolled={isScrolled} data-testid="shadow_info">
-      <TopBar clear title={isScrolled ? t('quonPin') : undefined} />
+      <TopBar isTransparent title={isScrolled ? t('quonPin') : undefined} />
       <div
         className={styles.body}
         data-scroller
@@ -69,7 +69,7 @@ const PinOverview = observer(function PinOverview({ count }: { count: number }) 
   useEffect(() => void pins.load(), [pins]);
   const nameOf = (index: number) => `${t('myQuonPin')}${index > 0 ? ` ${index + 1}` : ''}`;
   return (
-    <Page title={t('myQuonPin')} ground testId="shadow_info">
+    <Page title={t('myQuonPin')} background="grey" testId="shadow_info">
       <div className={styles.cards}>
         {pins.list.map((pin, index) => {
           const show = () => {

@@ -45,7 +45,7 @@ async function openChooser(start = shanghai) {
 }
 
 const move = ({ camera }: MapChooserController, position: typeof shanghai) =>
-  camera.place({ centre: toWorld(position), zoom: 15 }, 'gesture');
+  camera.setView({ centre: toWorld(position), zoom: 15 }, 'gesture');
 
 /** The key that searches ends the typing. */
 function submit(chooser: MapChooserController) {

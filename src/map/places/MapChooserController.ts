@@ -54,7 +54,7 @@ export class MapChooserController implements PageController {
     private besideUser = false,
   ) {
     this.start = orShanghai(given ?? location.position);
-    this.camera = new MapCamera(this.start, ZOOM, { turns: true });
+    this.camera = new MapCamera(this.start, ZOOM, { wrapsAround: true });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -62,7 +62,7 @@ export class MapChooserController implements PageController {
     void this.lookAround();
     if (!this.given) void this.locate();
     return [
-      this.camera.follow((by) => by === 'gesture' && this.onMoved()),
+      this.camera.subscribe((by) => by === 'gesture' && this.onMoved()),
       reaction(() => this.mark, this.show),
       reaction(() => this.location.position, this.onLocationFound),
     ];

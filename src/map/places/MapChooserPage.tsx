@@ -8,7 +8,7 @@ import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { SearchField } from '@/ui_kit/inputs/SearchField';
-import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
+import { useStatusBarTone } from '@/ui_kit/layout/statusBarTone';
 import { mapTiles } from '@/ui_kit/map/mapTiles';
 import { TileMap } from '@/ui_kit/map/TileMap';
 import { MapChooserController } from './MapChooserController';
@@ -26,7 +26,7 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
   const close = useClose();
   const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const { search } = chooser;
-  useStatusBar('theme');
+  useStatusBarTone('theme');
   return (
     <div className={styles.page} data-testid="map_chooser">
       <div className={styles.map}>
@@ -34,7 +34,7 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
           className={styles.tiles}
           camera={chooser.camera}
           loadTile={mapTiles(settings.isDark, texts.language)}
-          onRest={() => chooser.onRest()}
+          onMoveEnd={() => chooser.onRest()}
           onTap={() => field.current?.blur()}
         />
         <AppImage

@@ -27,7 +27,7 @@ it('whoever is on his way to a place sees how far he has come, unless he looks e
   showsBoth(home);
   await vi.waitFor(() => showsBoth(onTheWay));
 
-  camera.place({ centre: toWorld(elsewhere), zoom: 15 }, 'gesture');
+  camera.setView({ centre: toWorld(elsewhere), zoom: 15 }, 'gesture');
   runInAction(() => known.set(home));
   expect(camera.centre.x).toBe(toWorld(elsewhere).x);
   now = elsewhere;

@@ -28,7 +28,7 @@ export class MapViewerController implements PageController {
     private readonly given: Position | undefined,
     private readonly location: Whereabouts,
   ) {
-    this.camera = new MapCamera(place, ZOOM, { turns: true });
+    this.camera = new MapCamera(place, ZOOM, { wrapsAround: true });
   }
 
   /** Whoever is on his way there sees how far he has come. */
@@ -40,7 +40,7 @@ export class MapViewerController implements PageController {
     this.camera.jumpTo(this.bothInView);
     void this.findMe();
     return [
-      this.camera.follow((by) => {
+      this.camera.subscribe((by) => {
         if (by === 'gesture') this.isMoved = true;
       }),
       reaction(
@@ -69,6 +69,6 @@ export class MapViewerController implements PageController {
     const isThere =
       !me ||
       (Math.abs(me.latitude - place.latitude) < SAME && Math.abs(me.longitude - place.longitude) < SAME);
-    return isThere ? { centre: toWorld(place), zoom: ZOOM } : camera.viewOf([place, me], ROOM);
+    return isThere ? { centre: toWorld(place), zoom: ZOOM } : camera.viewThatFits([place, me], ROOM);
   }
 }

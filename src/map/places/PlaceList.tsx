@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
+import { LoadingLogo } from '@/ui_kit/feedback/LoadingLogo';
 import { Icon } from '@/ui_kit/images/Icon';
 import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import styles from './PlaceList.module.css';
@@ -28,7 +28,7 @@ export const PlaceList = observer(function PlaceList(props: PlaceListProps) {
       {children}
       {isSearching ? (
         <div className={styles.wait}>
-          <LoadingMark />
+          <LoadingLogo />
         </div>
       ) : (
         <>

@@ -8,7 +8,7 @@ import { BackgroundPanel } from '@/profile/home/BackgroundPanel';
 import { Cover } from '@/profile/home/Cover';
 import { shareUser } from '@/profile/share/shareUser';
 import { CoverPage } from '@/ui_kit/cover/CoverPage';
-import { useRetry } from '@/ui_kit/feedback/useRetry';
+import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { prefetchIcons, prefetchPictures } from '@/ui_kit/images/assets';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { meOf } from './Me';
@@ -38,7 +38,7 @@ export default observer(function MePage() {
   const { home } = me;
   const { person, tint, isCoverOpen } = home;
   const scroller = useRef<HTMLDivElement>(null);
-  useRetry(home.hasFailed, home.load);
+  useAutoRetry(home.hasFailed, home.load);
   useEffect(() => {
     me.scrollToTop = () => scroller.current?.scrollTo({ top: 0, behavior: 'smooth' });
     requestIdleCallback(() => navigator.preload('/me_friend_list'));

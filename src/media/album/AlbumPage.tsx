@@ -3,9 +3,9 @@ import { useRef } from 'react';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
-import { BusyRing } from '@/ui_kit/buttons/BusyRing';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Spinner } from '@/ui_kit/buttons/Spinner';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { useReachedEnd } from '@/ui_kit/lists/useReachedEnd';
@@ -39,7 +39,7 @@ export default observer(function AlbumPage({ options }: { options: AlbumOptions 
           >
             <Icon name="assets/images/post_album_29.svg" width={29} color="var(--icon)" />
             {t('chooseFromAlbum')}
-            {adding && <BusyRing />}
+            {adding && <Spinner />}
           </Pressable>
           {shown.map((entry) => (
             <AlbumCell key={entry.path} album={album} entry={entry} />

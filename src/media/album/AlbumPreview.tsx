@@ -5,8 +5,8 @@ import type { GalleryEntry } from '@/device/gallery';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { usePicture } from '@/ui_kit/images/usePicture';
-import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
-import { usePauseUnseen } from '@/ui_kit/video/usePauseUnseen';
+import { useStatusBarTone } from '@/ui_kit/layout/statusBarTone';
+import { usePauseWhenHidden } from '@/ui_kit/video/usePauseWhenHidden';
 import type { AlbumController } from './AlbumController';
 import styles from './AlbumPreview.module.css';
 import { DoneButton } from './DoneButton';
@@ -28,7 +28,7 @@ export const AlbumPreview = observer(function AlbumPreview({ album, entry }: Alb
   useLayoutEffect(() => {
     pager.current!.scrollLeft = first.current * pager.current!.clientWidth;
   }, []);
-  useStatusBar('light');
+  useStatusBarTone('light');
   useBackHandler(() => album.preview(undefined));
   const follow = () => {
     const { scrollLeft, clientWidth } = pager.current!;
@@ -69,7 +69,7 @@ const Full = ({ entry, isInSight }: FullProps) =>
 function FullVideo({ path, isInSight }: { path: string; isInSight: boolean }) {
   const { address } = usePicture(path);
   const video = useRef<HTMLVideoElement>(null);
-  usePauseUnseen(video, isInSight);
+  usePauseWhenHidden(video, isInSight);
   // biome-ignore lint/a11y/useMediaCaption: the user's own video has none
   return <video ref={video} className={styles.full} src={address} controls playsInline />;
 }

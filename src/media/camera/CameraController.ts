@@ -6,7 +6,7 @@ import { camera, type Lens } from '@/device/camera';
 import type { GalleryAsset } from '@/device/gallery';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { tellFailure } from '@/ui_kit/feedback/tellFailure';
+import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { CameraLook } from './CameraLook';
 import { Shutter } from './Shutter';
 
@@ -139,7 +139,7 @@ export class CameraController implements PageController {
         if (!this.signal.aborted) this.taken = taken;
       });
     } catch (error) {
-      if (!this.signal.aborted) tellFailure(error, this.services.reportError);
+      if (!this.signal.aborted) showAndReportError(error, this.services.reportError);
     } finally {
       this.busy = false;
     }

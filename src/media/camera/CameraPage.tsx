@@ -4,7 +4,7 @@ import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { useLeaveQuestion } from '@/ui_kit/dialogs/mayLeave';
+import { useConfirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { CameraController, type CameraOptions } from './CameraController';
@@ -27,12 +27,12 @@ export default observer(function CameraPage({ options }: { options: CameraOption
     (services, signal) => new CameraController(services, signal, allowVideo, close),
   );
   const { taken, lens, hasBothLenses, look, shutter } = camera;
-  useLeaveQuestion(taken !== undefined);
+  useConfirmDiscard(taken !== undefined);
   useBackHandler(taken && camera.retake);
   const other = t(lens === 'back' ? 'lensFront' : 'lensBack');
   const flash = t(flashNames[look.flash]);
   return (
-    <Page ground="black" statusBar="light" bar={false} scrolls={false} testId="camera">
+    <Page background="softBlack" statusBar="light" bar={false} scrolls={false} testId="camera">
       <CameraView camera={camera} />
       <header className={styles.top} data-away={shutter.recording}>
         <NavBackButton closes color="#ffffff" />

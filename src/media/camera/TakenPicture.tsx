@@ -6,7 +6,7 @@ import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { useFileAddress } from '@/ui_kit/images/useFileAddress';
-import { usePauseUnseen } from '@/ui_kit/video/usePauseUnseen';
+import { usePauseWhenHidden } from '@/ui_kit/video/usePauseWhenHidden';
 import type { CameraController } from './CameraController';
 import styles from './TakenPicture.module.css';
 
@@ -41,7 +41,7 @@ export const TakenPicture = observer(function TakenPicture({ camera, taken }: Ta
 function TakenVideo({ address }: { address?: string }) {
   const video = useRef<HTMLVideoElement>(null);
   const [playing, setPlaying] = useState(true);
-  usePauseUnseen(video);
+  usePauseWhenHidden(video);
   const toggle = () => void (playing ? video.current!.pause() : video.current!.play());
   return (
     <Pressable

@@ -15,7 +15,7 @@ export default observer(function CropPage({ options }: { options: CropOptions })
   const { most } = options;
   return (
     <Page
-      ground="black"
+      background="softBlack"
       title={t('cropImage') + (most ? `(${most.width}*${most.height})` : '')}
       start={<NavBackButton color="#ffffff" />}
       statusBar="light"

@@ -6,16 +6,16 @@ import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
+import { LoadingLogo } from '@/ui_kit/feedback/LoadingLogo';
 import { addTapListener } from '@/ui_kit/gestures/addTapListener';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
+import { AccessiblePlayButton } from '@/ui_kit/video/AccessiblePlayButton';
 import { FastForwardHint } from '@/ui_kit/video/FastForwardHint';
 import { MuteButton } from '@/ui_kit/video/MuteButton';
 import { Playback } from '@/ui_kit/video/Playback';
-import { PlayKey } from '@/ui_kit/video/PlayKey';
-import { useFastHold } from '@/ui_kit/video/useFastHold';
+import { useHoldToFastForward } from '@/ui_kit/video/useHoldToFastForward';
 import { useVideo } from '@/ui_kit/video/useVideo';
 import { Video } from '@/ui_kit/video/Video';
 import { VideoProgress } from '@/ui_kit/video/VideoProgress';
@@ -35,11 +35,11 @@ export default observer(function VideoShowPage(props: PageProps<'/other_common_v
     () => addTapListener(stage.current!, { taps: playback.toggle, tapsTwice: playback.toggle }),
     [playback],
   );
-  useFastHold(stage, playback);
+  useHoldToFastForward(stage, playback);
   const reference = path && !kept.failed ? path : url;
   return (
     <Page
-      ground="video"
+      background="black"
       statusBar="light"
       scrolls={false}
       testId="video_show"
@@ -53,14 +53,14 @@ export default observer(function VideoShowPage(props: PageProps<'/other_common_v
           {failed || playback.hasFailed ? (
             t('loadFailed')
           ) : playback.isLoading ? (
-            <LoadingMark size={30} />
+            <LoadingLogo size={30} />
           ) : (
-            !playback.isOn && (
+            !playback.shouldPlay && (
               <AppImage source="asset" path="assets/images/button_video_play_55.svg" width={55} />
             )
           )}
         </span>
-        <PlayKey playback={playback} />
+        <AccessiblePlayButton playback={playback} />
       </div>
       {reference && maySave && (
         <Pressable

@@ -38,7 +38,7 @@ export default observer(function ImagePreviewPage({ options }: { options: ImageP
   };
   return (
     <Page
-      ground="black"
+      background="softBlack"
       statusBar="light"
       scrolls={false}
       start={<NavBackButton color="#ffffff" />}

@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { t } from '@/app/texts/texts';
-import { BusyRing } from '@/ui_kit/buttons/BusyRing';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
+import { Spinner } from '@/ui_kit/buttons/Spinner';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { useFileAddress } from '@/ui_kit/images/useFileAddress';
 import { Page } from '@/ui_kit/layout/Page';
@@ -18,7 +18,7 @@ export const VideoCoverStep = observer(function VideoCoverStep({ editor }: { edi
   const isWaiting = frames.length === 0 && frameCount > 0;
   return (
     <Page
-      ground="video"
+      background="black"
       statusBar="light"
       title={t('chooseCover')}
       start={<NavBackButton color="#ffffff" />}
@@ -35,7 +35,7 @@ export const VideoCoverStep = observer(function VideoCoverStep({ editor }: { edi
     >
       <div className={styles.stage}>
         {isWaiting ? (
-          <BusyRing />
+          <Spinner />
         ) : (
           <>
             {frames.length > 0 ? (

@@ -6,7 +6,7 @@ import type { Services } from '@/app/services';
 import type { GalleryAsset } from '@/device/gallery';
 import { readVideoFrames, trimVideo } from '@/device/videos/videos';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
-import { tellFailure } from '@/ui_kit/feedback/tellFailure';
+import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { Clip, MAX_CLIP_SECONDS, type VideoPart } from './Clip';
 import { frameAt, frameTimes } from './frameStrip';
 
@@ -72,7 +72,7 @@ export class VideoEditController implements PageController {
       });
       void this.readFrames();
     } catch (error) {
-      tellFailure(error, this.services.reportError);
+      showAndReportError(error, this.services.reportError);
     } finally {
       runInAction(() => {
         this.processing = false;

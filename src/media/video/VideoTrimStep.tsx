@@ -5,7 +5,7 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Page } from '@/ui_kit/layout/Page';
-import { usePauseUnseen } from '@/ui_kit/video/usePauseUnseen';
+import { usePauseWhenHidden } from '@/ui_kit/video/usePauseWhenHidden';
 import { useVideo } from '@/ui_kit/video/useVideo';
 import { TrimBar } from './TrimBar';
 import type { VideoEditController } from './VideoEditController';
@@ -16,7 +16,7 @@ export const VideoTrimStep = observer(function VideoTrimStep({ editor }: { edito
   const { asset, clip, playing, processing, cutClip } = editor;
   const { address } = useVideo(asset.path);
   const video = useRef<HTMLVideoElement>(null);
-  usePauseUnseen(video);
+  usePauseWhenHidden(video);
   const close = useClose();
   // A finger that misses a handle at the screen's edge must not cost the work: only the arrow leaves.
   useBackHandler(ignore);

@@ -7,7 +7,7 @@ import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
-import { DropPanel, DropPanelRow } from '@/ui_kit/panels/DropPanel';
+import { DropdownPanel, DropdownPanelRow } from '@/ui_kit/panels/DropdownPanel';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import type { NoticeList } from './NoticeList';
 import { type NoticeKind, NoticeSkeleton } from './NoticeSkeleton';
@@ -30,7 +30,7 @@ export const NoticePage = observer(function NoticePage<Item extends { isUnread: 
   return (
     <Page
       title={t(title)}
-      line
+      hasDivider
       scrolls={false}
       testId={testId}
       end={
@@ -49,11 +49,11 @@ export const NoticePage = observer(function NoticePage<Item extends { isUnread: 
           {children}
         </VirtualList>
       </RefreshListView>
-      <DropPanel isOpen={isPanelOpen} onClose={togglePanel} height={55} testId="settings">
-        <DropPanelRow icon="convo_bell_40" text={t('muteNotifications')}>
+      <DropdownPanel isOpen={isPanelOpen} onClose={togglePanel} height={55} testId="settings">
+        <DropdownPanelRow icon="convo_bell_40" text={t('muteNotifications')}>
           <AppSwitch label={t('muteNotifications')} value={notices.isMuted} onChange={notices.mute} />
-        </DropPanelRow>
-      </DropPanel>
+        </DropdownPanelRow>
+      </DropdownPanel>
     </Page>
   );
 }) as <Item extends { isUnread: boolean }>(props: NoticePageProps<Item>) => ReactElement;

@@ -42,7 +42,7 @@ const SystemNoticesPage = observer(function SystemNoticesPage(props: SystemNotic
   const { list } = usePageController((services) => new SystemNotices(services, channelId));
   const scroller = useRef<HTMLDivElement>(null);
   return (
-    <Page title={t(title)} ground scrolls={false} testId={testId}>
+    <Page title={t(title)} background="grey" scrolls={false} testId={testId}>
       <RefreshListView
         ref={scroller}
         list={list}
@@ -79,7 +79,7 @@ function Content({ content }: { content: MessageContent }) {
 function Photo({ photo }: { photo: ImageContent }) {
   const place = useRef<HTMLSpanElement>(null);
   const { url } = photo;
-  const open = () => openViewer({ items: [{ url }], placeOf: () => place.current, tapCloses: true });
+  const open = () => openViewer({ items: [{ url }], thumbnailOf: () => place.current, tapCloses: true });
   return (
     <Pressable className={styles.photo} label={t('image')} onClick={() => void open()}>
       <span ref={place}>

@@ -7,7 +7,7 @@ import { useCallCountdown } from '@/paid/sparkle/CallCountdown';
 import { openSparkleSheet } from '@/paid/sparkle/openSparkleSheet';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { useRetry } from '@/ui_kit/feedback/useRetry';
+import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
@@ -17,7 +17,7 @@ import styles from './SparkleHeader.module.css';
 /** Who wants to be seen now, and the way to be among them. */
 export const SparkleHeader = observer(function SparkleHeader() {
   const { callers, count, load } = useSparkleCallers();
-  useRetry(callers.failed, load);
+  useAutoRetry(callers.failed, load);
   const { items } = callers;
   const { callInfo: callStatus } = useCallCountdown();
   const openAll = () => openNamedRoute('/convo_calling', { calledList: [...items], callStatus });

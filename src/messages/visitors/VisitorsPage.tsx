@@ -4,7 +4,7 @@ import { usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { VisitorRows } from '@/people/visitors/VisitorRows';
-import { useRetry } from '@/ui_kit/feedback/useRetry';
+import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import { Page } from '@/ui_kit/layout/Page';
@@ -17,7 +17,7 @@ import styles from './VisitorsPage.module.css';
 export default observer(function VisitorsPage() {
   const visitors = usePageController((services, signal) => new Visitors(services, signal));
   const { list, statistics } = visitors;
-  useRetry(statistics.hasFailed, statistics.load);
+  useAutoRetry(statistics.hasFailed, statistics.load);
   const { currentUser } = useServices();
   const scroller = useRef<HTMLDivElement>(null);
   return (

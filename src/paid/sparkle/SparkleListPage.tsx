@@ -8,7 +8,7 @@ import { PersonCell } from '@/people/nearby/NearbyPeople';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
-import { useRetry } from '@/ui_kit/feedback/useRetry';
+import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
@@ -27,7 +27,7 @@ export default observer(function SparkleListPage({ callStatus }: PageProps<'/con
   const sparkles = usePageController(() => new SparkleListController(services, callStatus));
   const { callingUsers } = sparkles;
   const { canStart, hasFailed, load } = useCallCountdown();
-  useRetry(hasFailed, load);
+  useAutoRetry(hasFailed, load);
   const scroller = useRef<HTMLDivElement>(null);
   const rows = Array.from({ length: Math.ceil(callingUsers.items.length / COLUMNS) }, (_, row) =>
     callingUsers.items.slice(row * COLUMNS, (row + 1) * COLUMNS),

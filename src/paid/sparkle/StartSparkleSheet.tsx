@@ -3,8 +3,8 @@ import { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { useClose } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { type TextKey, t } from '@/app/texts/texts';
+import { LoadingButton } from '@/ui_kit/buttons/LoadingButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { WorkButton } from '@/ui_kit/buttons/WorkButton';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import styles from './StartSparkleSheet.module.css';
 import { startSparkle } from './startSparkle';
@@ -70,9 +70,9 @@ const SparkleOptionCard = observer(function SparkleOptionCard(props: SparkleOpti
         {t(unit)}
       </p>
       <small>{t('sparkleCost', { x: price })}</small>
-      <WorkButton className={styles.start} onClick={start}>
+      <LoadingButton className={styles.start} onClick={start}>
         {t('sparkle')}
-      </WorkButton>
+      </LoadingButton>
     </div>
   );
 });

@@ -5,7 +5,7 @@ import { usePageController } from '@/app/navigation/useLayer';
 import { type TextKey, t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { useRetry } from '@/ui_kit/feedback/useRetry';
+import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { TickMark } from '@/ui_kit/inputs/TickMark';
 import { Page } from '@/ui_kit/layout/Page';
@@ -18,7 +18,7 @@ import styles from './CoinCenterPage.module.css';
 export default observer(function CoinCenterPage() {
   const center = usePageController((services) => new CoinCenterController(services));
   const { checkout, query } = center;
-  useRetry(query.hasFailed, query.load);
+  useAutoRetry(query.hasFailed, query.load);
   const history = (
     <Pressable className={styles.history} onClick={() => openNamedRoute('/me_coin_history')}>
       {t('sparkHistoryButton')}

@@ -4,7 +4,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { useRetry } from '@/ui_kit/feedback/useRetry';
+import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
@@ -20,7 +20,7 @@ export default observer(function VipPurchasePage() {
   const purchase = usePageController((services) => new VipPurchaseController(services, close));
   const { checkout, hasFailed, load } = purchase;
   const isUnknown = purchase.plans.length === 0;
-  useRetry(hasFailed, load);
+  useAutoRetry(hasFailed, load);
   const bottom = (
     <footer className={styles.pay} inert={isUnknown}>
       <PayWays checkout={checkout} onPay={purchase.buyVipPlan} />

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { t } from '@/app/texts/texts';
-import { BusyRing } from '@/ui_kit/buttons/BusyRing';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Spinner } from '@/ui_kit/buttons/Spinner';
 import { Icon } from '@/ui_kit/images/Icon';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
@@ -47,7 +47,7 @@ const ThreadView = observer(function ThreadView(props: CommentsProps & { thread:
       ))}
       {thread.loading ? (
         <div className={styles.loading}>
-          <BusyRing />
+          <Spinner />
         </div>
       ) : (
         thread.hasMore && (

@@ -42,7 +42,7 @@ const CommentMoreSheet = observer(function CommentMoreSheet({ comment, comments 
     <ActionSheet>
       {(isOwn || isUnderOwnPost) && <ActionRow onClick={remove}>{t('deleteComment')}</ActionRow>}
       {!isOwn && (
-        <ActionRow warns onClick={report}>
+        <ActionRow isDestructive onClick={report}>
           {t('reportComment')}
         </ActionRow>
       )}

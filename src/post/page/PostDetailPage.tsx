@@ -6,7 +6,7 @@ import { t } from '@/app/texts/texts';
 import { useLikeBursts } from '@/feed/cards/useLikeBursts';
 import { openPostMoreSheet } from '@/feed/more/openPostMoreSheet';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { useRetry } from '@/ui_kit/feedback/useRetry';
+import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { prefetchIcons, prefetchPictures } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
@@ -39,7 +39,7 @@ export default observer(function PostDetailPage(opened: PageProps<'/community_po
   const page = usePageController((services) => new PostDetailController(services, opened));
   const { post, comments, panel, visibility } = page;
   // What a list knew of it shows meanwhile.
-  useRetry(post !== undefined && page.failed, page.loadDetail);
+  useAutoRetry(post !== undefined && page.failed, page.loadDetail);
   const { hearts, burst } = useLikeBursts();
   const close = useClose<{ isDelete: true }>();
   const openMore = async () => {

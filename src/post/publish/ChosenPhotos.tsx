@@ -20,13 +20,13 @@ interface PhotoBarsProps {
 const PhotoBars = observer(function PhotoBars({ viewer, onEdit }: PhotoBarsProps) {
   const edit = async () => {
     const { index } = viewer;
-    await viewer.leave();
+    await viewer.close();
     onEdit(index);
   };
   return (
     <>
       <header className={styles.top}>
-        <NavBackButton color="#ffffff" onClick={viewer.leave} />
+        <NavBackButton color="#ffffff" onClick={viewer.close} />
       </header>
       <footer className={styles.bottom}>
         <AppButton height={26} radius={13} labelSize={11} background="#2a2b2e" onClick={edit}>
@@ -46,8 +46,10 @@ export const ChosenPhotos = observer(function ChosenPhotos(props: { draft: PostD
       items: draft.media.map(({ preview: url, path: full }) => ({ url, full })),
       start,
       tapCloses: true,
-      bars: ({ viewer }) => <PhotoBars viewer={viewer} onEdit={(index) => media.crop(draft.media[index]!)} />,
-      placeOf: (index) => grid.current?.querySelectorAll('[data-photo]')[index],
+      controls: ({ viewer }) => (
+        <PhotoBars viewer={viewer} onEdit={(index) => media.crop(draft.media[index]!)} />
+      ),
+      thumbnailOf: (index) => grid.current?.querySelectorAll('[data-photo]')[index],
     });
   return (
     <div ref={grid} data-testid="publish_photos">

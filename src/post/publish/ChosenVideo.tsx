@@ -25,8 +25,8 @@ export const ChosenVideo = observer(function ChosenVideo({ draft, video, media }
   const play = () =>
     openViewer({
       items: [{ url: videoUrl, cover: coverUrl, isVideo: true }],
-      bars: VideoBars,
-      placeOf: () => box.current,
+      controls: VideoBars,
+      thumbnailOf: () => box.current,
     });
   return (
     <div

@@ -12,7 +12,7 @@ import { followAtSigns, mentionIn } from '@/people/picker/mentionIn';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { explainPermission } from '@/ui_kit/permissions/askPermission';
+import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import { findBlockedWord } from '../writing/blockedWords';
 import { MediaCompressor, pendingUploads } from './MediaCompressor';
 import { MediaPicker } from './MediaPicker';

@@ -57,7 +57,7 @@ const ReplySheet = observer(function ReplySheet({ draft }: SheetProps) {
 const SettingsSheet = observer(function SettingsSheet({ draft }: SheetProps) {
   const { hiddenInMap, freeDownload, replyPerm } = draft;
   return (
-    <ActionSheet isSetting>
+    <ActionSheet appliesImmediately>
       <h2 className={styles.title}>{t('advancedSettings')}</h2>
       <SwitchLine
         title="hidePostFromMap"

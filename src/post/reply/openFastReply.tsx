@@ -4,7 +4,7 @@ import { useClose, usePageController } from '@/app/navigation/useLayer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
-import { useLeaveQuestion } from '@/ui_kit/dialogs/mayLeave';
+import { useConfirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { Page } from '@/ui_kit/layout/Page';
@@ -35,7 +35,7 @@ const FastReplyPage = observer(function FastReplyPage(props: { postId: number; c
   const reply = usePageController(
     (services) => new FastReply(services, postId, commentId, () => close(true)),
   );
-  useLeaveQuestion(reply.text !== '');
+  useConfirmDiscard(reply.text !== '');
   return (
     <Page
       title={t('replyToComment')}

@@ -7,20 +7,20 @@ import { useLikeBursts } from '@/feed/cards/useLikeBursts';
 import { openPostMoreSheet } from '@/feed/more/openPostMoreSheet';
 import type { Post } from '@/feed/store/Post';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
-import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
-import { useRetry } from '@/ui_kit/feedback/useRetry';
+import { LoadingLogo } from '@/ui_kit/feedback/LoadingLogo';
+import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { addTapListener } from '@/ui_kit/gestures/addTapListener';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { usePicture } from '@/ui_kit/images/usePicture';
-import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
+import { useStatusBarTone } from '@/ui_kit/layout/statusBarTone';
 import { TopBar } from '@/ui_kit/layout/TopBar';
 import { w } from '@/ui_kit/layout/units';
 import { SwipeBackView } from '@/ui_kit/panels/SwipeBackView';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { AccessiblePlayButton } from '@/ui_kit/video/AccessiblePlayButton';
 import { FastForwardHint } from '@/ui_kit/video/FastForwardHint';
 import { MuteButton } from '@/ui_kit/video/MuteButton';
-import { PlayKey } from '@/ui_kit/video/PlayKey';
-import { useFastHold } from '@/ui_kit/video/useFastHold';
+import { useHoldToFastForward } from '@/ui_kit/video/useHoldToFastForward';
 import { useVideo } from '@/ui_kit/video/useVideo';
 import { Video } from '@/ui_kit/video/Video';
 import { VideoProgress } from '@/ui_kit/video/VideoProgress';
@@ -41,8 +41,8 @@ export default observer(function VideoPostPage(opened: PageProps<'/community_pos
   const close = useClose<{ isDelete: true }>();
   const { detail, playback, showsComments } = page;
   const { post, panel, visibility } = detail;
-  useRetry(post !== undefined && detail.failed, detail.loadDetail);
-  useStatusBar('light');
+  useAutoRetry(post !== undefined && detail.failed, detail.loadDetail);
+  useStatusBarTone('light');
   const openMore = async () => {
     const result = post && (await openPostMoreSheet({ postId: post.postId, post }));
     if (result?.isDelete) close(result);
@@ -53,7 +53,7 @@ export default observer(function VideoPostPage(opened: PageProps<'/community_pos
       <div className={styles.page} data-testid="post_video" data-commenting={showsComments}>
         <div className={styles.top}>
           <TopBar
-            clear
+            isTransparent
             start={<NavBackButton color="#ffffff" onClick={() => close()} />}
             end={isShown && <MuteButton playback={playback} />}
           />
@@ -61,7 +61,7 @@ export default observer(function VideoPostPage(opened: PageProps<'/community_pos
         {!post && detail.failed && <FailedPlaceholder onRetry={() => void detail.loadDetail()} />}
         {!post && !detail.failed && visibility === 'ok' && (
           <span className={styles.mark}>
-            <LoadingMark size={30} />
+            <LoadingLogo size={30} />
           </span>
         )}
         {visibility !== 'ok' && <p className={styles.hidden}>{t(visibility)}</p>}
@@ -113,7 +113,7 @@ const Stage = observer(function Stage({ page, post }: PageViewProps & { post: Po
       }),
     [page],
   );
-  useFastHold(stage, playback);
+  useHoldToFastForward(stage, playback);
   return (
     <div ref={stage} className={styles.stage} data-card data-part="stage">
       <div className={styles.picture} style={{ height: w(heightOf(coverWidth, coverHeight)) }}>
@@ -129,10 +129,10 @@ const Stage = observer(function Stage({ page, post }: PageViewProps & { post: Po
           />
         ) : playback.isLoading ? (
           <span className={styles.mark}>
-            <LoadingMark size={30} />
+            <LoadingLogo size={30} />
           </span>
         ) : (
-          !playback.isOn && (
+          !playback.shouldPlay && (
             <AppImage
               source="asset"
               path="assets/images/button_video_play_55.svg"
@@ -142,7 +142,7 @@ const Stage = observer(function Stage({ page, post }: PageViewProps & { post: Po
           )
         )}
       </div>
-      <PlayKey playback={playback} />
+      <AccessiblePlayButton playback={playback} />
       {hearts}
     </div>
   );

@@ -9,7 +9,7 @@ import { type SubmissionKind, submissionsOf } from '@/app/sync/Submissions';
 import { t } from '@/app/texts/texts';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { tellFailure } from '@/ui_kit/feedback/tellFailure';
+import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 
 interface Photo {
   /** Where it is shown from: the phone, as long as it was added here. */
@@ -130,7 +130,7 @@ export class PrivateAlbum {
       await submissionsOf(this.services).submit(albumPhotoSubmission, picture);
     } catch (error) {
       // Whoever has left the page sees no tile that offers another try.
-      tellFailure(error, this.services.reportError, 'albumPhotoNotSaved');
+      showAndReportError(error, this.services.reportError, 'albumPhotoNotSaved');
     } finally {
       runInAction(() => this.unsaved--);
     }

@@ -10,7 +10,7 @@ import { ActionRow, ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { Icon } from '@/ui_kit/images/Icon';
 import { TopBar } from '@/ui_kit/layout/TopBar';
-import { askPermission } from '@/ui_kit/permissions/askPermission';
+import { ensurePermission } from '@/ui_kit/permissions/ensurePermission';
 import { openViewer } from '@/ui_kit/viewer/openViewer';
 import type { Viewer, ViewerItem } from '@/ui_kit/viewer/Viewer';
 import styles from './openAlbum.module.css';
@@ -40,7 +40,15 @@ interface AlbumOptions {
 export function openAlbum({ pictures, start, placeOf, isGone, ...about }: AlbumOptions): Promise<void> {
   const items: AlbumPhoto[] = pictures.map((url) => ({ url, ...about }));
   const onHold = (viewer: Viewer<AlbumPhoto>) => void showRoundedBottomSheet(<PhotoSheet viewer={viewer} />);
-  return openViewer({ items, start, placeOf, isGone, bars: AlbumBars, tapCloses: true, onHold });
+  return openViewer({
+    items,
+    start,
+    thumbnailOf: placeOf,
+    isDeleted: isGone,
+    controls: AlbumBars,
+    tapCloses: true,
+    onLongPress: onHold,
+  });
 }
 
 const AlbumBars = observer(function AlbumBars({ viewer }: { viewer: Viewer<AlbumPhoto> }) {
@@ -48,7 +56,7 @@ const AlbumBars = observer(function AlbumBars({ viewer }: { viewer: Viewer<Album
   return (
     <>
       <div className={styles.top}>
-        <TopBar clear start={<NavBackButton color="#ffffff" onClick={viewer.leave} />} />
+        <TopBar isTransparent start={<NavBackButton color="#ffffff" onClick={viewer.close} />} />
       </div>
       {isPublic !== undefined && (
         <footer className={styles.bottom}>
@@ -69,7 +77,7 @@ const PhotoSheet = observer(function PhotoSheet({ viewer }: { viewer: Viewer<Alb
   const close = useClose();
   const { userId, nickname, isSelf, isBlocking } = usePeople().get(photo.userId);
   const save = async () => {
-    if (await askPermission(services, 'album'))
+    if (await ensurePermission(services, 'album'))
       await watermarkImageAndSave(services, photo.full ?? photo.url, nickname);
   };
   const closing = (action: () => unknown) => () => {
@@ -78,13 +86,13 @@ const PhotoSheet = observer(function PhotoSheet({ viewer }: { viewer: Viewer<Alb
   };
   const complain = async () => {
     const report = await openNamedRoute('/user_user_report', { userId, isBlocked: isBlocking });
-    if (report?.isBlocked) void viewer.leave();
+    if (report?.isBlocked) void viewer.close();
   };
   return (
     <ActionSheet>
       {(isSelf || photo.maySave) && <ActionRow onClick={closing(save)}>{t('saveImage')}</ActionRow>}
       {!isSelf && (
-        <ActionRow warns onClick={closing(complain)}>
+        <ActionRow isDestructive onClick={closing(complain)}>
           {t('report')}
         </ActionRow>
       )}

@@ -26,7 +26,7 @@ export default observer(function BackgroundEditPage(props: { options: { editor: 
       editor.change({ backgroundImage: '' });
   };
   return (
-    <Page clear start={<RoundBackButton />} scrolls={false} statusBar="light" testId="background">
+    <Page isTransparent start={<RoundBackButton />} scrolls={false} statusBar="light" testId="background">
       <div className={styles.cover}>
         <Cover picture={backgroundImage} />
       </div>

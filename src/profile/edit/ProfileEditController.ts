@@ -17,7 +17,7 @@ import { isLocalPath, type LocalFile, type LocalPath } from '@/device/files';
 import { signUrlIfNeeded, webAddressOf } from '@/media/signedUrls';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
-import { mayLeave } from '@/ui_kit/dialogs/mayLeave';
+import { confirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -159,7 +159,7 @@ export class ProfileEditController {
 
   /** Back asks first when something would be lost. */
   async askToLeave(): Promise<void> {
-    if (this.hasChanges && !(await mayLeave())) return;
+    if (this.hasChanges && !(await confirmDiscard())) return;
     this.forget();
     this.leave();
   }

@@ -41,7 +41,7 @@ export default observer(function ProfileEditPage() {
           </h1>
         </>
       }
-      line={false}
+      hasDivider={false}
       end={
         <AppButton
           className={styles.save}

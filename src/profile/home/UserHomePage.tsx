@@ -5,7 +5,7 @@ import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { CoverPage } from '@/ui_kit/cover/CoverPage';
-import { useRetry } from '@/ui_kit/feedback/useRetry';
+import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
@@ -26,7 +26,7 @@ export default observer(function UserHomePage(props: PageProps<'/user_user_home'
   const home = usePageController((services) => new UserHomeController(services, props));
   const scroller = useRef<HTMLDivElement>(null);
   const { person, homepage, tint, isCoverOpen } = home;
-  useRetry(home.hasFailed, home.load);
+  useAutoRetry(home.hasFailed, home.load);
   return (
     <CoverPage
       ref={scroller}

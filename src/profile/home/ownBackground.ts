@@ -10,7 +10,7 @@ import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
-import { askPermission } from '@/ui_kit/permissions/askPermission';
+import { ensurePermission } from '@/ui_kit/permissions/ensurePermission';
 
 /** As the cover is shown, in twice its size. */
 const MAX_SIZE = { width: 750, height: 898 };
@@ -40,7 +40,7 @@ export async function removeBackground(services: Services): Promise<void> {
 }
 
 export async function saveBackground(services: Services, picture: string): Promise<void> {
-  if (!(await askPermission(services, 'album'))) return;
+  if (!(await ensurePermission(services, 'album'))) return;
   await saveToAlbum(services, async () => {
     const file = await services.openMedia(picture);
     return new File([file], `background_${Date.now()}.jpg`, { type: file.type });

@@ -6,7 +6,7 @@ import { t } from '@/app/texts/texts';
 import { PostRows } from '@/feed/page/PostRows';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { useRetry } from '@/ui_kit/feedback/useRetry';
+import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { Page } from '@/ui_kit/layout/Page';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
@@ -22,7 +22,7 @@ export default observer(function UserPostsPage(props: PageProps<'/user_user_post
   const page = usePageController((services) => new UserPostsController(services, props));
   const { hasLikes, tab, posts, likes } = page;
   // Their tab comes with them.
-  useRetry(likes.failed && !likes.loaded, likes.refresh);
+  useAutoRetry(likes.failed && !likes.loaded, likes.refresh);
   const labels = [t('hisPosts'), ...(hasLikes ? [t('hisLikes')] : [])];
   return (
     <Page

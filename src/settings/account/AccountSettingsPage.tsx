@@ -3,7 +3,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { useRetry } from '@/ui_kit/feedback/useRetry';
+import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { Page } from '@/ui_kit/layout/Page';
 import { Row, RowCard, RowLabel } from '@/ui_kit/rows/Row';
 import { AccountSettingsController, type LinkedAccount } from './AccountSettingsController';
@@ -14,7 +14,7 @@ export default observer(function AccountSettingsPage() {
   const services = useServices();
   const close = useClose();
   const account = usePageController(() => new AccountSettingsController(services));
-  useRetry(account.hasFailed, account.load);
+  useAutoRetry(account.hasFailed, account.load);
   const [start = '', stars = '', end = ''] = account.maskedPhone.split(/(\*+)/);
   const elsewhere: [LinkedAccount, title: string, name: string][] = [
     ['bindWechat', t('wechatAccount'), t('wechat')],
@@ -22,7 +22,7 @@ export default observer(function AccountSettingsPage() {
     ['bindApple', 'Apple', 'Apple'],
   ];
   return (
-    <Page title={t('accountAndSecurity')} ground testId="setting_account">
+    <Page title={t('accountAndSecurity')} background="grey" testId="setting_account">
       <RowCard>
         <Row
           title={t('phoneNumber')}

@@ -7,7 +7,7 @@ import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet'
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { TickMark } from '@/ui_kit/inputs/TickMark';
 import { Page } from '@/ui_kit/layout/Page';
-import { numberedPoints } from '@/ui_kit/text/numberedPoints';
+import { parseNumberedPoints } from '@/ui_kit/text/parseNumberedPoints';
 import { DeleteAccountController, leaveReasons } from './DeleteAccountController';
 import styles from './DeleteAccountPage.module.css';
 
@@ -63,7 +63,7 @@ const Reasons = observer(function Reasons({ deletion }: StepProps) {
 });
 
 const Notice = observer(function Notice({ deletion }: StepProps) {
-  const { intro, points } = numberedPoints(t('deleteAccountRules'));
+  const { intro, points } = parseNumberedPoints(t('deleteAccountRules'));
   return (
     <Page
       title={t('deleteAccountInfo')}
@@ -111,7 +111,12 @@ const LastWarning = observer(function LastWarning() {
       <AppButton {...size} background="var(--accent)" onClick={() => close(true)}>
         {t('deleteAccountConfirm')}
       </AppButton>
-      <AppButton {...size} background="var(--ground)" labelColor="var(--text)" onClick={() => close(false)}>
+      <AppButton
+        {...size}
+        background="var(--background)"
+        labelColor="var(--text)"
+        onClick={() => close(false)}
+      >
         {t('deleteAccountReconsider')}
       </AppButton>
     </section>

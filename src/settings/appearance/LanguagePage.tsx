@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { useServices } from '@/app/services';
 import { type Language, t, texts } from '@/app/texts/texts';
-import { tellFailure } from '@/ui_kit/feedback/tellFailure';
+import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { Page } from '@/ui_kit/layout/Page';
 import { Row, RowCard } from '@/ui_kit/rows/Row';
 
@@ -17,9 +17,11 @@ export default observer(function LanguagePage() {
   useEffect(() => texts.preload(), []);
   // Without a line its words may be missing: another tap asks for them again.
   const choose = (language?: Language) =>
-    settings.setLanguage(language).catch((error) => tellFailure(error, reportError, 'serviceUnavailable'));
+    settings
+      .setLanguage(language)
+      .catch((error) => showAndReportError(error, reportError, 'serviceUnavailable'));
   return (
-    <Page title={t('languageSettings')} ground testId="setting_language">
+    <Page title={t('languageSettings')} background="grey" testId="setting_language">
       <RowCard>
         <Row title={t('followSystem')} checked={!settings.chosenLanguage} onClick={() => choose()} />
         {languages.map(([language, name]) => (

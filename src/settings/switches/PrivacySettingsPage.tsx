@@ -35,7 +35,7 @@ export default observer(function PrivacySettingsPage() {
   const count = currentUser.userKey('_my_block_list_count');
   const most = currentUser.isVip ? MAX_BLOCKED.member : MAX_BLOCKED.other;
   return (
-    <Page title={t('privacySettings')} ground testId="setting_privacy">
+    <Page title={t('privacySettings')} background="grey" testId="setting_privacy">
       <RowCard>
         <SwitchRows rows={hiding} />
       </RowCard>

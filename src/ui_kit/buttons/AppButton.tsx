@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { r, w } from '../layout/units';
 import styles from './AppButton.module.css';
-import { WorkButton } from './WorkButton';
+import { LoadingButton } from './LoadingButton';
 
 interface AppButtonProps {
   /** Filled, outlined, or bare content on a clear ground. */
@@ -30,7 +30,7 @@ export function AppButton(props: AppButtonProps) {
   const labelled = kind === 'primary' || kind === 'secondary';
   const isSmall = height !== undefined && height < 24;
   return (
-    <WorkButton
+    <LoadingButton
       className={`${styles.button} ${styles[kind]} ${props.className ?? ''}`}
       label={label}
       onClick={onClick}
@@ -52,7 +52,7 @@ export function AppButton(props: AppButtonProps) {
       }}
     >
       <span className={styles.content}>{children}</span>
-    </WorkButton>
+    </LoadingButton>
   );
 }
 

@@ -1,6 +1,6 @@
 import { r, w } from '../layout/units';
 import styles from './GradientButton.module.css';
-import { WorkButton } from './WorkButton';
+import { LoadingButton } from './LoadingButton';
 
 interface GradientActionButtonProps {
   children: string;
@@ -19,7 +19,7 @@ export function GradientActionButton(props: GradientActionButtonProps) {
   const { children, width = 305, height = 42, labelSize = 14, radius = 21 } = props;
   const { enabled = true, busy, onClick } = props;
   return (
-    <WorkButton
+    <LoadingButton
       className={styles.action}
       style={{ width: w(width), height: w(height), fontSize: w(labelSize), borderRadius: r(radius) }}
       data-enabled={enabled}
@@ -29,6 +29,6 @@ export function GradientActionButton(props: GradientActionButtonProps) {
       onClick={onClick}
     >
       {children}
-    </WorkButton>
+    </LoadingButton>
   );
 }

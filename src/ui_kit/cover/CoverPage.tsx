@@ -2,7 +2,7 @@ import { type ReactNode, type RefObject, type UIEvent, useRef, useState } from '
 import { navigator } from '@/app/navigation/Navigator';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { useStatusBar } from '../layout/statusBarTone';
+import { useStatusBarTone } from '../layout/statusBarTone';
 import { pixelsPerUnit, w } from '../layout/units';
 import { type BarAction, back, CoverBarButton, more } from './CoverBarButton';
 import styles from './CoverPage.module.css';
@@ -57,7 +57,7 @@ export function CoverPage(props: CoverPageProps) {
   const scroller = props.ref ?? own;
   const content = useRef<HTMLDivElement>(null);
   const [isSolid, setSolid] = useState(false);
-  useStatusBar(isSolid && !isOpen ? 'theme' : 'light');
+  useStatusBarTone(isSolid && !isOpen ? 'theme' : 'light');
   useBackHandler(isOpen ? () => onOpenChange(false) : undefined);
   usePullDown(scroller, content, () => onOpenChange(true));
 

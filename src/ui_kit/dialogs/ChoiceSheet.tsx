@@ -15,7 +15,7 @@ export const ChoiceSheet = observer(function ChoiceSheet<Value extends number>(
 ) {
   const { choices, setting } = props;
   return (
-    <ActionSheet isSetting>
+    <ActionSheet appliesImmediately>
       {choices.map(([value, label]) => (
         <ActionRow key={value} checked={value === setting.value} onClick={() => setting.choose(value)}>
           {t(label)}

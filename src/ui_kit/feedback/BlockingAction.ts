@@ -1,7 +1,7 @@
 import { navigator } from '@/app/navigation/Navigator';
 import type { ReportError } from '@/app/phone/reportErrors';
 import { hideLoading, showLoading } from './overlay';
-import { tellFailure } from './tellFailure';
+import { showAndReportError } from './showAndReportError';
 
 /**
  * The work that a button starts. The app waits for it behind the loading sign: a second tap meanwhile does nothing,
@@ -21,7 +21,7 @@ export class BlockingAction {
     try {
       return await action();
     } catch (error) {
-      tellFailure(error, this.reportError);
+      showAndReportError(error, this.reportError);
       return undefined;
     } finally {
       this.isRunning = false;

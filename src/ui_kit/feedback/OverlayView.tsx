@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { navigator } from '@/app/navigation/Navigator';
 import { BannerView } from './BannerView';
-import { LoadingMark } from './LoadingMark';
+import { LoadingLogo } from './LoadingLogo';
 import styles from './OverlayView.module.css';
 import { overlay } from './overlay';
 
@@ -27,7 +27,7 @@ export const OverlayView = observer(function OverlayView() {
         ) : (
           showsLoading && (
             <span className={styles.loading} data-testid="loading">
-              <LoadingMark size={50} />
+              <LoadingLogo size={50} />
             </span>
           )
         )}

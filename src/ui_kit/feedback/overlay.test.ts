@@ -19,17 +19,17 @@ it('shows one message at a time, each for its own three seconds', () => {
 });
 
 it('keeps what it says while nobody looks for whoever comes back', () => {
-  const lookAway = overlay.see();
+  const lookAway = overlay.resumeToast();
   showToast('seen');
   vi.advanceTimersByTime(2000);
   lookAway();
   // He has read it, and not to read it once more.
-  overlay.see()();
+  overlay.resumeToast()();
   vi.advanceTimersByTime(1000);
   expect(overlay.toast).toBeUndefined();
   showToast('missed');
   vi.advanceTimersByTime(60_000);
-  overlay.see();
+  overlay.resumeToast();
   vi.advanceTimersByTime(2999);
   expect(overlay.toast?.text).toBe('missed');
   vi.advanceTimersByTime(1);

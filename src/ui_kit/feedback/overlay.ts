@@ -48,7 +48,7 @@ class Overlay {
   }
 
   /** Whoever has put the phone away while a post goes up reads when he is back that it didn't. */
-  see(): () => void {
+  resumeToast(): () => void {
     this.isSeen = true;
     this.timeToast();
     return () => {

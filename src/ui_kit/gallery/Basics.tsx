@@ -17,7 +17,7 @@ const roles = [
 const colours = [
   ...['primary', 'accent', 'link', 'tint'],
   ...['text', 'icon', 'secondary', 'placeholder'],
-  ...['surface', 'ground', 'fill', 'chip'],
+  ...['surface', 'background', 'fill', 'chip'],
   ...['divider', 'outline', 'faint', 'skeleton'],
 ];
 

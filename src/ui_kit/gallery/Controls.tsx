@@ -4,7 +4,7 @@ import { t } from '@/app/texts/texts';
 import { AppButton } from '../buttons/AppButton';
 import { GradientActionButton } from '../buttons/GradientActionButton';
 import { GradientButton } from '../buttons/GradientButton';
-import { LoadingMark } from '../feedback/LoadingMark';
+import { LoadingLogo } from '../feedback/LoadingLogo';
 import { AppCheckbox } from '../inputs/AppCheckbox';
 import { AppSwitch } from '../inputs/AppSwitch';
 import { AppTextField } from '../inputs/AppTextField';
@@ -84,10 +84,10 @@ export const Controls = observer(function Controls() {
       <Section title="Loading">
         <div className={styles.two}>
           <div className={styles.tile}>
-            <LoadingMark size={50} />
+            <LoadingLogo size={50} />
           </div>
           <div className={styles.tile}>
-            <LoadingMark />
+            <LoadingLogo />
           </div>
         </div>
       </Section>

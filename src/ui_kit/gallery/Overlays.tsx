@@ -41,7 +41,7 @@ const actions = (
   <ActionSheet>
     <ActionRow checked>所有人可见</ActionRow>
     <ActionRow>仅自己可见</ActionRow>
-    <ActionRow warns>删除</ActionRow>
+    <ActionRow isDestructive>删除</ActionRow>
   </ActionSheet>
 );
 

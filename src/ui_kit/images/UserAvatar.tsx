@@ -4,7 +4,7 @@ import { Pressable } from '../buttons/Pressable';
 import { r, w } from '../layout/units';
 import { SkeletonBox } from '../placeholders/SkeletonBox';
 import { openUserPage } from '../users/openUserPage';
-import { useSelf } from '../users/useSelf';
+import { useOwnProfile } from '../users/useOwnProfile';
 import { AppImage } from './AppImage';
 import { avatarSource, DEFAULT_AVATAR } from './avatarSource';
 import styles from './UserAvatar.module.css';
@@ -31,7 +31,7 @@ interface UserAvatarProps {
 
 export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
   const { avatar, size, userId = 0, radius = size, clickable = false, seal, className = '' } = props;
-  const path = avatarSource(avatar, useSelf(userId)?.avatar);
+  const path = avatarSource(avatar, useOwnProfile(userId)?.avatar);
   const box = { width: size, height: size, radius };
   const content = (
     <>

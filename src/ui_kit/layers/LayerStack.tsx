@@ -4,7 +4,7 @@ import type { Layer } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import { LayerContext } from '@/app/navigation/useLayer';
 import { overlayBackHandler } from '@/device/backButton';
-import { LoadingMark } from '../feedback/LoadingMark';
+import { LoadingLogo } from '../feedback/LoadingLogo';
 import { extendDoubleTap, guardDoubleTaps } from '../gestures/doubleTaps';
 import { keepAim } from '../gestures/keepAim';
 import { ignoreHiddenScrolls } from './ignoreHiddenScrolls';
@@ -92,7 +92,7 @@ const LayerView = observer(function LayerView(props: LayerViewProps) {
   if (!View)
     return (
       <div className={`${styles.shield} ${styles.coming}`}>
-        <LoadingMark size={50} />
+        <LoadingLogo size={50} />
       </div>
     );
   // A page that makes way for another one goes with it; a sheet that opens a page leaves by itself.

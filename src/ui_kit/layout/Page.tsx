@@ -1,12 +1,11 @@
 import { type ReactNode, useRef, useState } from 'react';
 import styles from './Page.module.css';
-import { type StatusBarTone, useStatusBar } from './statusBarTone';
+import { type StatusBarTone, useStatusBarTone } from './statusBarTone';
 import { TopBar, type TopBarProps } from './TopBar';
 
 export interface PageProps extends TopBarProps {
   children: ReactNode;
-  /** Pages of cards or bubbles lie on the ground colour, pages of rows and text on the surface, photos on soft black. */
-  ground?: boolean | 'black' | 'video';
+  background?: 'surface' | 'grey' | 'softBlack' | 'black';
   /** The content scrolls as a whole, unless a list or another part of it does so itself. */
   scrolls?: boolean;
   /** Fixed under the content: an input row, a main button. */
@@ -19,12 +18,20 @@ export interface PageProps extends TopBarProps {
 
 /** A whole page: its bar, its content, and the line between them once content scrolls beneath the bar. */
 export function Page(props: PageProps) {
-  const { children, ground = false, scrolls = true, bottom, bar = true, statusBar = 'theme', testId } = props;
+  const {
+    children,
+    background = 'surface',
+    scrolls = true,
+    bottom,
+    bar = true,
+    statusBar = 'theme',
+    testId,
+  } = props;
   const [scrolled, look] = useIsScrolled();
-  useStatusBar(statusBar);
+  useStatusBarTone(statusBar);
   return (
-    <div className={styles.page} data-ground={ground} data-testid={testId}>
-      {bar && <TopBar {...props} line={props.line ?? scrolled} />}
+    <div className={styles.page} data-background={background} data-testid={testId}>
+      {bar && <TopBar {...props} hasDivider={props.hasDivider ?? scrolled} />}
       <div
         className={`${styles.body} ${scrolls ? styles.scrolls : ''}`}
         data-scroller={scrolls || undefined}

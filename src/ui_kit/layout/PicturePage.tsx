@@ -28,7 +28,7 @@ export function PicturePage(props: PicturePageProps) {
         <TopBar
           title={title}
           start={<NavBackButton color={hasLeft ? undefined : '#ffffff'} />}
-          clear={!hasLeft}
+          isTransparent={!hasLeft}
         />
       </div>
       <div

@@ -12,20 +12,21 @@ export interface TopBarProps {
   /** Controls at the right edge, 15 from it unless they are 44 wide buttons. */
   end?: ReactNode;
   /** A line under the bar, once content scrolls beneath it. */
-  line?: boolean;
+  hasDivider?: boolean;
   /** Lies over what follows, without a colour of its own. */
-  clear?: boolean;
+  isTransparent?: boolean;
   /** An asset that lies behind it. */
   picture?: string;
 }
 
 /** The bar at the top of a page: 44 high, below the phone's status bar, in the colour of its page. */
-export function TopBar({ title, onBack, start, end, line = false, clear = false, picture }: TopBarProps) {
+export function TopBar(props: TopBarProps) {
+  const { title, onBack, start, end, hasDivider = false, isTransparent = false, picture } = props;
   return (
     <header
       className={styles.bar}
-      data-line={line}
-      data-clear={clear}
+      data-divider={hasDivider}
+      data-transparent={isTransparent}
       style={{ background: picture && `url("${assetUrl(picture)}") center / cover` }}
     >
       <div className={styles.start}>{start ?? (onBack !== false && <NavBackButton onClick={onBack} />)}</div>

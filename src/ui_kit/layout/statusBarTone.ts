@@ -28,6 +28,6 @@ class StatusBarTones {
 export const statusBarTones = new StatusBarTones();
 
 /** A page over a photograph asks for white figures. Without a tone, what lies below decides. */
-export function useStatusBar(tone: StatusBarTone | undefined) {
+export function useStatusBarTone(tone: StatusBarTone | undefined) {
   useLayoutEffect(() => tone && statusBarTones.ask(tone), [tone]);
 }

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
-import { useRetry } from '../feedback/useRetry';
+import { useAutoRetry } from '../feedback/useAutoRetry';
 import type { MoreState } from './PagedList';
 import styles from './RefreshFooter.module.css';
 import { useReachedEnd } from './useReachedEnd';
@@ -24,7 +24,7 @@ interface RefreshFooterProps {
 export const RefreshFooter = observer(function RefreshFooter({ more, low, onMore }: RefreshFooterProps) {
   const footer = useRef<HTMLDivElement>(null);
   useReachedEnd(footer, more === 'idle', onMore);
-  useRetry(more === 'failed', onMore);
+  useAutoRetry(more === 'failed', onMore);
   return (
     <div ref={footer} className={styles.footer} data-low={low} data-testid="list_footer">
       {more === 'failed' ? <Pressable onClick={onMore}>{texts.failed()}</Pressable> : texts[more]()}

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
-import { LoadingMark } from '../feedback/LoadingMark';
+import { LoadingLogo } from '../feedback/LoadingLogo';
 import styles from './RefreshHeader.module.css';
 import type { PullPhase } from './usePullToRefresh';
 
@@ -15,7 +15,7 @@ const texts: Record<PullPhase, () => string> = {
 export const RefreshHeader = observer(function RefreshHeader({ phase }: { phase: PullPhase }) {
   return (
     <div className={styles.header} aria-hidden={phase === 'rest'}>
-      <LoadingMark still={phase !== 'refreshing'} />
+      <LoadingLogo still={phase !== 'refreshing'} />
       <span className={styles.text}>{texts[phase]()}</span>
     </div>
   );

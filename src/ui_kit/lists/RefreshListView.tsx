@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import { texts } from '@/app/texts/texts';
-import { useRetry } from '../feedback/useRetry';
+import { useAutoRetry } from '../feedback/useAutoRetry';
 import { FailedPlaceholder } from '../placeholders/EmptyPlaceholder';
 import type { MoreState } from './PagedList';
 import { RefreshFooter } from './RefreshFooter';
@@ -61,7 +61,7 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
   const hasFooter = loads && list.loadMore && list.loaded !== false && !list.empty;
   // The footer retries by itself: don't send two requests.
   const footerRetries = hasFooter && list.more === 'failed';
-  useRetry(list.loaded === true && list.failed === true && !footerRetries, () =>
+  useAutoRetry(list.loaded === true && list.failed === true && !footerRetries, () =>
     (list.prependNew ?? list.refresh)?.(),
   );
   return (

@@ -11,14 +11,14 @@ export interface View {
 }
 
 interface CameraOptions {
-  least?: number;
-  most?: number;
+  minZoom?: number;
+  maxZoom?: number;
   /** One can go on over the date line, around the world. */
-  turns?: boolean;
+  wrapsAround?: boolean;
 }
 
 /** Who moved the map: fingers and what they set going, or the program. */
-export type MovedBy = 'gesture' | 'program';
+export type MoveCause = 'gesture' | 'program';
 
 const FLIGHT = 0.5;
 const easeInOut = (share: number) => (share < 0.5 ? 4 * share ** 3 : 1 - 4 * (1 - share) ** 3);
@@ -30,7 +30,7 @@ export class MapCamera implements View {
   width = 0;
   height = 0;
   private readonly limits: Required<CameraOptions>;
-  private readonly followers = new Set<(by: MovedBy) => void>();
+  private readonly followers = new Set<(by: MoveCause) => void>();
   private motion?: { step(seconds: number): boolean; end(): void };
 
   constructor(
@@ -39,7 +39,7 @@ export class MapCamera implements View {
     limits: CameraOptions = {},
   ) {
     this.centre = toWorld(centre);
-    this.limits = { least: 0, most: 20, turns: false, ...limits };
+    this.limits = { minZoom: 0, maxZoom: 20, wrapsAround: false, ...limits };
   }
 
   get position(): Position {
@@ -53,20 +53,20 @@ export class MapCamera implements View {
   }
 
   /** Returns the way to stop following. */
-  follow(follower: (by: MovedBy) => void): () => void {
+  subscribe(follower: (by: MoveCause) => void): () => void {
     this.followers.add(follower);
     return () => void this.followers.delete(follower);
   }
 
   resize(width: number, height: number): void {
     Object.assign(this, { width, height });
-    this.place(this, 'program');
+    this.setView(this, 'program');
   }
 
   /** Shows another part of the map at once. */
   jumpTo(view: View): void {
     this.stop();
-    this.place(view, 'program');
+    this.setView(view, 'program');
   }
 
   /**
@@ -76,12 +76,12 @@ export class MapCamera implements View {
   async flyTo({ centre, zoom }: View): Promise<void> {
     if (this.width === 0 || display.prefersLessMotion) return this.jumpTo({ centre, zoom });
     const from = { ...this.centre, zoom: this.zoom };
-    const to = { x: this.limits.turns ? nearestTurn(centre.x, from.x) : centre.x, y: centre.y, zoom };
+    const to = { x: this.limits.wrapsAround ? nearestTurn(centre.x, from.x) : centre.x, y: centre.y, zoom };
     const between = (share: number, key: keyof typeof to) => from[key] + (to[key] - from[key]) * share;
     return this.move((seconds) => {
       const share = easeInOut(Math.min(seconds / FLIGHT, 1));
       const next = { x: between(share, 'x'), y: between(share, 'y') };
-      this.place({ centre: next, zoom: between(share, 'zoom') }, 'program');
+      this.setView({ centre: next, zoom: between(share, 'zoom') }, 'program');
       return share < 1;
     });
   }
@@ -114,23 +114,23 @@ export class MapCamera implements View {
   }
 
   /** Whoever looks away finds the map where it was going, not somewhere on the way. */
-  arrive(): void {
+  finishFlight(): void {
     this.motion?.step(Number.POSITIVE_INFINITY);
     this.stop();
   }
 
   /** One step of a motion or a gesture. */
-  place({ centre, zoom }: View, by: MovedBy): void {
+  setView({ centre, zoom }: View, by: MoveCause): void {
     this.zoom = this.limit(zoom);
     const across = this.width / 2 / this.worldSize;
     const down = this.height / 2 / this.worldSize;
-    const x = this.limits.turns ? centre.x : within(centre.x, across, 1 - across);
+    const x = this.limits.wrapsAround ? centre.x : within(centre.x, across, 1 - across);
     this.centre = { x, y: within(centre.y, down, 1 - down) };
     for (const follower of this.followers) follower(by);
   }
 
   /** The point of the map that shows at a point of the screen, counted from the map's upper left corner. */
-  under(x: number, y: number): WorldPoint {
+  pointAt(x: number, y: number): WorldPoint {
     const { centre, worldSize, width, height } = this;
     return { x: centre.x + (x - width / 2) / worldSize, y: centre.y + (y - height / 2) / worldSize };
   }
@@ -156,10 +156,10 @@ export class MapCamera implements View {
   }
 
   /** The nearest view that shows all these positions with so many pixels around them. */
-  viewOf(positions: readonly Position[], padding: number): View {
+  viewThatFits(positions: readonly Position[], padding: number): View {
     const points = positions.map(toWorld);
     const start = points[0]!.x;
-    const xs = points.map(({ x }) => (this.limits.turns ? nearestTurn(x, start) : x));
+    const xs = points.map(({ x }) => (this.limits.wrapsAround ? nearestTurn(x, start) : x));
     const ys = points.map(({ y }) => y);
     const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
     const worldSize = Math.min(
@@ -171,7 +171,7 @@ export class MapCamera implements View {
   }
 
   private limit(zoom: number): number {
-    return within(zoom, this.limits.least, this.limits.most);
+    return within(zoom, this.limits.minZoom, this.limits.maxZoom);
   }
 }
 

@@ -60,8 +60,8 @@ class Level {
   cover(camera: MapCamera, views: number): boolean {
     const count = 2 ** this.zoom;
     const around = (views - 1) / 2;
-    const from = camera.under(-around * camera.width, -around * camera.height);
-    const to = camera.under((1 + around) * camera.width, (1 + around) * camera.height);
+    const from = camera.pointAt(-around * camera.width, -around * camera.height);
+    const to = camera.pointAt((1 + around) * camera.width, (1 + around) * camera.height);
     const [left, right] = [Math.floor(from.x * count), Math.floor(to.x * count)];
     const [top, bottom] = [Math.max(Math.floor(from.y * count), 0), Math.floor(to.y * count)];
     const covered = [left, right, top, bottom].join();

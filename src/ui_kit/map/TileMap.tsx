@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, use, useLayoutEffect, useRef, useState } from 'react';
 import type { Position } from '@/device/positioning';
-import { followGestures, type GestureEvents } from './followGestures';
+import { addMapGestures, type GestureEvents } from './addMapGestures';
 import type { MapCamera } from './MapCamera';
 import { MapGround } from './MapGround';
 import { MarkerLayer } from './MarkerLayer';
@@ -42,7 +42,7 @@ export function TileMap({ camera, loadTile, className = '', children, ...events 
     };
     // However often the camera moves, the map is drawn once a frame.
     let frame = 0;
-    const stopFollowing = camera.follow(() => {
+    const stopFollowing = camera.subscribe(() => {
       frame ||= requestAnimationFrame(draw);
     });
     ground.show(loadTile, tiles.current!);
@@ -63,9 +63,9 @@ export function TileMap({ camera, loadTile, className = '', children, ...events 
 
   useLayoutEffect(
     () =>
-      followGestures(map.current!, camera, {
-        onHold: (isHeld) => tell.current.onHold?.(isHeld),
-        onRest: () => tell.current.onRest?.(),
+      addMapGestures(map.current!, camera, {
+        onGestureChange: (isHeld) => tell.current.onGestureChange?.(isHeld),
+        onMoveEnd: () => tell.current.onMoveEnd?.(),
         onTap: () => tell.current.onTap?.(),
       }),
     [camera],

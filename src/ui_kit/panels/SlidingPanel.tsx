@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { useStatusBar } from '../layout/statusBarTone';
+import { useStatusBarTone } from '../layout/statusBarTone';
 import { moveDrawer } from './moveDrawer';
 import styles from './SlidingPanel.module.css';
 import type { SlidingPanelState } from './SlidingPanelState';
@@ -17,7 +17,7 @@ interface SlidingPanelProps {
 export const SlidingPanel = observer(function SlidingPanel({ state, drawer, children }: SlidingPanelProps) {
   const panel = useRef<HTMLDivElement>(null);
   useBackHandler(state.shown ? () => state.hidePanel() : undefined);
-  useStatusBar(state.shown ? 'theme' : undefined);
+  useStatusBarTone(state.shown ? 'theme' : undefined);
   useEffect(() => moveDrawer(panel.current!, state), [state]);
   return (
     <div ref={panel} className={styles.panel} data-shown={state.shown}>

@@ -7,7 +7,7 @@ import { SkeletonBox } from './SkeletonBox';
 export function CoverPageSkeleton() {
   return (
     <div className={styles.cover} aria-busy>
-      <TopBar clear start={<RoundBackButton />} />
+      <TopBar isTransparent start={<RoundBackButton />} />
       <div className={styles.who}>
         <SkeletonBox width={74} height={74} radius={100} />
         <div className={styles.figure}>

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '../buttons/AppButton';
-import { useRetry } from '../feedback/useRetry';
+import { useAutoRetry } from '../feedback/useAutoRetry';
 import styles from './EmptyPlaceholder.module.css';
 
 /** Stands in for an empty list; screens that want it lower add room above it. */
@@ -35,7 +35,7 @@ interface FailedPlaceholderProps {
 /** Where the content would stand when it could not be had. */
 export const FailedPlaceholder = observer(function FailedPlaceholder(props: FailedPlaceholderProps) {
   const { onRetry, waitsForTap = false } = props;
-  useRetry(!waitsForTap, onRetry);
+  useAutoRetry(!waitsForTap, onRetry);
   return (
     <Picture testId="failed_placeholder">
       <p className={`${styles.text} ${styles.hint}`}>{t('loadFailed')}</p>

@@ -8,7 +8,7 @@ import { SkeletonBox } from './SkeletonBox';
 export function InfoPageSkeleton() {
   return (
     <div className={styles.info} aria-busy>
-      <TopBar clear start={<RoundBackButton />} />
+      <TopBar isTransparent start={<RoundBackButton />} />
       <div className={styles.sheet}>
         <span className={styles.logo}>
           <SkeletonBox width={67} height={67} radius={100} />

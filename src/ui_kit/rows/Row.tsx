@@ -39,12 +39,12 @@ interface RowProps {
   /** For one of several choices. */
   checked?: boolean;
   /** Something ends with it. */
-  warns?: boolean;
+  isDestructive?: boolean;
   testId?: string;
 }
 
 /** One line of a page of settings. */
-export function Row({ value, onClick, checked, warns, testId, ...words }: RowProps) {
+export function Row({ value, onClick, checked, isDestructive, testId, ...words }: RowProps) {
   const content = (
     <>
       <Words {...words} />
@@ -64,7 +64,7 @@ export function Row({ value, onClick, checked, warns, testId, ...words }: RowPro
     <Pressable
       className={styles.row}
       press="row"
-      data-warns={warns}
+      data-destructive={isDestructive}
       data-testid={testId}
       onClick={onClick}
       {...choice}

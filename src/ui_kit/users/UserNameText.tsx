@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { w } from '../layout/units';
 import styles from './UserNameText.module.css';
-import { useSelf } from './useSelf';
+import { useOwnProfile } from './useOwnProfile';
 import { VerifiedBadge, VipBadge } from './VipBadge';
 
 interface UserNameTextProps {
@@ -22,7 +22,7 @@ interface UserNameTextProps {
 /** A user's name, red for members, followed by his badges; a long name gives way to them. */
 export const UserNameText = observer(function UserNameText(props: UserNameTextProps) {
   const { name, userId = 0, vipLevel = 0, verified = false, badgeHeight, gap = 3, className = '' } = props;
-  const shown = useSelf(userId)?.nickname ?? name;
+  const shown = useOwnProfile(userId)?.nickname ?? name;
   return (
     <span
       className={`${styles.line} ${className}`}

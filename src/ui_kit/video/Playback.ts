@@ -29,7 +29,7 @@ interface PlaybackOptions {
 /** How a video plays: what the user wants of it, and what lets it. The player follows. */
 export class Playback {
   /** The user lets it run, though another page may hold it up. */
-  isOn = true;
+  shouldPlay = true;
   isMuted = false;
   /** Twice as fast, for as long as a finger holds it. */
   isFast = false;
@@ -53,12 +53,12 @@ export class Playback {
   }
 
   get isPlaying(): boolean {
-    return this.isOn && !this.isCovered && !this.isAway;
+    return this.shouldPlay && !this.isCovered && !this.isAway;
   }
 
   /** It goes on by itself. One that doesn't run may load nothing more before it does. */
   get isLoading(): boolean {
-    return this.isOn && !this.isReady;
+    return this.shouldPlay && !this.isReady;
   }
 
   /** In seconds. */
@@ -71,11 +71,11 @@ export class Playback {
     if (this.hasFailed) this.tryAgain();
     // The phone has stopped it, as when a headset is pulled out: nothing else tells of that.
     else if (this.isPlaying && player?.paused) player.play().catch(this.playSilently);
-    else this.isOn = !this.isOn;
+    else this.shouldPlay = !this.shouldPlay;
   }
 
   stop(): void {
-    this.isOn = false;
+    this.shouldPlay = false;
   }
 
   toggleMute(): void {
@@ -161,7 +161,7 @@ export class Playback {
   private playSilently(error: unknown): void {
     if (!this.player || (error as DOMException).name !== 'NotAllowedError') return;
     if (this.isMuted) {
-      this.isOn = false;
+      this.shouldPlay = false;
       return;
     }
     this.isMuted = true;
@@ -216,7 +216,7 @@ export class Playback {
   }
 
   private end(): void {
-    this.isOn = false;
+    this.shouldPlay = false;
     this.isFast = false;
   }
 }

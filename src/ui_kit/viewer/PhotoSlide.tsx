@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { t } from '@/app/texts/texts';
-import { LoadingMark } from '../feedback/LoadingMark';
+import { LoadingLogo } from '../feedback/LoadingLogo';
 import { addLongPressListener } from '../gestures/addLongPressListener';
 import { makeZoomable } from '../gestures/makeZoomable';
 import { usePicture } from '../images/usePicture';
@@ -50,7 +50,7 @@ export function PhotoSlide({ item, isShown, onTap, onHold }: PhotoSlideProps) {
         )}
       </div>
       {!small.address && !arrived && (
-        <div className={styles.middle}>{hasFailed ? t('imageLoadFailed') : <LoadingMark size={30} />}</div>
+        <div className={styles.middle}>{hasFailed ? t('imageLoadFailed') : <LoadingLogo size={30} />}</div>
       )}
     </div>
   );

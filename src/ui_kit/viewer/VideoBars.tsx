@@ -9,12 +9,12 @@ import type { Viewer } from './Viewer';
 
 /** What steers a video in a viewer that says nothing else about it: the way back, its sound, and where it is. */
 export const VideoBars = observer(function VideoBars({ viewer }: { viewer: Viewer }) {
-  const { playback, leave } = viewer;
+  const { playback, close: leave } = viewer;
   return (
     <>
       <div className={styles.top}>
         <TopBar
-          clear
+          isTransparent
           start={<NavBackButton color="#ffffff" onClick={leave} />}
           end={playback && <MuteButton playback={playback} />}
         />

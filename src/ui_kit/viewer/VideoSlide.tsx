@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
 import { t } from '@/app/texts/texts';
-import { LoadingMark } from '../feedback/LoadingMark';
+import { LoadingLogo } from '../feedback/LoadingLogo';
 import { AppImage } from '../images/AppImage';
 import { usePicture } from '../images/usePicture';
 import { Playback } from '../video/Playback';
-import { useFastHold } from '../video/useFastHold';
+import { useHoldToFastForward } from '../video/useHoldToFastForward';
 import { useVideo } from '../video/useVideo';
 import { Video } from '../video/Video';
 import styles from './slides.module.css';
@@ -28,7 +28,7 @@ export const VideoSlide = observer(function VideoSlide(props: VideoSlideProps) {
     if (isShown) viewer.steer(playback);
   }, [viewer, playback, isShown]);
   const slide = useRef<HTMLDivElement>(null);
-  useFastHold(slide, playback);
+  useHoldToFastForward(slide, playback);
   return (
     <div ref={slide} className={styles.slide}>
       {picture.address && <img className={styles.picture} src={picture.address} alt="" draggable={false} />}
@@ -44,8 +44,10 @@ export const VideoSlide = observer(function VideoSlide(props: VideoSlideProps) {
         {failed || playback.hasFailed
           ? t(fromCacheOnly ? 'contentExpired' : 'loadFailed')
           : playback.isLoading
-            ? isShown && <LoadingMark size={30} />
-            : !playback.isOn && <AppImage source="asset" path="assets/images/video_play_44.svg" width={60} />}
+            ? isShown && <LoadingLogo size={30} />
+            : !playback.shouldPlay && (
+                <AppImage source="asset" path="assets/images/video_play_44.svg" width={60} />
+              )}
       </button>
     </div>
   );

@@ -33,7 +33,7 @@ export class Viewer<Item extends ViewerItem = ViewerItem> {
   constructor(
     readonly items: readonly Item[],
     public index: number,
-    private readonly close: () => void,
+    private readonly closeLayer: () => void,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -52,10 +52,10 @@ export class Viewer<Item extends ViewerItem = ViewerItem> {
   }
 
   /** The picture goes back to where it came from, and the page beneath is there again. */
-  async leave(): Promise<void> {
+  async close(): Promise<void> {
     if (this.isLeaving) return;
     this.isLeaving = true;
     await this.motion?.leave();
-    this.close();
+    this.closeLayer();
   }
 }

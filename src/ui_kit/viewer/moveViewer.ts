@@ -118,7 +118,7 @@ export function moveViewer(box: HTMLElement, viewer: Viewer, placeOf: PlaceOf = 
         ? Math.abs(held.y + y) > AWAY || Math.abs(speedY) > FLING_VELOCITY
         : offset > width() * PULLED;
     if (way !== 'turn') {
-      if (leaves) void viewer.leave();
+      if (leaves) void viewer.close();
       else {
         way = 'turn';
         rest();

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { type ComponentType, useEffect, useLayoutEffect, useRef } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { useBackHandler, useClose, usePageController } from '@/app/navigation/useLayer';
-import { useStatusBar } from '../layout/statusBarTone';
+import { useStatusBarTone } from '../layout/statusBarTone';
 import { moveViewer } from './moveViewer';
 import styles from './openViewer.module.css';
 import { PhotoSlide } from './PhotoSlide';
@@ -14,14 +14,14 @@ interface ViewerOptions<Item extends ViewerItem> {
   items: readonly Item[];
   start?: number;
   /** Where an item is seen on the page beneath: it grows out of there and goes back. */
-  placeOf?: (index: number) => Element | null | undefined;
+  thumbnailOf?: (index: number) => Element | null | undefined;
   /** It was taken back meanwhile: whoever looks at it doesn't any more. */
-  isGone?: (item: Item) => boolean;
+  isDeleted?: (item: Item) => boolean;
   /** What lies over the pictures; it fades while one is dragged. */
-  bars?: ComponentType<{ viewer: Viewer<Item> }>;
+  controls?: ComponentType<{ viewer: Viewer<Item> }>;
   /** A tap on a picture closes the viewer. */
   tapCloses?: boolean;
-  onHold?: (viewer: Viewer<Item>) => void;
+  onLongPress?: (viewer: Viewer<Item>) => void;
 }
 
 /**
@@ -39,22 +39,23 @@ export async function openViewer<Item extends ViewerItem>(options: ViewerOptions
 }
 
 const MediaViewer = observer(function MediaViewer({ options }: { options: ViewerOptions<ViewerItem> }) {
-  const { items, start = 0, placeOf, isGone = () => false, bars: Bars, tapCloses = false, onHold } = options;
+  const { items, start = 0, thumbnailOf, isDeleted = () => false, tapCloses = false, onLongPress } = options;
+  const { controls: Controls } = options;
   const close = useClose();
   const viewer = usePageController(() => new Viewer(items, start, close));
   const box = useRef<HTMLDivElement>(null);
-  useStatusBar('light');
-  useBackHandler(viewer.leave);
-  useLayoutEffect(() => moveViewer(box.current!, viewer, placeOf), [viewer, placeOf]);
+  useStatusBarTone('light');
+  useBackHandler(viewer.close);
+  useLayoutEffect(() => moveViewer(box.current!, viewer, thumbnailOf), [viewer, thumbnailOf]);
   useEffect(() => followKeys(viewer), [viewer]);
-  useEffect(() => autorun(() => isGone(viewer.item) && void viewer.leave()), [viewer, isGone]);
+  useEffect(() => autorun(() => isDeleted(viewer.item) && void viewer.close()), [viewer, isDeleted]);
   return (
     <div ref={box} className={styles.viewer} data-testid="viewer">
       <div className={styles.ground} data-part="ground" />
       <div className={styles.track} data-part="track">
         {items.map((item, index) => {
           const away = Math.abs(index - viewer.index);
-          if (away > 1 || isGone(item)) return null;
+          if (away > 1 || isDeleted(item)) return null;
           const isShown = away === 0;
           return (
             <div
@@ -71,17 +72,17 @@ const MediaViewer = observer(function MediaViewer({ options }: { options: Viewer
                 <PhotoSlide
                   item={item}
                   isShown={isShown}
-                  onTap={tapCloses ? viewer.leave : undefined}
-                  onHold={onHold && (() => onHold(viewer))}
+                  onTap={tapCloses ? viewer.close : undefined}
+                  onHold={onLongPress && (() => onLongPress(viewer))}
                 />
               )}
             </div>
           );
         })}
       </div>
-      {Bars && (
+      {Controls && (
         <div className={styles.bars} data-part="bars">
-          <Bars viewer={viewer} />
+          <Controls viewer={viewer} />
         </div>
       )}
     </div>

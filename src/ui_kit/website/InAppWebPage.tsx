@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { website } from '@/app/addresses';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { useBackHandler, useClose, usePageController } from '@/app/navigation/useLayer';
-import { LoadingMark } from '../feedback/LoadingMark';
+import { LoadingLogo } from '../feedback/LoadingLogo';
 import { Page } from '../layout/Page';
 import { FailedPlaceholder } from '../placeholders/EmptyPlaceholder';
 import { AppText } from '../text/AppText';
@@ -32,7 +32,7 @@ export default observer(function InAppWebPage(props: PageProps<'/other_common_we
           {!html && !failed && !isLost && (
             // Here and not over everything: whoever won't wait for a slow site goes back.
             <div className={styles.coming} data-testid="loading">
-              <LoadingMark size={50} />
+              <LoadingLogo size={50} />
             </div>
           )}
           {failed && <UnshownPage url={address} />}

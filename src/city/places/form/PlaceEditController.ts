@@ -4,7 +4,7 @@ import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
 import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { mayLeave } from '@/ui_kit/dialogs/mayLeave';
+import { confirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { PlaceForm } from './PlaceForm';
 
@@ -30,7 +30,7 @@ export class PlaceEditController {
 
   /** Back asks first when something would be lost. */
   async askToLeave(): Promise<void> {
-    if (!(await mayLeave())) return;
+    if (!(await confirmDiscard())) return;
     this.form.reset();
     this.leave();
   }

@@ -20,7 +20,7 @@ import { pickImages } from '@/media/pickImages';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { explainPermission } from '@/ui_kit/permissions/askPermission';
+import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
 
 export type Picture = 'logoUrl' | 'coverUrl';
 

@@ -9,12 +9,12 @@ import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { back, CoverBarButton, more } from '@/ui_kit/cover/CoverBarButton';
-import { useRetry } from '@/ui_kit/feedback/useRetry';
+import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { Page } from '@/ui_kit/layout/Page';
-import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
+import { useStatusBarTone } from '@/ui_kit/layout/statusBarTone';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
 import { useScrollAnchor } from '@/ui_kit/lists/useScrollAnchor';
 import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
@@ -34,7 +34,7 @@ export default observer(function PlacePage({ clubId }: PageProps<'/nearby_club_i
   const place = usePageController((services) => new PlaceController(services, clubId));
   const { detail, isOffline, load } = place;
   const { hasFailed } = place.about;
-  useRetry(hasFailed, load);
+  useAutoRetry(hasFailed, load);
   if (detail) return <PlaceView place={place} detail={detail} />;
   if (!hasFailed && !isOffline) return <InfoPageSkeleton />;
   return (
@@ -61,7 +61,7 @@ const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps)
   useScrollAnchor(scroller);
   const [isSolid, setSolid] = useState(false);
   const [isFar, setFar] = useState(false);
-  useStatusBar(isSolid ? 'theme' : 'light');
+  useStatusBarTone(isSolid ? 'theme' : 'light');
   const follow = ({ currentTarget }: UIEvent<HTMLElement>) => {
     const { scrollTop, clientHeight } = currentTarget;
     const share = Math.min(scrollTop / (COLLAPSED * pixelsPerUnit(currentTarget)), 1);

@@ -22,7 +22,7 @@ export default observer(function PlaceListPage({ adminCode, clubList }: PageProp
   const page = usePageController((services) => new PlaceListController(services, adminCode, clubList));
   const { places, showsGuide, dismissGuide } = page;
   return (
-    <Page bar={false} ground scrolls={false} testId="club_list_page">
+    <Page bar={false} background="grey" scrolls={false} testId="club_list_page">
       <div className={styles.page} inert={showsGuide}>
         <header className={styles.bar}>
           <NavBackButton />

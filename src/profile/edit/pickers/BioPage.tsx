@@ -4,7 +4,7 @@ import { useClose, usePageController } from '@/app/navigation/useLayer';
 import type { Services } from '@/app/services';
 import { autosaveText } from '@/app/stores/autosaveDraft';
 import { t } from '@/app/texts/texts';
-import { useLeaveQuestion } from '@/ui_kit/dialogs/mayLeave';
+import { useConfirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { Page } from '@/ui_kit/layout/Page';
 import { RichInput } from '@/ui_kit/richtext/RichInput';
@@ -49,7 +49,7 @@ export default observer(function BioPage({ options }: { options: { text: string 
     if (isSame) return showToast(t('noChanges'));
     if (await mayBeSaid(said)) close(said);
   };
-  useLeaveQuestion(!isSame);
+  useConfirmDiscard(!isSame);
   return (
     <Page
       title={t('editBio')}

@@ -5,7 +5,7 @@ import { retryOnReconnect } from '@/api/client/untilReachable';
  * Tries again by itself what has failed: once the line is back, and at once when the user comes back to it. The view
  * offers to do so meanwhile.
  */
-export function useRetry(hasFailed: boolean, retry: () => unknown): void {
+export function useAutoRetry(hasFailed: boolean, retry: () => unknown): void {
   const latest = useRef(retry);
   latest.current = retry;
   const hadFailed = useRef(false);

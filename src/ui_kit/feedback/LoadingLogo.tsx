@@ -1,8 +1,8 @@
 import { w } from '../layout/units';
-import styles from './LoadingMark.module.css';
+import styles from './LoadingLogo.module.css';
 
 /** The app's mark, breathing while a light runs around it. */
-export function LoadingMark({ size = 25, still = false }: { size?: number; still?: boolean }) {
+export function LoadingLogo({ size = 25, still = false }: { size?: number; still?: boolean }) {
   return (
     <svg
       aria-hidden

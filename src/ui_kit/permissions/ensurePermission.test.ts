@@ -3,7 +3,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import { openAppSettings } from '@/device/appSettings';
 import { permissions } from '@/device/permissions';
 import { startTestApp } from '@/start/testApp';
-import { askPermission } from './askPermission';
+import { ensurePermission } from './ensurePermission';
 
 vi.mock('@/device/appSettings', () => ({ openAppSettings: vi.fn() }));
 vi.mock('@/device/permissions', () => ({
@@ -21,15 +21,15 @@ async function answer(result: boolean): Promise<void> {
 
 it('explains itself until the user agrees, and asks the phone only then', async () => {
   const { services } = await startTestApp();
-  const refused = askPermission(services, 'cameraPhoto');
+  const refused = ensurePermission(services, 'cameraPhoto');
   await answer(false);
   expect(await refused).toBe(false);
   expect(permissions.camera).not.toHaveBeenCalled();
 
-  const agreed = askPermission(services, 'cameraPhoto');
+  const agreed = ensurePermission(services, 'cameraPhoto');
   await answer(true);
   expect(await agreed).toBe(true);
-  expect(await askPermission(services, 'cameraPhoto')).toBe(true);
+  expect(await ensurePermission(services, 'cameraPhoto')).toBe(true);
   expect(permissions.camera).toHaveBeenCalledTimes(2);
   expect(permissions.microphone).not.toHaveBeenCalled();
 });
@@ -38,17 +38,17 @@ it('opens the camera once for two taps, however long the phone asks', async () =
   const { services } = await startTestApp({ preferences: { permission_camera_photo: true } });
   let allow = (_isAllowed: boolean) => {};
   vi.mocked(permissions.camera).mockReturnValueOnce(new Promise((resolve) => (allow = resolve)));
-  const taps = [askPermission(services, 'cameraPhoto'), askPermission(services, 'cameraPhoto')];
+  const taps = [ensurePermission(services, 'cameraPhoto'), ensurePermission(services, 'cameraPhoto')];
   await vi.waitFor(() => expect(permissions.camera).toHaveBeenCalled());
   allow(true);
   expect(await Promise.all(taps)).toEqual([true, false]);
-  expect(await askPermission(services, 'cameraPhoto')).toBe(true);
+  expect(await ensurePermission(services, 'cameraPhoto')).toBe(true);
 });
 
 it('answers a refusal of the phone with the way to its settings', async () => {
   const { services } = await startTestApp({ preferences: { permission_camera_video: true } });
   vi.mocked(permissions.microphone).mockResolvedValue(false);
-  expect(await askPermission(services, 'cameraVideo')).toBe(false);
+  expect(await ensurePermission(services, 'cameraVideo')).toBe(false);
   expect(openAppSettings).not.toHaveBeenCalled();
   expect(navigator.top?.props).toMatchObject({ content: '请开启麦克风权限' });
   await answer(true);

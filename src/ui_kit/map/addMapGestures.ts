@@ -26,18 +26,18 @@ interface Grip {
 
 export interface GestureEvents {
   /** Fingers or the mouse take hold of the map, or let go. */
-  onHold?(isHeld: boolean): void;
+  onGestureChange?(isHeld: boolean): void;
   /** The user has moved the map, and it has come to rest. */
-  onRest?(): void;
+  onMoveEnd?(): void;
   /** A tap on the map or on what lies on it. */
   onTap?(): void;
 }
 
 /** Lets fingers, the mouse and its wheel move the map. Returns the way to stop. */
-export function followGestures(
+export function addMapGestures(
   element: HTMLElement,
   camera: MapCamera,
-  { onHold, onRest, onTap }: GestureEvents,
+  { onGestureChange, onMoveEnd, onTap }: GestureEvents,
 ): () => void {
   const listening = new AbortController();
   const { signal } = listening;
@@ -64,26 +64,26 @@ export function followGestures(
   });
   const take = () => {
     const { x, y, apart } = locate(...fingers.values());
-    grip = { x, y, apart, point: camera.under(x, y), zoom: camera.zoom };
+    grip = { x, y, apart, point: camera.pointAt(x, y), zoom: camera.zoom };
     recent = [];
   };
   const hold = (next: boolean) => {
     if (next === isHeld) return;
     isHeld = next;
-    onHold?.(next);
+    onGestureChange?.(next);
   };
   const show = (view: View) => {
     isMoved = true;
-    camera.place(view, 'gesture');
+    camera.setView(view, 'gesture');
   };
   const rest = () => {
     if (!isMoved || fingers.size > 0) return;
     isMoved = false;
-    onRest?.();
+    onMoveEnd?.();
   };
 
   /** A thrown map stands still where it is caught; one on its way to a place is there. */
-  const halt = () => (glides ? camera.stop() : camera.arrive());
+  const halt = () => (glides ? camera.stop() : camera.finishFlight());
 
   const press = () => {
     catches = glides;
@@ -105,7 +105,7 @@ export function followGestures(
       // From where it was no tremble any more, or the map would jump. On a busy phone the finger is far beyond already.
       const start = (from: number, to: number) => from + ((to - from) * TOUCH_SLOP) / way;
       Object.assign(grip, { x: start(grip.x, x), y: start(grip.y, y) });
-      grip.point = camera.under(grip.x, grip.y);
+      grip.point = camera.pointAt(grip.x, grip.y);
       hold(true);
     }
     if (pulls) {
@@ -143,7 +143,7 @@ export function followGestures(
     if (!first || !last || performance.now() - last.time > RECENT || last.time === first.time) return;
     const seconds = (last.time - first.time) / 1000;
     const speed = { x: (last.x - first.x) / seconds, y: (last.y - first.y) / seconds };
-    const point = camera.under(last.x, last.y);
+    const point = camera.pointAt(last.x, last.y);
     glides = true;
     await camera.move((time) => {
       const left = Math.exp(-time / INERTIA);
@@ -217,7 +217,7 @@ export function followGestures(
       const { x, y } = locate(event);
       // Browsers tell two fingers on a trackpad as a wheel with this key.
       const zoom = camera.zoom - event.deltaY / (event.ctrlKey ? 100 : WHEEL_DOUBLES);
-      show(camera.viewWith(camera.under(x, y), x, y, zoom));
+      show(camera.viewWith(camera.pointAt(x, y), x, y, zoom));
       clearTimeout(wheelRest);
       wheelRest = setTimeout(rest, WHEEL_RESTS);
     },
@@ -226,7 +226,7 @@ export function followGestures(
 
   return () => {
     clearTimeout(wheelRest);
-    camera.arrive();
+    camera.finishFlight();
     listening.abort();
     // A page that opens now takes the map from under the fingers.
     hold(false);

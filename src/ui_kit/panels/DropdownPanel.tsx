@@ -4,9 +4,9 @@ import { useBackHandler } from '@/app/navigation/useLayer';
 import { Pressable } from '../buttons/Pressable';
 import { AppImage } from '../images/AppImage';
 import { w } from '../layout/units';
-import styles from './DropPanel.module.css';
+import styles from './DropdownPanel.module.css';
 
-interface DropPanelProps {
+interface DropdownPanelProps {
   isOpen: boolean;
   onClose: () => void;
   height: number;
@@ -18,7 +18,7 @@ interface DropPanelProps {
  * A few settings of a page: they drop down from its title bar over the content, which waits behind a veil. They are
  * drawn from the first time on: until then nobody needs to know how they stand.
  */
-export const DropPanel = observer(function DropPanel(props: DropPanelProps) {
+export const DropdownPanel = observer(function DropdownPanel(props: DropdownPanelProps) {
   const { isOpen, onClose, height, children, testId } = props;
   const wasOpened = useRef(false);
   wasOpened.current ||= isOpen;
@@ -33,7 +33,7 @@ export const DropPanel = observer(function DropPanel(props: DropPanelProps) {
   );
 });
 
-interface DropPanelRowProps {
+interface DropdownPanelRowProps {
   icon: string;
   text: string;
   /** Behind the text. */
@@ -43,7 +43,7 @@ interface DropPanelRowProps {
   onClick?: () => void;
 }
 
-export function DropPanelRow({ icon, text, mark, children, onClick }: DropPanelRowProps) {
+export function DropdownPanelRow({ icon, text, mark, children, onClick }: DropdownPanelRowProps) {
   const content = (
     <>
       <AppImage source="asset" path={`assets/images/${icon}.svg`} width={40} />

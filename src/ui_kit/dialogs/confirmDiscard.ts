@@ -5,14 +5,14 @@ import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 
 /** Asks before what the user has edited is lost. */
-export const mayLeave = () =>
+export const confirmDiscard = () =>
   showConfirmDialog({ title: t('leaveUnsavedQuestion'), confirmText: t('leave') });
 
 /** As long as something made on this page would be lost, whatever leads away from it asks first: a banner, say. */
-export function useLeaveQuestion(wouldLose: boolean): void {
+export function useConfirmDiscard(wouldLose: boolean): void {
   const layer = useLayer();
   const ask = useCallback(async () => {
-    if (await mayLeave()) navigator.close(layer);
+    if (await confirmDiscard()) navigator.close(layer);
   }, [layer]);
   useLeaveHandler(wouldLose ? ask : undefined);
 }

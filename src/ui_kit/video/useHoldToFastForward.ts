@@ -3,7 +3,7 @@ import { addLongPressListener } from '../gestures/addLongPressListener';
 import type { Playback } from './Playback';
 
 /** A video plays twice as fast while a finger rests on it. */
-export function useFastHold(stage: RefObject<HTMLElement | null>, playback: Playback): void {
+export function useHoldToFastForward(stage: RefObject<HTMLElement | null>, playback: Playback): void {
   useEffect(
     () =>
       addLongPressListener(

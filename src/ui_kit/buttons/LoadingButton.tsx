@@ -1,17 +1,17 @@
 import { observer } from 'mobx-react-lite';
 import { type MouseEvent, useEffect, useId } from 'react';
 import { overlay } from '../feedback/overlay';
-import { BusyRing } from './BusyRing';
+import styles from './LoadingButton.module.css';
 import { Pressable, type PressableProps } from './Pressable';
-import styles from './WorkButton.module.css';
+import { Spinner } from './Spinner';
 
-interface WorkButtonProps extends PressableProps {
+interface LoadingButtonProps extends PressableProps {
   /** Work that the app doesn't wait for goes on. */
   busy?: boolean;
 }
 
 /** While the app waits for what a tap on it began, a ring stands in place of its label. Its size stays. */
-export const WorkButton = observer(function WorkButton(props: WorkButtonProps) {
+export const LoadingButton = observer(function LoadingButton(props: LoadingButtonProps) {
   const { busy = false, onClick, children, ...rest } = props;
   const id = useId();
   useEffect(() => () => overlay.leave(id), [id]);
@@ -20,7 +20,7 @@ export const WorkButton = observer(function WorkButton(props: WorkButtonProps) {
   return (
     <Pressable {...rest} aria-busy={isBusy} onClick={isBusy ? undefined : begin}>
       <span className={styles.label}>{children}</span>
-      {isBusy && <BusyRing />}
+      {isBusy && <Spinner />}
     </Pressable>
   );
 });

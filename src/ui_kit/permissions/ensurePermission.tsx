@@ -28,7 +28,7 @@ const asked = new Set<PermissionNoticeKind>();
  * Whether the app may use something of the phone. The first time the app explains itself; then the phone asks. That takes
  * a while: what the user wants to open must not open twice when he taps again.
  */
-export async function askPermission(services: Needed, kind: keyof typeof requests): Promise<boolean> {
+export async function ensurePermission(services: Needed, kind: keyof typeof requests): Promise<boolean> {
   if (asked.has(kind)) return false;
   asked.add(kind);
   try {

@@ -5,7 +5,7 @@ interface Point {
 }
 
 /** A text whose lines after the first are points with numbers of their own. */
-export function numberedPoints(text: string): { intro: string; points: Point[] } {
+export function parseNumberedPoints(text: string): { intro: string; points: Point[] } {
   const [intro = '', ...lines] = text.split('\n');
   const points = lines.map((line) => {
     const [, number = '', said = line] = line.match(/^(\d+[、.])\s*(.*)$/) ?? [];

@@ -3,7 +3,7 @@ import { useServices } from '@/app/services';
 import { isSeen } from '@/device/lifecycle';
 
 /** Pauses a player once it is out of sight, another page lies over it or the app isn't seen: it would be heard on. */
-export function usePauseUnseen(video: RefObject<HTMLVideoElement | null>, isInSight = true): void {
+export function usePauseWhenHidden(video: RefObject<HTMLVideoElement | null>, isInSight = true): void {
   const { lifecycle } = useServices().device;
   useEffect(() => {
     if (!isInSight) return;
