@@ -41,19 +41,19 @@ const numbers: Record<string, [least: number, most: number]> = {
   videoDuration: [0, 3600],
 };
 
-/** How people call what they filled in; the rest goes by its name in the message. */
-const names: Record<string, string> = {
-  nickname: '昵称',
-  intro: '简介',
-  remark: '备注',
-  name: '名称',
-  content: '内容',
-  description: '描述',
-  address: '地址',
-  privateAlbum: '相册',
-  images: '图片',
-  height: '身高',
-  weight: '体重',
+/** The labels that the app's forms give these fields. Errors name other fields as the message does. */
+const labels: Record<string, { zh: string; en: string }> = {
+  nickname: { zh: '昵称', en: 'Nickname' },
+  intro: { zh: '简介', en: 'Bio' },
+  remark: { zh: '备注', en: 'Alias' },
+  name: { zh: '名称', en: 'Name' },
+  content: { zh: '内容', en: 'Text' },
+  description: { zh: '描述', en: 'Description' },
+  address: { zh: '地址', en: 'Address' },
+  privateAlbum: { zh: '相册', en: 'Private album' },
+  images: { zh: '图片', en: 'Images' },
+  height: { zh: '身高', en: 'Height' },
+  weight: { zh: '体重', en: 'Weight' },
 };
 
 /** Refuses what no form of the app lets through, before any service sees it: each would keep it as it came. */
@@ -67,11 +67,11 @@ function checkMessage(message: ReflectMessage): void {
     if (!message.isSet(field)) continue;
     if (field.fieldKind === 'list') {
       const list = message.get(field);
-      checkMost(field, list.size, mostItems, MOST_ITEMS);
+      checkMost(field, list.size, mostItems, MOST_ITEMS, 'items');
       for (const item of list) checkValue(message.desc, field, item);
     } else if (field.fieldKind === 'map') {
       const map = message.get(field);
-      checkMost(field, map.size, mostItems, MOST_ITEMS);
+      checkMost(field, map.size, mostItems, MOST_ITEMS, 'items');
       for (const [key, value] of map) for (const text of [key, value]) checkValue(message.desc, field, text);
     } else {
       checkValue(message.desc, field, message.get(field));
@@ -80,14 +80,20 @@ function checkMessage(message: ReflectMessage): void {
 }
 
 function checkValue(message: DescMessage, field: DescField, value: unknown): void {
-  if (typeof value === 'string') checkMost(field, value.length, longestTexts, LONGEST_TEXT);
+  if (typeof value === 'string') checkMost(field, value.length, longestTexts, LONGEST_TEXT, 'characters');
   else if (typeof value === 'number') checkNumber(message, field, value);
   else if (isReflectMessage(value)) checkMessage(value);
 }
 
-function checkMost(field: DescField, size: number, limits: Record<string, number>, usual: number): void {
+function checkMost(
+  field: DescField,
+  size: number,
+  limits: Record<string, number>,
+  usual: number,
+  unit: 'items' | 'characters',
+): void {
   const most = limits[field.name] ?? usual;
-  if (size > most) throw refusal(field, `最多${most}`, `${most} at most`);
+  if (size > most) throw refusal(field, `最多${most}`, `${most} ${unit} at most`);
 }
 
 function checkNumber(message: DescMessage, field: DescField, value: number): void {
@@ -97,4 +103,4 @@ function checkNumber(message: DescMessage, field: DescField, value: number): voi
 }
 
 const refusal = ({ name }: DescField, zh: string, en: string): ApiError =>
-  invalidArgument(`${names[name] ?? name}不符合要求（${zh}）`, `"${name}" can’t be used (${en})`);
+  invalidArgument(`${labels[name]?.zh ?? name}不符合要求（${zh}）`, `${labels[name]?.en ?? name}: ${en}`);
