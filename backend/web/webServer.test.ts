@@ -65,6 +65,24 @@ test('both place searches know cities and what is around', async () => {
   expect(await abroad('são pau')).toMatchObject({ displayName: { text: 'São Paulo' } });
 });
 
+test.each([
+  ['zh-CN,zh;q=0.9,en;q=0.8', 'zh', '隐私政策'],
+  ['en', 'en', 'Privacy Policy'],
+  ['de-DE,de;q=0.9,en;q=0.8,zh;q=0.5', 'en', 'Privacy Policy'],
+])('the website for the languages %s is in %s only', async (languages, language, title) => {
+  const read = async (path: string) => {
+    const response = await fetch(`${world.web}/www/${path}`, { headers: { 'accept-language': languages } });
+    return response.text();
+  };
+  for (const path of ['', 'terms/privacy.html', 'user/1']) {
+    const text = await read(path);
+    expect(text).toContain(`<html lang="${language}">`);
+    expect(/\p{Script=Han}/u.test(text)).toBe(language === 'zh');
+  }
+  expect(await read('')).toContain(`<a href="/terms/privacy.html">${title}</a>`);
+  expect(await read('terms/privacy.html')).toContain(`<h1>${title}</h1>`);
+});
+
 /** The page that somebody gets who is sent a link to a person. */
 async function sharedPageOf(sourceId: number): Promise<string> {
   const { url } = await world.call(User, world.person().token).shareUser({ sourceId });

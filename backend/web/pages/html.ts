@@ -1,3 +1,4 @@
+import type { Language } from '../../formatting';
 import { chineseFontFor } from './chineseFont';
 
 /** Text that is markup already. Anything else that gets into a template is escaped. */
@@ -29,9 +30,9 @@ const style = new Markup(`
   @media (prefers-color-scheme: dark) { body { background: #161617; color: #e6e6e8; } }
 `);
 
-export function page(title: string, content: Markup): Markup {
+export function page(language: Language, title: string, content: Markup): Markup {
   return html`<!doctype html>
-<html lang="zh">
+<html lang="${language}">
   <meta charset="utf-8">
   <meta name="viewport" content="width=device-width, initial-scale=1">
   <title>${title}</title>

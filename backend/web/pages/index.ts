@@ -1,11 +1,12 @@
 import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
+import { type Language, languageOf } from '../../formatting';
 import { isReachable } from '../../people/personCard';
 import { maySee } from '../../posts/permissions';
 import { HttpError, type HttpRequest } from '../http';
 import { isShared, type SharedKind } from '../sharedPages';
 import { html, type Markup, page } from './html';
-import { terms } from './terms';
+import { type Bilingual, terms } from './terms';
 
 /** Nobody in particular: sees what is open to everybody. */
 const visitor = 0;
@@ -13,38 +14,37 @@ const visitor = 0;
 /** The product's website: a home page, its terms, and what people share outside the app. */
 export function pages({ backend, request, response, path, query }: HttpRequest): void {
   const [kind = '', name = ''] = path.split('/');
+  const language = readerLanguage(request.headers['accept-language']);
   const content =
     kind === ''
-      ? home()
+      ? home(language)
       : kind === 'terms'
-        ? document(name, request.headers['accept-language'])
-        : shared(backend, kind, Number(name), query.get('key'));
+        ? termsPage(name.replace(/\.html$/, ''), language)
+        : shared(backend, kind, Number(name), query.get('key'), language);
   if (!content) throw new HttpError(404, 'No such page');
-  response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(content.text);
+  const headers = { 'content-type': 'text/html; charset=utf-8', vary: 'accept-language' };
+  response.writeHead(200, headers).end(content.text);
 }
 
-function home(): Markup {
-  return page(
-    'Quon',
-    html`<h1>Quon</h1>
-      <p>附近的人，真实的生活。</p>
-      <p>People nearby, as they are.</p>
-      <p>${Object.entries(terms).map(([name, { title }]) => html`<a href="/terms/${name}.html">${title[0]}</a> `)}</p>`,
+/** The first language in the header that the website has. Browsers list the preferred language first. */
+const readerLanguage = (header = ''): Language => languageOf(header.match(/\b(zh|en)\b/)?.[0] ?? null);
+
+const translate = ([zh, en]: Bilingual, language: Language) => (language === 'zh' ? zh : en);
+
+function home(language: Language): Markup {
+  const slogan = translate(['附近的人，真实的生活。', 'People nearby. Real lives.'], language);
+  const links = Object.entries(terms).map(
+    ([name, { title }]) => html`<li><a href="/terms/${name}.html">${translate(title, language)}</a></li>`,
   );
+  return page(language, 'Quon', html`<h1>Quon</h1><p>${slogan}</p><ul>${links}</ul>`);
 }
 
-/** In both languages, the reader's first. */
-function document(file: string, language = 'zh'): Markup | undefined {
-  const name = file.replace(/\.html$/, '');
+function termsPage(name: string, language: Language): Markup | undefined {
   const found = Object.hasOwn(terms, name) ? terms[name] : undefined;
   if (!found) return undefined;
-  const [first, second] = language.startsWith('en') ? ([1, 0] as const) : ([0, 1] as const);
-  const list = (language: 0 | 1) =>
-    html`<ol>${found.clauses.map((clause) => html`<li>${clause[language]}</li>`)}</ol>`;
-  return page(
-    found.title[first],
-    html`<h1>${found.title[first]}</h1>${list(first)}<h2>${found.title[second]}</h2>${list(second)}`,
-  );
+  const title = translate(found.title, language);
+  const clauses = found.clauses.map((clause) => html`<li>${translate(clause, language)}</li>`);
+  return page(language, title, html`<h1>${title}</h1><ol>${clauses}</ol>`);
 }
 
 /** What a shared page shows, and how the app opens it. */
@@ -86,22 +86,29 @@ const isHidden = ({ settings: { hiddenNearby, hiddenMap, hiddenIncity } }: User)
   hiddenNearby || hiddenMap || hiddenIncity;
 
 /** For people without the app. One page stands for all that isn't there, or not for them: it tells nothing of either. */
-function shared(backend: Backend, kind: string, id: number, key: string | null): Markup | undefined {
+function shared(
+  backend: Backend,
+  kind: string,
+  id: number,
+  key: string | null,
+  language: Language,
+): Markup | undefined {
   if (!Object.hasOwn(cards, kind)) return undefined;
   const name = kind as SharedKind;
   const nothing = {
     title: 'Quon',
-    text: '请在 App 中查看 · See it in the app',
+    text: translate(['请在 App 中查看', 'See it in the app'], language),
     picture: '',
     link: `${kind}?id=${id}`,
   };
   const card = isShared(backend.media, name, id, key) ? cards[name](backend, id) : undefined;
   const { title, text, picture, link } = card ?? nothing;
   return page(
+    language,
     title,
     html`${picture && html`<img src="${backend.media.address(picture, visitor, 750)}" alt="">`}
       <h1>${title}</h1>
       <p>${text}</p>
-      <p><a class="open" href="quonapp://${link}">在 Quon 中打开 · Open in Quon</a></p>`,
+      <p><a class="open" href="quonapp://${link}">${translate(['在 Quon 中打开', 'Open in Quon'], language)}</a></p>`,
   );
 }

@@ -1,10 +1,12 @@
-/** A document in both languages, clause by clause. */
+/** The same text in Chinese and English. */
+export type Bilingual = [zh: string, en: string];
+
 export interface Terms {
-  title: [zh: string, en: string];
-  clauses: [zh: string, en: string][];
+  title: Bilingual;
+  clauses: Bilingual[];
 }
 
-/** Found at /terms/NAME.html. */
+/** The keys are the names of the pages: /terms/user.html. */
 export const terms: Record<string, Terms> = {
   user: {
     title: ['用户协议', 'Terms of User Service'],

@@ -3,6 +3,7 @@ import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { formatDistanceFromMe } from '@/map/distances';
 import { usePeople } from '@/people/People';
+import { regionName } from '@/regions/regionName';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import type { Post } from '../store/Post';
 import { AuthorName } from './Author';
@@ -19,7 +20,7 @@ export const PostHead = observer(function PostHead(props: PostHeadProps) {
   const { post, releaseTime, mayFollow } = props;
   const { store } = useServices();
   const { isSelf, isFollowing } = usePeople().get(post.authorId);
-  const facts = [formatDistanceFromMe(store, post.lat, post.lng), releaseTime, post.address];
+  const facts = [formatDistanceFromMe(store, post.lat, post.lng), releaseTime, regionName(post.address)];
   return (
     <header className={styles.head}>
       <div className={styles.author}>

@@ -4,6 +4,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { usePeople } from '@/people/People';
+import { regionName } from '@/regions/regionName';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -91,7 +92,9 @@ const Author = observer(function Author({ post }: { post: Post }) {
       <AuthorAvatar userId={authorId} size={35} sealed />
       <div className={styles.who}>
         <AuthorName className={styles.name} userId={authorId} badgeHeight={14} maxWidth={200} seal={false} />
-        <p className={styles.when}>{[relativeTimeText(releasedAt), address].filter(Boolean).join(' · ')}</p>
+        <p className={styles.when}>
+          {[relativeTimeText(releasedAt), regionName(address)].filter(Boolean).join(' · ')}
+        </p>
       </div>
       {!isSelf && !isFollowing && (
         <Pressable className={styles.follow} onClick={() => people.follow(authorId)}>

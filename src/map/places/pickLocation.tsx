@@ -17,8 +17,8 @@ const LocationPicker = observer(function LocationPicker() {
   const picker = usePageController(
     (services, signal) => new LocationPickerController(services, signal, close),
   );
-  const { search, text, position } = picker;
-  const city = regionName(picker.city);
+  const { search, text, position, city } = picker;
+  const cityLabel = regionName(city);
   return (
     <div className={styles.picker} data-testid="location_picker">
       <SheetHandle />
@@ -37,7 +37,7 @@ const LocationPicker = observer(function LocationPicker() {
         {position && (
           <>
             <PlaceRow name={t('hideLocation')} onClick={picker.hide} />
-            {city && <PlaceRow name={city} address={city} onClick={() => picker.pick(city)} />}
+            {city && <PlaceRow name={cityLabel} address={cityLabel} onClick={() => picker.pick(city)} />}
           </>
         )}
       </PlaceList>

@@ -12,6 +12,7 @@ import { FollowButton } from '@/feed/cards/PostHead';
 import type { Post } from '@/feed/store/Post';
 import { sharePost } from '@/feed/store/postHelpers';
 import { usePeople } from '@/people/People';
+import { regionName } from '@/regions/regionName';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
@@ -103,7 +104,7 @@ const Place = observer(function Place({ post: { clubInfo, address } }: PartProps
       {address && (
         <p className={styles.place}>
           <Icon name="assets/images/new_post_location_17.svg" width={17} />
-          {address}
+          {regionName(address)}
         </p>
       )}
     </>

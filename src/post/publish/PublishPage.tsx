@@ -3,6 +3,7 @@ import type { PageProps } from '@/app/navigation/routeTable';
 import { useClose, useLeaveHandler, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { useFilesFromElsewhere } from '@/media/useFilesFromElsewhere';
+import { regionName } from '@/regions/regionName';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -66,7 +67,7 @@ export default observer(function PublishPage({ clubId }: PageProps<'/community_p
         {draft.place && (
           <p className={styles.place}>
             <Icon name="assets/images/new_post_location_17.svg" width={17} color="var(--primary)" />
-            <span>{draft.place.address || t('hideLocation')}</span>
+            <span>{regionName(draft.place.address) || t('hideLocation')}</span>
             <Pressable label={t('deleteIt')} onClick={() => draft.setPlace()}>
               <AppImage source="asset" path="assets/images/convo_reply_clear_14.svg" width={13} />
             </Pressable>
