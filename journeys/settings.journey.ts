@@ -64,11 +64,14 @@ it('locks the app in teen mode, also for links and after a new start, until the 
     await page.getByText('确定').click();
     await page.getByTestId('tip_dialog').waitFor({ state: 'detached' });
   }
+  await locked.getByText('设置', { exact: true }).click();
+  await page.getByTestId('setting_index').getByText('退出登录').waitFor();
+  await page.goBack();
   await locked.getByText('关闭青少年模式').click();
   await pin.pressSequentially('0000');
   await on(page, 'setting_young', '关闭青少年模式').click();
   await page.getByText('密码错误').waitFor();
-  // Whoever begins anew taps the first place.
+  // After a wrong PIN, users tap the first digit to start over.
   await pin.tap({ position: { x: 5, y: 20 } });
   for (const key of ['Backspace', 'Backspace', 'Backspace', 'Backspace', '7', '3', '9', '1'])
     await page.keyboard.press(key);

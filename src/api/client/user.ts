@@ -69,7 +69,8 @@ export const User = {
 
   getHomepage: (sourceId: number, shadowNumber?: number, onMissing?: () => void) =>
     callApi(user.getHomepage, { sourceId, shadowNumber }, { cache: `userhome_${sourceId}`, onMissing }),
-  shareUser: (sourceId: number) => callApi(user.shareUser, { sourceId }, { cache: `share_user_${sourceId}` }),
+  shareUser: (sourceId: number, onMissing?: () => void) =>
+    callApi(user.shareUser, { sourceId }, { cache: `share_user_${sourceId}`, onMissing }),
   reportUser: (report: MessageInitShape<typeof schema.ReportUserReqSchema>) =>
     callApi(user.reportUser, report, { unanswered: 'repeat' }),
   getMetaByImUids: (imUids: string[]) => callApi(user.getMetaByImUids, { imUids }),

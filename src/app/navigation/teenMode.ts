@@ -1,6 +1,8 @@
 /**
- * All tabs are closed in teen mode, and with them whatever lies behind them: people, payments, chats. What remains is
- * the first tab, which says so, the login, and the settings, where the mode ends.
+ * In teen mode only the login and the settings open. The account's security pages stay locked: with them a child could
+ * delete the parent's account, or move it to another phone number, and then turn teen mode off.
  */
 export const isOpenToTeenagers = (route: string): boolean =>
-  /^\/(login_|me_setting_|other_(main|splash|common_website)$|$)/.test(route);
+  !securityPages.test(route) && /^\/(login_|me_setting_|other_(main|splash|common_website)$|$)/.test(route);
+
+const securityPages = /^\/me_setting_(account|delete|password|phone)$/;

@@ -2,10 +2,11 @@ import { observer } from 'mobx-react-lite';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import styles from './TeenModeView.module.css';
 
-/** Shown instead of content that teen mode blocks. */
+/** Replaces the map in teen mode. With the settings, the user can log out, in case another account has to turn it off. */
 export const TeenModeView = observer(function TeenModeView() {
   return (
     <div className={styles.view} data-testid="teen_mode">
@@ -22,6 +23,9 @@ export const TeenModeView = observer(function TeenModeView() {
       >
         {t('teenModeTurnOff')}
       </AppButton>
+      <Pressable className={styles.settings} onClick={() => openNamedRoute('/me_setting_index')}>
+        {t('settings')}
+      </Pressable>
     </div>
   );
 });

@@ -6,20 +6,20 @@ import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { serverNow } from '@/device/serverClock';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { hashPin, isPin } from './pin';
 
 export const PIN_LENGTH = 4;
-/** All ten thousand would be tried in a day: each further wrong one brings a pause, twice as long as the last. */
-const FREE_TRIES = 4;
-const MINUTE = 60_000;
-const LONGEST_PAUSE = 64;
+/** After this many wrong PINs, each further one doubles the pause before the next attempt. */
+const FREE_ATTEMPTS = 4;
+const MINUTE_MS = 60_000;
+const MAX_PAUSE_MINUTES = 64;
 
-/** What the page shows: what the mode does, a new PIN, the PIN that ends it, or the way out without that PIN. */
-type Step = 'explanation' | 'newPin' | 'pin' | 'forgotten';
+type Step = 'explanation' | 'newPin' | 'pin' | 'accountPassword';
 
-/** Turns the mode on with a PIN of its own, and off with the same. It holds for the phone, whoever logs in. */
+/** Turns teen mode on and off with a PIN. The mode belongs to the phone, so it stays on when another account logs in. */
 export class TeenModeController {
   step: Step;
   pin = '';
@@ -54,47 +54,75 @@ export class TeenModeController {
     await this.action.run(() => (this.step === 'newPin' ? this.enable() : this.disable()));
   }
 
-  /** Whoever knows the password of the account that turned it on may choose a new PIN. */
+  /**
+   * Without the PIN, the login password of the account that turned teen mode on is needed. If another account is logged
+   * in, the user can log out here. If the first account was deleted, the current one takes its place.
+   */
+  async recoverPin(): Promise<void> {
+    const owner = await this.action.run(() => this.findOwner());
+    if (owner === 'currentUser' || owner === 'deleted') this.show('accountPassword');
+    if (owner !== 'otherAccount') return;
+    const logsOut = await showConfirmDialog({
+      title: t('teenModeOtherAccount'),
+      content: t('logOutWarning'),
+      confirmText: t('logOut'),
+    });
+    if (logsOut) await this.services.currentUser.logout();
+  }
+
   async disableByPassword(): Promise<void> {
-    const { password, services } = this;
-    const owner = services.store.getInt('teenage_user');
-    if (owner && owner !== services.currentUser.userId) return showToast(t('teenModeOtherAccount'));
+    const { step, password, services } = this;
+    if (step !== 'accountPassword') return;
     if (!password.isLongEnough) return password.markWrong();
     await this.action.run(async () => {
       const encrypted = await encryptPasswordRsa(services.store, password.text);
       if (!encrypted) return;
-      // Changed to itself: that is how the server tells whether it is right.
+      // The server has no method that only checks a password, so this changes it to itself.
       if (await User.updatePassword(encrypted, encrypted, () => password.markWrong())) await this.turn(false);
       else await forgetRsaPublicKey(services.store);
     });
   }
 
+  /** Which account turned teen mode on. Undefined if the server can't be reached, which the user has been told. */
+  private async findOwner(): Promise<'currentUser' | 'otherAccount' | 'deleted' | undefined> {
+    const { store, currentUser } = this.services;
+    const owner = store.getInt('teenage_user');
+    if (!owner || owner === currentUser.userId) return 'currentUser';
+    let isDeleted = false;
+    // Fetching the homepage would count as a visit.
+    const link = await User.shareUser(owner, () => {
+      isDeleted = true;
+    });
+    if (isDeleted) return 'deleted';
+    return link && 'otherAccount';
+  }
+
   private async enable(): Promise<void> {
     const { store, currentUser } = this.services;
-    // A mode that ended with the app would protect nobody.
+    // If the PIN can't be stored, teen mode would end with the next start of the app.
     if (!(await store.setString('go_teenage_pwd', await hashPin(this.pin)))) return showToast(t('phoneFull'));
     await store.setInt('teenage_user', currentUser.userId);
     await store.setInt('teenage_wrong_pins', 0);
     await store.remove('teenage_pause_end');
     await this.turn(true);
-    // What others have written lies there to be read, too.
+    // Notifications may quote messages.
     await this.services.notifications.clear();
   }
 
   private async disable(): Promise<void> {
     const { store } = this.services;
     const pause = store.getInt('teenage_pause_end') - serverNow();
-    if (pause > 0) return showToast(t('teenModePause', { x: Math.ceil(pause / MINUTE) }));
+    if (pause > 0) return showToast(t('teenModePause', { x: Math.ceil(pause / MINUTE_MS) }));
     if (await isPin(this.pin, store.getString('go_teenage_pwd'))) return this.turn(false);
     showToast(t('teenModeWrongPassword'));
     const wrong = store.getInt('teenage_wrong_pins') + 1;
     await store.setInt('teenage_wrong_pins', wrong);
-    if (wrong <= FREE_TRIES) return;
-    const minutes = Math.min(2 ** (wrong - FREE_TRIES - 1), LONGEST_PAUSE);
-    await store.setInt('teenage_pause_end', serverNow() + minutes * MINUTE);
+    if (wrong <= FREE_ATTEMPTS) return;
+    const minutes = Math.min(2 ** (wrong - FREE_ATTEMPTS - 1), MAX_PAUSE_MINUTES);
+    await store.setInt('teenage_pause_end', serverNow() + minutes * MINUTE_MS);
   }
 
-  /** What was open may be closed to teenagers, or was closed: everybody begins on the first tab. */
+  /** Returns to the first tab, since the open pages may be locked now. */
   private async turn(isOn: boolean): Promise<void> {
     await this.services.store.setBool('teenage_mode', isOn);
     this.services.root?.showTab(0);

@@ -19,7 +19,7 @@ export default observer(function TeenModePage() {
   if (step === 'explanation') return <Explanation teenMode={teenMode} />;
   return (
     <Page title={step === 'newPin' ? undefined : t('teenModeTurnOff')} testId="setting_young">
-      {step === 'forgotten' ? <AccountPassword teenMode={teenMode} /> : <Pin teenMode={teenMode} />}
+      {step === 'accountPassword' ? <AccountPassword teenMode={teenMode} /> : <Pin teenMode={teenMode} />}
     </Page>
   );
 });
@@ -57,7 +57,7 @@ const Pin = observer(function Pin({ teenMode }: StepProps) {
         {t(isNew ? 'teenModeTurnOn' : 'teenModeTurnOff')}
       </Pressable>
       {!isNew && (
-        <Pressable className={styles.forgotten} onClick={() => teenMode.show('forgotten')}>
+        <Pressable className={styles.forgotten} onClick={teenMode.recoverPin}>
           {t('teenModeForgotPassword')}
         </Pressable>
       )}

@@ -1,7 +1,8 @@
 import { generateKeyPairSync } from 'node:crypto';
-import { Code, ConnectError } from '@connectrpc/connect';
+import { Code, ConnectError, type ServiceImpl } from '@connectrpc/connect';
 import { afterEach, expect, it, vi } from 'vitest';
 import { startTestAccount } from '@/account/testAccount';
+import type { User } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { syncServerClock } from '@/device/serverClock';
@@ -15,9 +16,9 @@ afterEach(() => {
   for (const layer of navigator.open) navigator.close(layer);
 });
 
-async function start(updatePassword: () => object = () => ({})) {
+async function start(user: Partial<ServiceImpl<typeof User>> = {}) {
   const phone = await startTestAccount({
-    user: { updatePassword },
+    user: { updatePassword: () => ({}), ...user },
     login: { getPublicKey: () => ({ value: key }) },
   });
   await navigator.replaceAll('/');
@@ -27,12 +28,19 @@ async function start(updatePassword: () => object = () => ({})) {
     teenMode.setPin(pin);
     return teenMode;
   };
+  const recoverPin = async () => {
+    const teenMode = enter('');
+    await teenMode.recoverPin();
+    teenMode.password.setText('secret-1');
+    return teenMode;
+  };
   const isOn = () => phone.services.store.getBool('teenage_mode');
-  return { ...phone, enter, isOn, toast: () => phone.toast };
+  const logIn = (userId: number) => Object.assign(phone.services.currentUser.profile, { userId });
+  return { ...phone, enter, recoverPin, isOn, logIn, toast: () => phone.toast };
 }
 
-it('closes all but the settings on every way, and ends with its PIN only', async () => {
-  const { enter, isOn, services, openLink, toast } = await start();
+it('turns teen mode on with a PIN of four digits, and off only with the same PIN', async () => {
+  const { enter, isOn, services, toast } = await start();
   await enter('739').submit();
   expect(isOn()).toBe(false);
   void openNamedRoute('/me_setting_index');
@@ -43,37 +51,46 @@ it('closes all but the settings on every way, and ends with its PIN only', async
   expect(clear).toHaveBeenCalledWith();
   expect(services.store.getString('go_teenage_pwd')).not.toContain('7391');
 
-  services.links.openGate();
-  const ways = [
-    () => openNamedRoute('/user_user_home', { userId: 5 }),
-    () => openLink('quonapp://user?id=5'),
-    () => openLink('/me_edit_profile'),
-    () => services.links.handlePushClick({ data: JSON.stringify({ link: 'quonapp://convo?imid=quon-5' }) }),
-  ];
-  for (const way of ways) {
-    void way();
-    await expect.poll(() => navigator.top?.kind).toBe('dialog');
-    expect(navigator.currentRouteName).toBe('/');
-    navigator.close();
-  }
-  void openNamedRoute('/me_setting_young');
-  expect(navigator.currentRouteName).toBe('/me_setting_young');
-
   await enter('7390').submit();
   expect([isOn(), toast()]).toEqual([true, '密码错误']);
   await enter('7391').submit();
   expect(isOn()).toBe(false);
 });
 
-it('lets whoever forgot the PIN out with the password of the account', async () => {
+it('opens the settings but no other page in teen mode, also from links and notifications', async () => {
+  const { enter, services, openLink } = await start();
+  await enter('7391').submit();
+  services.links.openGate();
+  const lockedPages = [
+    () => openNamedRoute('/user_user_home', { userId: 5 }),
+    () => openNamedRoute('/me_setting_delete'),
+    () => openLink('quonapp://user?id=5'),
+    () => openLink('/me_edit_profile'),
+    () => openLink('/me_setting_phone'),
+    () => services.links.handlePushClick({ data: JSON.stringify({ link: 'quonapp://convo?imid=quon-5' }) }),
+  ];
+  for (const open of lockedPages) {
+    void open();
+    await expect.poll(() => navigator.top?.kind).toBe('dialog');
+    expect(navigator.currentRouteName).toBe('/');
+    navigator.close();
+  }
+  for (const route of ['/me_setting_index', '/me_setting_young'] as const) {
+    void openNamedRoute(route);
+    expect(navigator.currentRouteName).toBe(route);
+  }
+});
+
+it('turns teen mode off without the PIN if the account password is right', async () => {
   let isRight = false;
-  const { enter, isOn } = await start(() => {
-    if (!isRight) throw new ConnectError('密码错误', Code.InvalidArgument);
-    return {};
+  const { enter, recoverPin, isOn } = await start({
+    updatePassword() {
+      if (!isRight) throw new ConnectError('密码错误', Code.InvalidArgument);
+      return {};
+    },
   });
   await enter('7391').submit();
-  const teenMode = enter('');
-  teenMode.password.setText('secret-1');
+  const teenMode = await recoverPin();
   await teenMode.disableByPassword();
   expect([isOn(), teenMode.password.wrong]).toEqual([true, true]);
   isRight = true;
@@ -81,14 +98,12 @@ it('lets whoever forgot the PIN out with the password of the account', async () 
   expect(isOn()).toBe(false);
 });
 
-it('a PIN cannot be guessed by trying, nor can another account turn the mode off', async () => {
+it('pauses after five wrong PINs, even if the phone’s clock is set forward', async () => {
   const { enter, isOn, services, toast } = await start();
-  services.currentUser.profile.userId = 7;
   await enter('7391').submit();
   for (let pin = 1000; pin < 1005; pin++) await enter(String(pin)).submit();
   await enter('7391').submit();
   expect([isOn(), toast()]).toEqual([true, '密码错误次数过多，请1分钟后再试']);
-  // Nor by turning the phone's clock on.
   const today = new Date().toUTCString();
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * 3_600_000);
   syncServerClock(today);
@@ -97,23 +112,52 @@ it('a PIN cannot be guessed by trying, nor can another account turn the mode off
   syncServerClock(new Date().toUTCString());
   expect(isOn()).toBe(true);
 
-  services.currentUser.profile.userId = 8;
-  const teenMode = enter('');
-  teenMode.password.setText('secret-1');
-  await teenMode.disableByPassword();
-  expect(isOn()).toBe(true);
-
-  services.currentUser.profile.userId = 7;
-  await teenMode.disableByPassword();
-  expect(isOn()).toBe(false);
-  // Nobody has tried to guess the new one.
-  for (const wanted of [true, false]) {
-    await enter('2468').submit();
-    expect(isOn()).toBe(wanted);
-  }
-
-  await enter('7391').submit();
   await services.store.setInt('teenage_pause_end', Date.now() - 1000);
   await enter('7391').submit();
   expect(isOn()).toBe(false);
 });
+
+it('forgets the wrong PINs once teen mode is turned on again', async () => {
+  const { enter, recoverPin, isOn } = await start();
+  await enter('7391').submit();
+  for (let pin = 1000; pin < 1005; pin++) await enter(String(pin)).submit();
+  await (await recoverPin()).disableByPassword();
+  for (const expected of [true, false]) {
+    await enter('2468').submit();
+    expect(isOn()).toBe(expected);
+  }
+});
+
+it('offers to log out if another account turned teen mode on, and refuses the password of the current one', async () => {
+  const { enter, recoverPin, isOn, logIn, services } = await start({ shareUser: () => ({}) });
+  await services.currentUser.setToken('token-8');
+  logIn(7);
+  await enter('7391').submit();
+  logIn(8);
+  for (const logsOut of [false, true]) {
+    const recovering = recoverPin();
+    await expect.poll(() => navigator.top?.props.title).toBe('请登录开启青少年模式的账号');
+    navigator.close(navigator.top, logsOut);
+    await (await recovering).disableByPassword();
+    expect([isOn(), services.currentUser.token]).toEqual([true, logsOut ? '' : 'token-8']);
+  }
+});
+
+it.each([
+  ['accepts', 'was deleted', Code.NotFound, false],
+  ['refuses', 'can’t be checked', Code.Internal, true],
+])(
+  '%s the current account’s password if the account that turned teen mode on %s',
+  async (_, __, code, staysOn) => {
+    const { enter, recoverPin, isOn, logIn } = await start({
+      shareUser() {
+        throw new ConnectError('', code);
+      },
+    });
+    logIn(7);
+    await enter('7391').submit();
+    logIn(8);
+    await (await recoverPin()).disableByPassword();
+    expect(isOn()).toBe(staysOn);
+  },
+);
