@@ -113,7 +113,7 @@ it('offers itself where a phone that saves power lets nothing play, and loads no
   const playback = new Playback();
   playback.connect(asPlayer);
   expect(playback.isLoading).toBe(true);
-  await vi.waitFor(() => expect(playback).toMatchObject({ isOn: false, isLoading: false }));
+  await vi.waitFor(() => expect(playback).toMatchObject({ shouldPlay: false, isLoading: false }));
   player.play = play;
   playback.toggle();
   expect([player.isPlaying, playback.isLoading]).toEqual([true, true]);
