@@ -96,7 +96,7 @@ export async function startTestAccount(options: TestAccountOptions = {}) {
     sdk,
     /** The page that the user sees, with its arguments. */
     get page() {
-      const top = navigator.open.findLast((layer) => layer.kind === 'page');
+      const top = navigator.openLayers.findLast((layer) => layer.kind === 'page');
       return [top?.name, top?.props];
     },
     get toast() {

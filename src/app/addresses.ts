@@ -16,7 +16,7 @@ export const website = {
 };
 
 /** Every website in China names its entry in the public record, and where it can be looked up. */
-export const siteRecord = {
+export const icpRecord = {
   number: import.meta.env?.VITE_SITE_RECORD ?? '京ICP备00000000号-1A',
   query: import.meta.env?.VITE_SITE_RECORD_QUERY ?? `${site}/#/Integrated/recordQuery`,
 };
@@ -34,10 +34,10 @@ export const trustedDomains = [webDomain, ...(import.meta.env?.VITE_TRUSTED_DOMA
 export const uploadDomains = ['oss', 'cdn', 'media'].map((name) => `${name}.${webDomain}`);
 
 /** Where apps are found: links there open outside. */
-export const outsideSites = ['apps.apple.com', 'testflight.apple.com'];
+export const externalSites = ['apps.apple.com', 'testflight.apple.com'];
 
 /** Where files are uploaded to: the bucket's name comes first. */
-export const storeEndpoint = `oss.${webDomain}`;
+export const uploadEndpoint = `oss.${webDomain}`;
 
 /** Where uploaded files are read. The address alone tells a picture that nobody has approved yet. */
 export const mediaHosts = {
@@ -48,7 +48,7 @@ export const mediaHosts = {
 export const isSigned = (url: string) => url.includes('x-oss-signature');
 
 /** A picture that nobody has approved, or that was refused. Whoever uploaded it has an address with a signature. */
-export const isHeldBack = (url: string) => url.startsWith(mediaHosts.underReview) && !isSigned(url);
+export const isUnapproved = (url: string) => url.startsWith(mediaHosts.underReview) && !isSigned(url);
 
 /** Map tiles of the product's own two styles. */
 export const tileHost = `https://tiles.${webDomain}`;

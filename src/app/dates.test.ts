@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { formatDate, isWithinPastWeek, readDate } from './dates';
+import { formatDate, isWithinPastWeek, parseDate } from './dates';
 
 it('formats a date by its pattern', () => {
   const date = new Date(2024, 2, 5, 9, 7, 3, 5);
@@ -21,7 +21,7 @@ it('calls a time past-week only while its weekday is clear', () => {
 });
 
 it('reads a day of the back end as a day on the phone’s own clock', () => {
-  const read = (text: string) => formatDate(readDate(text), 'yyyy-MM-dd HH:mm');
+  const read = (text: string) => formatDate(parseDate(text), 'yyyy-MM-dd HH:mm');
   expect(['2026-07-09', '2026-07-09 20:26'].map(read)).toEqual(['2026-07-09 00:00', '2026-07-09 20:26']);
-  expect(readDate('').getTime()).toBeNaN();
+  expect(parseDate('').getTime()).toBeNaN();
 });

@@ -26,7 +26,7 @@ export function formatDate(date: Date | undefined, pattern: string): string {
 }
 
 /** A day or time as the back end writes it: "2026-05-14", "2026-05-14 20:26". A day alone would be read as Greenwich's. */
-export const readDate = (text: string): Date => new Date(text.length > 10 ? text : `${text} 00:00`);
+export const parseDate = (text: string): Date => new Date(text.length > 10 ? text : `${text} 00:00`);
 
 /** Whether a weekday's name still tells which day is meant: at most 7 days apart and within one week. */
 export function isWithinPastWeek(epochMs: number, now = Date.now()): boolean {

@@ -2,7 +2,7 @@ import { autorun } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { syncServerClock } from '@/device/serverClock';
 import { texts } from './texts/texts';
-import { conversationTimeLabel, formatChatTime, relativeTimeText, renewDayLabels } from './timeLabels';
+import { conversationTimeLabel, formatChatTime, refreshTimeLabels, relativeTimeText } from './timeLabels';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 6, 15, 20, 26) }); // a Wednesday
@@ -48,7 +48,7 @@ it('changes it also after a night in which the phone’s timers slept, once its 
   const labels = [() => conversationTimeLabel(time / 1000), () => relativeTimeText(time)];
   const endings = labels.map((label) => autorun(() => shown.push(label())));
   vi.setSystemTime(new Date(2026, 6, 16, 7, 30));
-  renewDayLabels();
+  refreshTimeLabels();
   for (const end of endings) end();
   expect(shown).toEqual(['09:05', '11 hr ago', 'Yesterday', '22 hr ago']);
 });

@@ -22,10 +22,10 @@ const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
 /** In milliseconds, or the date as the server writes it. */
-export type Moment = number | string;
+export type TimeOrLabel = number | string;
 
 /** How long ago something was, or its date after a week. */
-export function relativeTimeText(time: Moment): string {
+export function relativeTimeText(time: TimeOrLabel): string {
   if (typeof time === 'string') return time;
   midnight.reportObserved();
   const age = Math.max(serverNow() - time, 0);
@@ -43,7 +43,7 @@ export function relativeTimeText(time: Moment): string {
 const units = { 分钟: MINUTE, min: MINUTE, 小时: HOUR, h: HOUR, 天: DAY, d: DAY };
 
 /** In ms: how long ago was "3分钟前" or "3 hr ago", in which the server tells its times? Nothing for a date. */
-export function ageOf(label: string): number | undefined {
+export function parseAgeMs(label: string): number | undefined {
   const [, count, unit] = label.match(/^(\d+) ?(分钟|小时|天|min|h|d)/) ?? [];
   if (unit) return Number(count) * units[unit as keyof typeof units];
   // Without a figure it has just happened.
@@ -54,15 +54,15 @@ export function ageOf(label: string): number | undefined {
  * What the server means by "3 min ago", which would read the same tomorrow. A date stays as it is, and so does the moment
  * that was known until now, as long as it reads like that.
  */
-export function momentOf(label: string, known: Moment = ''): Moment {
-  const age = label ? ageOf(label) : undefined;
+export function parseTimeLabel(label: string, known: TimeOrLabel = ''): TimeOrLabel {
+  const age = label ? parseAgeMs(label) : undefined;
   if (age === undefined) return label;
-  return known !== '' && ageOf(relativeTimeText(known)) === age ? known : serverNow() - age;
+  return known !== '' && parseAgeMs(relativeTimeText(known)) === age ? known : serverNow() - age;
 }
 
 /** Whether the server can mean a moment since then. */
-export const isSince = (label: string, time: number): boolean =>
-  (ageOf(label) ?? Number.POSITIVE_INFINITY) <= Date.now() - time;
+export const canBeAfter = (label: string, time: number): boolean =>
+  (parseAgeMs(label) ?? Number.POSITIVE_INFINITY) <= Date.now() - time;
 
 const clockTime = (time: number) => formatDate(new Date(time), 'HH:mm');
 
@@ -101,14 +101,14 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 
 function awaitMidnight(): void {
   clearTimeout(timer);
-  timer = setTimeout(renewDayLabels, startOfDay(1) - serverNow());
+  timer = setTimeout(refreshTimeLabels, startOfDay(1) - serverNow());
 }
 
 /** Timers rest while the phone sleeps: whoever comes back to the app may do so on another day. */
-export function renewDayLabels(): void {
+export function refreshTimeLabels(): void {
   if (timer === undefined) return;
   awaitMidnight();
   midnight.reportChanged();
 }
 
-clockListeners.add(renewDayLabels);
+clockListeners.add(refreshTimeLabels);

@@ -6,7 +6,7 @@ export const cityTab: RootTab = {
   label: 'city',
   icon: 'near',
   load: () => import('./main/CityTabPage'),
-  prepare: async (services) => (await loadController()).cityOf(services).restore(),
-  onChosen: async (services) => (await loadController()).cityOf(services).arrive(),
+  preload: async (services) => (await loadController()).cityOf(services).restore(),
+  onSelected: async (services) => (await loadController()).cityOf(services).arrive(),
   scrollToTop: async (services) => (await loadController()).cityOf(services).scrollToTop?.(),
 };

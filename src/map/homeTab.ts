@@ -6,5 +6,5 @@ export const homeTab: RootTab = {
   label: 'home',
   icon: 'map',
   load: async () => ({ default: HomePage }),
-  underBar: true,
+  extendsUnderBar: true,
 };

@@ -8,8 +8,8 @@ export const meTab: RootTab = {
   label: 'meTab',
   icon: 'me',
   load: () => import('./main/MePage'),
-  prepare: loadMe,
-  onChosen: arrive,
-  onReturn: arrive,
+  preload: loadMe,
+  onSelected: arrive,
+  onAppResumed: arrive,
   scrollToTop: async (services) => (await loadMe()).meOf(services).scrollToTop?.(),
 };

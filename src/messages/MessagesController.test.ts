@@ -25,7 +25,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   messages.end();
-  for (const layer of navigator.open) navigator.close(layer);
+  for (const layer of navigator.openLayers) navigator.close(layer);
   vi.restoreAllMocks();
   await world.end();
 });
@@ -73,10 +73,10 @@ it('goes from one unread conversation to the next, and from the last one to the 
 });
 
 it('a pull tells whether anybody could say what is new', async () => {
-  app.line.trouble = 'offline';
+  app.network.fault = 'offline';
   await messages.refresh();
   expect(messages.failed).toBe(true);
-  app.line.mend();
+  app.network.repair();
   await messages.refresh();
   expect(messages.failed).toBe(false);
 });
@@ -96,13 +96,13 @@ it('ignores what is unread at once, and on the server as soon as that can be rea
   await hearFrom([world.person('本'), world.person('猫')]);
   app.im.visits.set(3);
   messages.togglePanel();
-  app.line.trouble = 'offline';
+  app.network.fault = 'offline';
   const ignoring = messages.ignoreAllUnread();
   navigator.close(navigator.top, true);
   await ignoring;
   await eventually(() => expect([app.im.totalUnread, messages.list.unread]).toEqual([0, []]));
   expect([messages.hasVisitors, messages.isPanelOpen]).toEqual([false, false]);
-  app.line.mend();
+  app.network.repair();
   await mutationQueueOf(app.services).flush();
   const stored = world.backend.messenger.history.conversations(ann.uid, new Map(), 1);
   expect(stored.map(({ unread }) => unread)).toEqual([0, 0]);

@@ -8,11 +8,11 @@ export const messagesTab: RootTab = {
   label: 'messages',
   icon: 'chat',
   load: () => import('./MessagesPage'),
-  prepare: async (services) =>
+  preload: async (services) =>
     (await import('./conversations/ConversationList')).conversationsOf(services).load(),
   badge: ({ im }) => im.totalUnread,
-  onChosen: loadSparkles,
-  onReturn: loadSparkles,
+  onSelected: loadSparkles,
+  onAppResumed: loadSparkles,
   onDoubleTap: async (services) =>
     (await import('./MessagesController')).messagesOf(services).showNextUnread(),
   scrollToTop: async (services) =>

@@ -78,7 +78,7 @@ async function shop(answer: () => Promise<{ errCode: number }>) {
 
 /** The user has read that his payment is completed. */
 async function closeDialog() {
-  await vi.waitFor(() => expect(navigator.open).toHaveLength(1));
+  await vi.waitFor(() => expect(navigator.openLayers).toHaveLength(1));
   navigator.close(navigator.top);
 }
 
@@ -151,7 +151,7 @@ it('finds an order that was paid without an answer, tells of it once, and never 
   expect(isBought).toBe(true);
   expect(orders()).toBe(1);
   await vi.advanceTimersByTimeAsync(2000);
-  await vi.waitFor(() => expect(navigator.open.map(({ kind }) => kind)).toEqual(['dialog']));
+  await vi.waitFor(() => expect(navigator.openLayers.map(({ kind }) => kind)).toEqual(['dialog']));
   // A notification may lead him on before he has closed that.
   void buy('Quon_vip_auto_1');
   await vi.waitFor(() => expect(orders()).toBe(2));

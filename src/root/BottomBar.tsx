@@ -10,7 +10,11 @@ import type { RootController } from './RootController';
 
 export const BottomBar = observer(function BottomBar({ root }: { root: RootController }) {
   return (
-    <nav className={styles.bar} data-clear={root.tabs[root.selectedTab]?.underBar} data-testid="navigation">
+    <nav
+      className={styles.bar}
+      data-clear={root.tabs[root.selectedTab]?.extendsUnderBar}
+      data-testid="navigation"
+    >
       {root.tabs.map((tab, index) => (
         <Item
           key={tab.icon}

@@ -6,14 +6,14 @@ import { navigator } from '@/app/navigation/Navigator';
 import type { RootTab } from '@/app/navigation/RootTab';
 import { startTestApp, type TestAppOptions } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
-import { followLifecycle } from './lifecycle';
+import { trackLifecycle } from './lifecycle';
 import { RootController } from './RootController';
 
 const load = async () => ({ default: () => null });
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 5, 1, 12) });
-  for (const layer of navigator.open) navigator.close(layer);
+  for (const layer of navigator.openLayers) navigator.close(layer);
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -25,8 +25,8 @@ async function openRoot(options: TestAppOptions = {}) {
     icon,
     label: 'home',
     load,
-    onChosen: () => events.push(icon),
-    onReturn: () => events.push(`${icon} again`),
+    onSelected: () => events.push(icon),
+    onAppResumed: () => events.push(`${icon} again`),
     ...(icon === 'chat' && { onDoubleTap: () => events.push('next unread') }),
   }));
   const backEnd = (router: ConnectRouter) => router.service(Online, { saveData: () => ({}) });
@@ -163,7 +163,7 @@ it('runs every start task, also when one before it fails', async () => {
   expect(calls).toEqual(
     expect.arrayContaining(['crash: no IM server', 'SaveDataWithProvinceCode', 'push', 'crash user 7']),
   );
-  expect(services.push.notifiesItself).toBe(true);
+  expect(services.push.needsLocalNotifications).toBe(true);
 });
 
 it('leaves notifications to the phone’s push service once the server can reach it', async () => {
@@ -173,10 +173,10 @@ it('leaves notifications to the phone’s push service once the server can reach
   const { push } = services;
   const started = push.initPushService();
   await vi.advanceTimersByTimeAsync(4000);
-  expect(push.notifiesItself).toBe(true);
+  expect(push.needsLocalNotifications).toBe(true);
   await vi.advanceTimersByTimeAsync(2000);
   await started;
-  expect(push.notifiesItself).toBe(false);
+  expect(push.needsLocalNotifications).toBe(false);
 });
 
 it('whoever comes back after his membership has ended is no member any more', async () => {
@@ -186,7 +186,7 @@ it('whoever comes back after his membership has ended is no member any more', as
     backEnd,
     replies: { profile: { userId: 7, imUid: 'quon-7', vipLevel: 1 } },
   });
-  const stop = followLifecycle(services);
+  const stop = trackLifecycle(services);
   enterState('hidden');
   enterState('resumed');
   await vi.waitFor(() => expect(services.currentUser.isVip).toBe(false));
@@ -195,7 +195,7 @@ it('whoever comes back after his membership has ended is no member any more', as
 
 it('goes to the background once and comes back once', async () => {
   const { services, enterState, calls } = await openRoot();
-  const stop = followLifecycle(services);
+  const stop = trackLifecycle(services);
   const paused = vi.spyOn(services.im, 'onAppPaused');
   const resumed = vi.spyOn(services.im, 'onAppResumed');
   enterState('resumed');

@@ -9,7 +9,7 @@ import { t } from '@/app/texts/texts';
 import { noteStarted } from '@/device/fetchCode';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { SlidingPanelState } from '@/ui_kit/panels/SlidingPanelState';
-import { followLifecycle } from './lifecycle';
+import { trackLifecycle } from './lifecycle';
 import { OnlineReport } from './OnlineReport';
 import { SplashAd } from './SplashAd';
 import { runStartTasks } from './startTasks';
@@ -47,8 +47,8 @@ export class RootController implements RootScreen, PageController {
     runStartTasks(services);
     services.links.openGate();
     return [
-      followLifecycle(services),
-      services.device.lifecycle.whileSeen(() => void this.tabs[this.selectedTab]?.onReturn?.(services)),
+      trackLifecycle(services),
+      services.device.lifecycle.whileSeen(() => void this.tabs[this.selectedTab]?.onAppResumed?.(services)),
     ];
   }
 
@@ -93,7 +93,7 @@ export class RootController implements RootScreen, PageController {
   }
 
   onTabSelected(index: number): void {
-    if (this.services.store.getBool('teenage_mode')) navigator.tellUnopened('locked');
+    if (this.services.store.getBool('teenage_mode')) navigator.showOpenFailure('locked');
     else this.showTab(index);
   }
 
@@ -103,7 +103,7 @@ export class RootController implements RootScreen, PageController {
     if (index === this.selectedTab) return;
     this.selectedTab = index;
     this.onlineReport.reportIfDue();
-    this.tabs[index]?.onChosen?.(this.services);
+    this.tabs[index]?.onSelected?.(this.services);
   }
 
   /** A tap on the phone's status bar. */

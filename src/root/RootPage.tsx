@@ -91,7 +91,7 @@ function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
     // All that it needs is there before the first tap on it, which tells what went wrong.
     requestIdleCallback(() => {
       loadTabView(tab).catch(() => {});
-      tab.prepare?.(services);
+      tab.preload?.(services);
     });
   }, [tab, services]);
 
@@ -101,7 +101,7 @@ function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
       <div
         ref={box}
         className={styles.tab}
-        data-under-bar={tab.underBar}
+        data-under-bar={tab.extendsUnderBar}
         data-testid={`root_tab_${tab.icon}`}
       >
         <PartContext value={tab.icon}>

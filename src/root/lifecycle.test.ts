@@ -2,7 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { AppWorld, eventually } from '@/im/service/testWorld';
 import { startTestApp } from '@/start/testApp';
-import { followLifecycle } from './lifecycle';
+import { trackLifecycle } from './lifecycle';
 
 vi.setConfig({ testTimeout: 30_000 });
 
@@ -13,14 +13,14 @@ it('connects an account that comes after one that left while the app was away', 
   const ann = world.person('安');
   const { services, im, enterState, logIn } = await world.startApp(ann);
   await services.im.ensureStarted();
-  const closeRoot = followLifecycle(services);
+  const closeRoot = trackLifecycle(services);
   enterState('hidden');
   await services.currentUser.logout();
   closeRoot();
   enterState('resumed');
 
   await logIn(ann);
-  followLifecycle(services);
+  trackLifecycle(services);
   await services.im.ensureStarted();
   await eventually(() => expect(im.connection.isSessionReady()).toBe(true));
 });
@@ -32,7 +32,7 @@ it.each([true, false])('looks where a user is who has come back if he agreed to 
   const position = { latitude: 39.9, longitude: 116.4 };
   // As after a new installation: the phone remembers its own answer.
   Object.assign(services.device.positioning, { isAllowed: async () => true, locate: async () => position });
-  followLifecycle(services);
+  trackLifecycle(services);
   enterState('hidden');
   enterState('resumed');
   await expect.poll(() => calls).toContain('SaveDataWithProvinceCode');
@@ -61,7 +61,7 @@ it('a phone whose user has gone on to another one doesn’t say where he is, wha
   await world.join(ann);
   await eventually(() => expect(im.isUsedOnOtherDevice).toBe(true));
   await stand(39.9);
-  followLifecycle(services);
+  trackLifecycle(services);
   for (const state of ['hidden', 'resumed'] as const) enterState(state);
   await services.currentUser.refreshCurrentUserIfSet();
   expect(place()).toEqual([31.2, 121.4]);

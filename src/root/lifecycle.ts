@@ -1,7 +1,7 @@
 import { TrackOnline } from '@/api/client/track';
 import type { Services } from '@/app/services';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
-import { renewDayLabels } from '@/app/timeLabels';
+import { refreshTimeLabels } from '@/app/timeLabels';
 import { dropDeadConnections } from '@/device/connectivity';
 import { isSeen } from '@/device/lifecycle';
 
@@ -9,24 +9,24 @@ import { isSeen } from '@/device/lifecycle';
 const LONG_AWAY = 120_000;
 
 /** Takes the app to the background and back; answers with the way to stop. */
-export function followLifecycle(services: Services): () => void {
+export function trackLifecycle(services: Services): () => void {
   const { currentUser, device, im, location, push, notifications, reportError } = services;
   let leftAt: number | undefined;
   const leave = () => {
     leftAt = Date.now();
     void mutationQueueOf(services).flush();
-    im.onAppPaused({ keepConnection: push.notifiesItself });
+    im.onAppPaused({ keepConnection: push.needsLocalNotifications });
   };
   /** Whoever comes back may be somewhere else by now. */
   const tellWhere = async () => {
-    if (await location.check({ mayAsk: false })) await location.locate();
+    if (await location.checkPermission({ mayAsk: false })) await location.locate();
     await TrackOnline.saveDataWithProvinceCode();
   };
   const comeBack = (since: number) => {
     leftAt = undefined;
     // A window may be seen again beside another one in which its user works on.
     if (Math.abs(Date.now() - since) > LONG_AWAY) void dropDeadConnections();
-    renewDayLabels();
+    refreshTimeLabels();
     im.onAppResumed();
     tellWhere().catch(reportError);
     // A membership may have ended since, and nobody tells of that.

@@ -1,8 +1,8 @@
 import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { NetworkFault } from '@/api/client/FaultyNetwork';
 import { messageToJsonMap } from '@/api/client/protoJson';
-import type { Trouble } from '@/api/client/TestLine';
 import { ApplyClubReqSchema, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { navigator } from '@/app/navigation/Navigator';
@@ -274,7 +274,7 @@ it.each(
   await first.services.bans.refresh();
   const field = fields[kind](first.services, scene);
   field.write('在');
-  first.line.trouble = 'killed';
+  first.network.fault = 'killed';
   void field.send();
   await vi.waitFor(() => expect(submissionsOf(first.services).hasPending).toBe(true));
 
@@ -297,8 +297,8 @@ it.each(
 });
 
 /** Ben's post got no answer. He looks at its draft once there is a line. */
-async function publishWithoutAnswer(trouble: Trouble) {
-  const { services, line } = await world.openApp(ben);
+async function publishWithoutAnswer(trouble: NetworkFault) {
+  const { services, network } = await world.openApp(ben);
   const open = async () => {
     const { signal } = new AbortController();
     const page = new PublishController(services, signal, undefined, {
@@ -316,9 +316,9 @@ async function publishWithoutAnswer(trouble: Trouble) {
   };
   const first = await open();
   first.draft.input.reset('晚按');
-  line.trouble = trouble;
+  network.fault = trouble;
   await send(first);
-  line.mend();
+  network.repair();
   const page = await open();
   return {
     'sends it again': () => send(page),
@@ -340,7 +340,7 @@ async function readThatItIsThere(content: string) {
     () => expect(navigator.top?.props).toMatchObject({ title: '之前的版本可能已经发布', content }),
     { timeout: 10_000 },
   );
-  expect(navigator.isHeld).toBe(true);
+  expect(navigator.isBlocked).toBe(true);
   navigator.close(navigator.top!);
 }
 
@@ -354,7 +354,7 @@ it.each([
 ] as const)(
   'who has a post’s draft back though it is there, and %s, hears of it unless it is what he wants',
   async (act, posts, isTold) => {
-    const draft = await publishWithoutAnswer('answers lost');
+    const draft = await publishWithoutAnswer('replies lost');
     later();
     const acting = draft[act]();
     if (isTold) await readThatItIsThere('晚按');
@@ -365,14 +365,14 @@ it.each([
 );
 
 it('who corrects a comment that got no answer hears that the first one is there', async () => {
-  const { services, line } = await world.openApp(ben);
+  const { services, network } = await world.openApp(ben);
   const field = fields.comment(services, talk());
   await services.bans.refresh();
   field.write('晚按');
-  line.trouble = 'answers lost';
+  network.fault = 'replies lost';
   await field.send();
   expect(field.read()).toBe('晚按');
-  line.mend();
+  network.repair();
   later();
   field.write('！');
   await field.send();

@@ -45,7 +45,7 @@ it('a start asks once for the account’s switches', async () => {
   };
   const { services, im } = await world.openApp(world.person('安'), { interceptors: [note] });
   await runStartTasks(services);
-  await eventually(() => expect(im.syncs).toBe(1));
+  await eventually(() => expect(im.syncCount).toBe(1));
   await eventually(() => expect(switchesOf(services).isOn('hiddenMap')).toBe(false));
   expect(calls.filter((name) => name === 'GetUserSetting')).toHaveLength(1);
 });

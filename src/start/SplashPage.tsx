@@ -21,7 +21,7 @@ class SplashController implements PageController {
     if (hasAcceptedConsent(this.services.store)) {
       routeAfterStart(this.services);
     } else {
-      showBarrierDialog(<ConsentSheet />, { barrierDismissible: false, backCloses: false });
+      showBarrierDialog(<ConsentSheet />, { barrierDismissible: false, closesOnBack: false });
       navigator.preload('/login_login_main');
     }
   }

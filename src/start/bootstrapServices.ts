@@ -8,11 +8,11 @@ import { AdController } from '@/app/phone/AdController';
 import { AnalyticsService } from '@/app/phone/AnalyticsService';
 import { DeviceInfoService } from '@/app/phone/DeviceInfoService';
 import { PushService } from '@/app/phone/PushService';
-import { errorReporter } from '@/app/phone/reportErrors';
+import { createErrorReporter } from '@/app/phone/reportErrors';
 import type { Services } from '@/app/services';
 import { Bans } from '@/app/session/Bans';
 import { CurrentUserController } from '@/app/session/CurrentUserController';
-import { AppSettingsService, type PhoneSettings } from '@/app/settings/AppSettingsService';
+import { AppSettingsService, type SystemSettings } from '@/app/settings/AppSettingsService';
 import { KeyValueStore } from '@/app/stores/KeyValueStore';
 import { LocalCacheService } from '@/app/stores/LocalCacheService';
 import { referencedFiles } from '@/app/stores/referencedFiles';
@@ -30,12 +30,12 @@ import { hideLoading, overlay, showLoading, showToast } from '@/ui_kit/feedback/
 import { hasAcceptedConsent, startAfterConsent } from './consent';
 import { openAppLink } from './openAppLink';
 import { openOutsideLink } from './openOutsideLink';
-import { tellUnopened } from './tellUnopened';
+import { showOpenFailure } from './showOpenFailure';
 
 /** The phone as start-up needs it. */
 export interface Phone {
   device: Device;
-  display: PhoneSettings;
+  display: SystemSettings;
   openTable(name: string): Promise<Table<string>>;
   openNotifications(onTap: (payload: string) => void): Notifications;
   readDeviceModel: typeof readDeviceModel;
@@ -48,7 +48,7 @@ export interface Phone {
  */
 export async function bootstrapServices(phone: Phone): Promise<Services> {
   const { device, leaveApp } = phone;
-  const reportError = errorReporter(device.crashReporting);
+  const reportError = createErrorReporter(device.crashReporting);
   const [store, replies, imUsers] = await Promise.all([
     KeyValueStore.load(device.preferences, device.protectedPreferences),
     phone.openTable('api_cache'),
@@ -92,7 +92,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     () => currentUser.loggingOut,
     (isLeaving) => (isLeaving ? showLoading() : hideLoading()),
   );
-  navigator.tellUnopened = tellUnopened;
+  navigator.showOpenFailure = showOpenFailure;
   navigator.isLocked = (name) => store.getBool('teenage_mode') && !isOpenToTeenagers(name);
 
   const im = new LazyIm(

@@ -1,8 +1,8 @@
 import { runInAction } from 'mobx';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { NetworkFault } from '@/api/client/FaultyNetwork';
 import { FeedComment, FeedPost } from '@/api/client/feed';
 import { ImChannel } from '@/api/client/im';
-import type { Trouble } from '@/api/client/TestLine';
 import { User } from '@/api/client/user';
 import { Comment, Post, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
@@ -285,19 +285,19 @@ function killable() {
   };
 }
 
-async function actIn(trouble: Trouble, { act, look, shows }: Action): Promise<TestApp> {
+async function actIn(trouble: NetworkFault, { act, look, shows }: Action): Promise<TestApp> {
   const { world, ann } = scene;
   const phoneStorage = new PhoneStorage();
   const app = await world.startApp(ann, { phoneStorage });
   await look(app, scene);
-  app.line.trouble = trouble;
-  if (trouble === 'answers late') {
+  app.network.fault = trouble;
+  if (trouble === 'replies delayed') {
     const looking = look(app, scene);
-    await eventually(() => expect(app.line.hasLate).toBe(true));
-    app.line.trouble = undefined;
+    await eventually(() => expect(app.network.hasDelayedReplies).toBe(true));
+    app.network.fault = undefined;
     void act(app, scene);
     await mutationQueueOf(app.services).flush();
-    app.line.mend();
+    app.network.repair();
     expect(await looking).toEqual(shows);
     return app;
   }
@@ -313,13 +313,13 @@ async function actIn(trouble: Trouble, { act, look, shows }: Action): Promise<Te
   }
   void act(app, scene);
   await mutationQueueOf(app.services).flush();
-  app.line.mend();
+  app.network.repair();
   await mutationQueueOf(app.services).flush();
   return app;
 }
 
 describe.each(Object.entries(actions))('whoever %s', (_, action) => {
-  it.each<Trouble>(['killed', 'offline', 'answers lost', 'answers late'])(
+  it.each<NetworkFault>(['killed', 'offline', 'replies lost', 'replies delayed'])(
     'has done it: %s',
     async (trouble) => {
       const { world, ann, ben } = scene;
@@ -441,7 +441,7 @@ it.each(Object.entries(rivalries))('a phone that nobody heard meets %s', async (
   const app = await world.startApp(ann, { phoneStorage });
   await rivalry.look(app, scene);
   const kill = killable();
-  app.line.trouble = 'offline';
+  app.network.fault = 'offline';
   void rivalry.act(app, scene);
   await mutationQueueOf(app.services).flush();
   kill();

@@ -70,7 +70,7 @@ describe('a link', () => {
   it('to another person takes the place of the page on top', () => {
     follow('quonapp://user?id=5');
     follow('quonapp://user?id=6');
-    expect(navigator.open.map(({ props }) => props.userId)).toEqual([undefined, 6]);
+    expect(navigator.openLayers.map(({ props }) => props.userId)).toEqual([undefined, 6]);
   });
 });
 
@@ -85,7 +85,7 @@ describe('a link from another app or a website', () => {
     const { services, openLink } = await startTestApp();
     services.links.openGate();
     openLink(link);
-    expect(navigator.open).toHaveLength(1);
+    expect(navigator.openLayers).toHaveLength(1);
   });
 
   it.each<[link: string, way: 'link' | 'WeChat']>([
@@ -122,7 +122,7 @@ describe('links that arrive early', () => {
   it('wait for the answer to what stands there, and open nothing over it', async () => {
     const { services, openLink } = await startTestApp();
     services.links.openGate();
-    void navigator.openLayer({ kind: 'dialog', barrierCloses: false, backCloses: false });
+    void navigator.openLayer({ kind: 'dialog', barrierDismissible: false, closesOnBack: false });
     const update = navigator.top;
     openLink('/me_coin_history');
     services.links.handlePushClick({ link: 'quonapp://user?id=6' });

@@ -65,7 +65,7 @@ export async function openAppLink(link: AppLink, isVip: boolean): Promise<void> 
 
 /** A place that its owner may still complete. Someone who is editing one right now isn't disturbed. */
 async function openNewPlace(clubId: number): Promise<void> {
-  if (navigator.open.some(({ name }) => name === '/nearby_club_update')) return;
+  if (navigator.openLayers.some(({ name }) => name === '/nearby_club_update')) return;
   showLoading();
   const clubInfo = await ClubClub.getClubDetail(clubId).finally(hideLoading);
   if (clubInfo) await openNamedRoute('/nearby_club_update', { clubInfo, isCreate: true });

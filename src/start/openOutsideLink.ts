@@ -18,7 +18,7 @@ const toldHosts = ['user', 'convo'];
 export async function openOutsideLink(text: string, isVip: boolean): Promise<void> {
   const link = parseAppLink(text);
   if (!link) {
-    if (ownPages.test(text) && navigator.knows(text)) await openNamedRoute(text as '/me_setting_index');
+    if (ownPages.test(text) && navigator.hasPage(text)) await openNamedRoute(text as '/me_setting_index');
   } else if (link.scheme === 'quonapp' && link.host + link.path !== 'club/create') {
     const isTold = toldHosts.includes(link.host) && link.query.size > 0;
     if (!isTold || (await wantsToBeSeen())) await openAppLink(link, isVip);

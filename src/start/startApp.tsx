@@ -1,6 +1,6 @@
 import type { Root } from 'react-dom/client';
 import { navigator as pages } from '@/app/navigation/Navigator';
-import { errorReporter, reportUncaughtErrors } from '@/app/phone/reportErrors';
+import { createErrorReporter, reportUncaughtErrors } from '@/app/phone/reportErrors';
 import { applySettings } from '@/app/settings/applySettings';
 import { fetchCommonCharacters, prepareChineseFont } from '@/app/theme/chineseFont';
 import { prepareEmojiFont } from '@/app/theme/emojiFont';
@@ -21,7 +21,7 @@ export async function startApp(screen: Root): Promise<void> {
   // Text can do without: the phone has a font of its own.
   prepareChineseFont().catch(() => {});
   const device = await openDevice();
-  const reportError = errorReporter(device.crashReporting);
+  const reportError = createErrorReporter(device.crashReporting);
   reportUncaughtErrors(reportError);
   await claimWindow(screen, device);
   const backButton = new BackButton(() => pages.back());

@@ -30,7 +30,7 @@ it('another try has the camera back that the phone took away during the first', 
   const lifecycle = { whileSeen: (begin: () => unknown) => begin() };
   const services = { device: { lifecycle }, reportError: vi.fn() } as unknown as Services;
   const check = new FaceVerifyCameraController(services, new AbortController().signal, () => {});
-  check.seen();
+  check.onVisible();
   await vi.advanceTimersByTimeAsync(1000);
   Object.assign(check.stream!, { active: false });
   await vi.advanceTimersByTimeAsync(15_000);

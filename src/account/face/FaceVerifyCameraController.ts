@@ -49,7 +49,7 @@ export class FaceVerifyCameraController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  seen() {
+  onVisible() {
     return this.services.device.lifecycle.whileSeen(() => {
       if (!this.isAsking) void this.start();
       return this.stop;

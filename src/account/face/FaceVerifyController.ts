@@ -42,7 +42,7 @@ export class FaceVerifyController implements PageController {
   }
 
   /** They may refuse as well, or his avatar may be another one, while he is elsewhere. */
-  seen() {
+  onVisible() {
     return this.services.device.lifecycle.whileSeen(() => void this.loadStatus());
   }
 

@@ -11,7 +11,14 @@ import { Code, ConnectError as RpcStatusError } from '@connectrpc/connect';
 import { buildCallOptions } from './buildCallOptions';
 import { apiEnvironment } from './environment';
 import { messageToJsonMap } from './protoJson';
-import { isRefusal, isTimeout, isUnanswered, noteAnswer, noteCall, reportRpcError } from './reportRpcError';
+import {
+  isRefusal,
+  isTimeout,
+  isUnanswered,
+  recordCall,
+  recordReply,
+  reportRpcError,
+} from './reportRpcError';
 import { runWithRetry } from './runWithRetry';
 import { throttle } from './throttle';
 
@@ -49,13 +56,13 @@ export interface ApiCallOptions<Reply> {
 /** Without an answer nobody knows whether the call went through. */
 export type Unanswered =
   /** There was one attempt, and there is no other. */
-  | 'give up'
+  | 'fail without retry'
   /** It sets a state, so saying it once more does no harm and tells. */
-  | 'repeat'
+  | 'retry after timeout'
   /** The caller says it until he is answered: it is an error to him, and no news to the user. */
   | 'throw'
   /** The same for what must happen once: after one attempt the caller looks for it before he calls again. */
-  | 'throw at once';
+  | 'throw without retry';
 
 const withdrawals = new Set([Code.NotFound, Code.PermissionDenied]);
 
@@ -91,19 +98,19 @@ async function performCall<Input extends DescMessage, Output extends DescMessage
 ): Promise<MessageShape<Output> | undefined> {
   const { session } = apiEnvironment();
   const { token } = session;
-  noteCall();
+  recordCall();
   let reply: MessageShape<Output>;
   try {
     reply = await send(method, request, options);
   } catch (error) {
     if (!(error instanceof RpcStatusError)) throw error;
-    if (!isUnanswered(error)) noteAnswer();
+    if (!isUnanswered(error)) recordReply();
     // Of one that outlived its session the next user hears nothing, and his own doesn't end for it.
     if (session.token === token) tellFailure(error, options, answersNothing(method));
     else if (throwsUnanswered(options)) throw error;
     return undefined;
   }
-  noteAnswer();
+  recordReply();
   // A reply that outlived its session must leave nothing of the old account to the next one.
   if (session.token === token) cacheReply(method.output, reply, options);
   return reply;
@@ -124,16 +131,17 @@ async function send<Input extends DescMessage, Output extends DescMessage>(
     const sent = bare ? undefined : headers;
     return (await transport.unary(method, undefined, timeout ?? timeoutMs, sent, input)).message;
   };
-  if (unanswered === 'give up' || unanswered === 'throw at once') return attempt();
+  if (unanswered === 'fail without retry' || unanswered === 'throw without retry') return attempt();
   return runWithRetry(() => attempt()).catch((error) => {
-    if (unanswered === 'repeat' && isTimeout(error)) return runWithRetry(() => attempt(LAST_TIMEOUT));
+    if (unanswered === 'retry after timeout' && isTimeout(error))
+      return runWithRetry(() => attempt(LAST_TIMEOUT));
     throw error;
   });
 }
 
 /** Whether the caller deals himself with a call that wasn't answered. */
 const throwsUnanswered = ({ unanswered }: { unanswered?: Unanswered }) =>
-  unanswered === 'throw' || unanswered === 'throw at once';
+  unanswered === 'throw' || unanswered === 'throw without retry';
 
 /** To the one who can do something about it: the caller or the user. */
 function tellFailure<Reply>(error: RpcStatusError, options: ApiCallOptions<Reply>, isChange: boolean): void {
@@ -152,7 +160,7 @@ function tellFailure<Reply>(error: RpcStatusError, options: ApiCallOptions<Reply
 
 /** The user has done something, perhaps a while ago, and counts on it. All else pages ask for, and ask again by themselves. */
 const isAwaited = (unanswered: Unanswered | undefined, isChange: boolean): boolean =>
-  unanswered === 'throw' ? isChange : unanswered !== undefined && unanswered !== 'give up';
+  unanswered === 'throw' ? isChange : unanswered !== undefined && unanswered !== 'fail without retry';
 
 let isReadingCache = false;
 

@@ -8,11 +8,11 @@ const club = schema.Club.method;
 /** Places: bars, baths, lodgings and other venues. */
 export const ClubClub = {
   applyClub: (place: MessageInitShape<typeof schema.ApplyClubReqSchema>) =>
-    callApi(club.applyClub, place, { unanswered: 'throw at once' }),
+    callApi(club.applyClub, place, { unanswered: 'throw without retry' }),
   updateClub: (place: MessageInitShape<typeof schema.UpdateClubReqSchema>) =>
-    callApi(club.updateClub, place, { unanswered: 'repeat' }),
+    callApi(club.updateClub, place, { unanswered: 'retry after timeout' }),
   feedbackClub: (content: string, image?: string) =>
-    callApi(club.feedbackClub, { content, image }, { unanswered: 'repeat' }),
+    callApi(club.feedbackClub, { content, image }, { unanswered: 'retry after timeout' }),
   getClubDetail: (clubId: number, onMissing?: () => void) =>
     callApi(
       club.getClubDetail,

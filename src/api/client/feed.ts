@@ -68,15 +68,18 @@ export const FeedPost = {
   deletePost: (postId: number) =>
     callApi(post.deletePost, { postId }, { guard: checkPostId(postId), unanswered: 'throw' }),
   reportPost: (report: { postId: number; category: string; opinion: string; screenshot: string[] }) =>
-    callApi(post.reportPost, report, { guard: checkPostId(report.postId), unanswered: 'repeat' }),
+    callApi(post.reportPost, report, {
+      guard: checkPostId(report.postId),
+      unanswered: 'retry after timeout',
+    }),
   forward: (originalPostId: number) =>
     callApi(
       post.forward,
       { originalPostId },
-      { guard: checkPostId(originalPostId), unanswered: 'throw at once' },
+      { guard: checkPostId(originalPostId), unanswered: 'throw without retry' },
     ),
   publish: (draft: MessageInitShape<typeof schema.PublishPostReqSchema>) =>
-    callApi(post.publish, draft, { unanswered: 'throw at once' }),
+    callApi(post.publish, draft, { unanswered: 'throw without retry' }),
 };
 
 export const FeedComment = {
@@ -91,7 +94,7 @@ export const FeedComment = {
   publish: (
     written: MessageInitShape<typeof schema.PublishCommentReqSchema>,
     onRefused?: (code: Code) => void,
-  ) => callApi(comment.publish, written, { unanswered: 'throw at once', onRefused }),
+  ) => callApi(comment.publish, written, { unanswered: 'throw without retry', onRefused }),
   likeComment: (commentId: number) => callApi(comment.likeComment, { commentId }, { unanswered: 'throw' }),
   dislikeComment: (commentId: number) =>
     callApi(comment.dislikeComment, { commentId }, { unanswered: 'throw' }),
@@ -106,7 +109,7 @@ export const FeedComment = {
     );
   },
   reportComment: (category: string, commentId: number, opinion: string) =>
-    callApi(comment.reportComment, { commentId, category, opinion }, { unanswered: 'repeat' }),
+    callApi(comment.reportComment, { commentId, category, opinion }, { unanswered: 'retry after timeout' }),
 };
 
 /** Id 0 belongs to a post that isn't on the server: tell the user and make no call. */

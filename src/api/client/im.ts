@@ -35,7 +35,7 @@ export const ImMessage = {
     callApi(
       message.flame,
       { channelId, channelType, messageId },
-      { guard: isMessageId(messageId), unanswered: 'repeat' },
+      { guard: isMessageId(messageId), unanswered: 'retry after timeout' },
     ),
   /** Hides a channel's messages up to this one. */
   offset: (channelId: string, messageSeq: number) =>
@@ -99,7 +99,11 @@ export const ImChannel = {
     ),
   /** Opens a photo exchange with a user, or asks how the one with this id stands. */
   prepareImageExchange: (exchange: { exchangeId?: string; toUserId?: number }) =>
-    callApi(channel.prepareImageExchange, exchange, exchange.exchangeId ? { unanswered: 'repeat' } : {}),
+    callApi(
+      channel.prepareImageExchange,
+      exchange,
+      exchange.exchangeId ? { unanswered: 'retry after timeout' } : {},
+    ),
 };
 
 export interface MessageRange {

@@ -2,7 +2,7 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { expect, it } from 'vitest';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { fakeApi } from './fakeApi';
-import { noteAnswer, reportRpcError } from './reportRpcError';
+import { recordReply, reportRpcError } from './reportRpcError';
 import { User as UserApi } from './user';
 
 const report = (message: string, code: Code) => reportRpcError(new ConnectError(message, code));
@@ -44,7 +44,7 @@ it('speaks of an outage once, to whoever uses the app', () => {
   report('x', Code.Unavailable);
   report('x', Code.Unavailable);
   expect(app.toasts).toEqual(['serviceUnavailable']);
-  noteAnswer();
+  recordReply();
   report('x', Code.Unavailable);
   expect(app.toasts).toHaveLength(2);
 });
@@ -55,7 +55,7 @@ it('tells once what a page is refused that tries again by itself, and always wha
     reportRpcError(new ConnectError('服务器开小差了', Code.Internal), isAwaited);
   for (let retry = 0; retry < 3; retry++) {
     refuse();
-    noteAnswer();
+    recordReply();
   }
   expect(app.toasts).toHaveLength(1);
   refuse(true);

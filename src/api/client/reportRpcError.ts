@@ -14,7 +14,7 @@ const TEXT_KEYS: Partial<Record<Code, string>> = {
 /** Pages say themselves that they lack something: one word about the whole is enough, until the server answers. */
 let isOutageTold = false;
 
-export function noteAnswer(): void {
+export function recordReply(): void {
   isOutageTold = false;
 }
 
@@ -22,7 +22,7 @@ export function noteAnswer(): void {
 const shownErrors = new Set<string>();
 
 /** Whoever has tapped for a call hears why it is refused, however late. */
-export function noteCall(): void {
+export function recordCall(): void {
   if (apiEnvironment().ui.isTouched) shownErrors.clear();
 }
 

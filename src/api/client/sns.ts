@@ -39,7 +39,7 @@ export const SnsCall = {
     callApi(
       call.startCall,
       { type, bizId },
-      { unanswered: 'repeat', expected: { 扣费失败: onTooFewSparks } },
+      { unanswered: 'retry after timeout', expected: { 扣费失败: onTooFewSparks } },
     ),
 };
 

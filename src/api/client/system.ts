@@ -8,7 +8,7 @@ export const System = {
     callApi(system.checkAppVersion, { platform: AppPlatform.ANDROID, version }),
   /** The partner banner of the Me tab: not worth a second attempt, the last one is still shown. */
   getCooperationData: () =>
-    callApi(system.getCooperationData, {}, { unanswered: 'give up', cache: 'biz_partner' }),
+    callApi(system.getCooperationData, {}, { unanswered: 'fail without retry', cache: 'biz_partner' }),
   /** Whether a person of the service team answers in this chat. */
   getGroupChatIsTakenOver: async (groupId: string) =>
     (await callApi(system.getGroupChatIsTakenOver, { groupId }))?.isTakenOver,

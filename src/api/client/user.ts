@@ -35,14 +35,14 @@ export const User = {
     callApi(user.firstSyncUserInfo, { Lng: longitude, Lat: latitude }),
   checkPhone: (phone: string) => callApi(user.checkPhone, { phone }),
   /** Passwords travel encrypted with the server's key, here and everywhere below. */
-  initPwd: (password: string) => callApi(user.initPwd, { password }, { unanswered: 'repeat' }),
+  initPwd: (password: string) => callApi(user.initPwd, { password }, { unanswered: 'retry after timeout' }),
   initProfile: (profile: MessageInitShape<typeof schema.InitProfileReqSchema>) =>
-    callApi(user.initProfile, profile, { unanswered: 'repeat' }),
+    callApi(user.initProfile, profile, { unanswered: 'retry after timeout' }),
   /** Undefined after a failure, of which the user has been told; false when the back end doesn't want this phone. */
   initComplete: async () =>
     (
       await callApi(user.initComplete, initCompleteReq, {
-        unanswered: 'repeat',
+        unanswered: 'retry after timeout',
         onReply: rememberRegistration,
       })
     )?.ok,
@@ -72,23 +72,28 @@ export const User = {
   shareUser: (sourceId: number, onMissing?: () => void) =>
     callApi(user.shareUser, { sourceId }, { cache: `share_user_${sourceId}`, onMissing }),
   reportUser: (report: MessageInitShape<typeof schema.ReportUserReqSchema>) =>
-    callApi(user.reportUser, report, { unanswered: 'repeat' }),
+    callApi(user.reportUser, report, { unanswered: 'retry after timeout' }),
   getMetaByImUids: (imUids: string[]) => callApi(user.getMetaByImUids, { imUids }),
   getUserContact: () => callApi(user.getUserContact, {}, { cache: userKey('_contact_list') }),
   updateUserContact: (contact: MessageInitShape<typeof schema.UserContactItemSchema>) =>
-    callApi(user.updateUserContact, { contacts: [contact] }, { unanswered: 'repeat' }),
+    callApi(user.updateUserContact, { contacts: [contact] }, { unanswered: 'retry after timeout' }),
 
   updatePhone: (code: string, newPhone: string, onRefused?: (code: Code) => void) =>
-    callApi(user.updatePhone, { newPhone, areaCode, code }, { unanswered: 'repeat', onRefused }),
+    callApi(user.updatePhone, { newPhone, areaCode, code }, { unanswered: 'retry after timeout', onRefused }),
   updatePhoneByTencent: (code: string, newPhone: string, onRefused?: (code: Code) => void) =>
-    callApi(user.updatePhoneByTencent, { newPhone, areaCode, code }, { unanswered: 'repeat', onRefused }),
+    callApi(
+      user.updatePhoneByTencent,
+      { newPhone, areaCode, code },
+      { unanswered: 'retry after timeout', onRefused },
+    ),
   updatePassword: (newPwd: string, oldPwd: string, onRefused?: () => void) =>
-    callApi(user.updatePassword, { oldPwd, newPwd }, { unanswered: 'repeat', onRefused }),
+    callApi(user.updatePassword, { oldPwd, newPwd }, { unanswered: 'retry after timeout', onRefused }),
   deregister: (reason: string, personalReason: string) =>
     callApi(user.deregister, { reason, personalReason }),
 
   getVerifyStatus: () => callApi(user.getVerifyStatus, {}),
-  faceVerifyNew: (photo: string) => callApi(user.faceVerifyNew, { photo }, { unanswered: 'repeat' }),
+  faceVerifyNew: (photo: string) =>
+    callApi(user.faceVerifyNew, { photo }, { unanswered: 'retry after timeout' }),
   getIsFace: async () => (await callApi(user.getIsFace, {}))?.isFace,
   getBanInfoList: () => callApi(user.getBanInfoList, {}, { throttle: true, cache: userKey('_ban_info') }),
 };
@@ -98,20 +103,33 @@ export const UserLogin = {
   checkRisk: (phone: string) => callApi(login.checkRisk, () => ({ ...deviceFields(), phone })),
   checkRiskByPhone: (phone: string) => callApi(login.checkRiskByPhone, { phone }),
   loginByPassword: (password: string, phone: string, onRefused?: () => void) =>
-    callApi(login.loginByPwd, { phone, areaCode, password }, { unanswered: 'repeat', onRefused }),
+    callApi(
+      login.loginByPwd,
+      { phone, areaCode, password },
+      { unanswered: 'retry after timeout', onRefused },
+    ),
   loginBySms: (code: string, phone: string, onRefused?: () => void) =>
-    callApi(login.loginBySms, { phone, areaCode, code }, { unanswered: 'repeat', onRefused }),
+    callApi(login.loginBySms, { phone, areaCode, code }, { unanswered: 'retry after timeout', onRefused }),
   loginBySmsByTencent: (code: string, phone: string, onRefused?: () => void) =>
-    callApi(login.loginBySmsByTencent, { phone, areaCode, code }, { unanswered: 'repeat', onRefused }),
+    callApi(
+      login.loginBySmsByTencent,
+      { phone, areaCode, code },
+      { unanswered: 'retry after timeout', onRefused },
+    ),
   loginBySec: (carrierLogin: MessageInitShape<typeof schema.LoginBySecReqSchema>) =>
-    callApi(login.loginBySec, carrierLogin, { unanswered: 'repeat' }),
+    callApi(login.loginBySec, carrierLogin, { unanswered: 'retry after timeout' }),
   loginAndBind: (binding: PhoneBinding, onRefused?: (code: Code) => void) =>
-    callApi(login.loginAndBind, { ...binding, areaCode }, { unanswered: 'repeat', onRefused }),
+    callApi(login.loginAndBind, { ...binding, areaCode }, { unanswered: 'retry after timeout', onRefused }),
   loginAndBindByTencent: (binding: PhoneBinding, onRefused?: (code: Code) => void) =>
-    callApi(login.loginAndBindByTencent, { ...binding, areaCode }, { unanswered: 'repeat', onRefused }),
-  loginByQq: (openId: string) => callApi(login.loginByQQ, { openId }, { bare: true, unanswered: 'repeat' }),
+    callApi(
+      login.loginAndBindByTencent,
+      { ...binding, areaCode },
+      { unanswered: 'retry after timeout', onRefused },
+    ),
+  loginByQq: (openId: string) =>
+    callApi(login.loginByQQ, { openId }, { bare: true, unanswered: 'retry after timeout' }),
   loginByWechat: (code: string) =>
-    callApi(login.loginByWechat, { code }, { bare: true, unanswered: 'repeat' }),
+    callApi(login.loginByWechat, { code }, { bare: true, unanswered: 'retry after timeout' }),
 };
 
 export interface PhoneBinding {
@@ -123,8 +141,8 @@ export interface PhoneBinding {
 
 export const UserConnect = {
   getConnectInfo: () => callApi(connect.getConnectInfo, {}, { cache: userKey('_security_sso_info') }),
-  bindQQ: (openId: string) => callApi(connect.bindQQ, { openId }, { unanswered: 'repeat' }),
-  bindWechat: (code: string) => callApi(connect.bindWechat, { code }, { unanswered: 'repeat' }),
+  bindQQ: (openId: string) => callApi(connect.bindQQ, { openId }, { unanswered: 'retry after timeout' }),
+  bindWechat: (code: string) => callApi(connect.bindWechat, { code }, { unanswered: 'retry after timeout' }),
   unbind: (channel: schema.ConnectChannel) => callApi(connect.unbind, { channel }, { unanswered: 'throw' }),
 };
 

@@ -24,7 +24,7 @@ export class AppLinks {
     private readonly openers: Openers,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-    reaction(() => !navigator.isHeld, this.openPending);
+    reaction(() => !navigator.isBlocked, this.openPending);
   }
 
   /** Links from other apps: the one that launched this app and those that arrive while it runs. */
@@ -84,7 +84,7 @@ export class AppLinks {
   }
 
   private openPending(): void {
-    if (!this.isReady || navigator.isHeld) return;
+    if (!this.isReady || navigator.isBlocked) return;
     const { pending } = this;
     this.pending = undefined;
     pending?.();

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TrackOnline } from '@/api/client/track';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { startTestApp } from '@/start/testApp';
-import { phoneKeys } from '../session/phoneKeys';
+import { deviceKeys } from '../session/deviceKeys';
 
 beforeEach(() => void vi.useFakeTimers({ now: 1_700_000_000_000 }));
 afterEach(() => void vi.useRealTimers());
@@ -60,7 +60,7 @@ test('whoever has taken back his leave, between two starts or since, is nowhere 
   for (const leave of [false, undefined]) {
     await services.store.setDouble('location_latitude', 31.2);
     Object.assign(positioning, { isAllowed: async () => leave });
-    expect(await services.location.check({ mayAsk: false })).toBe(false);
+    expect(await services.location.checkPermission({ mayAsk: false })).toBe(false);
     await TrackOnline.saveData();
   }
   await start(false);
@@ -71,14 +71,14 @@ test('whoever has taken back his leave, between two starts or since, is nowhere 
 
 test('leave for one time only is asked for again once its user wants to be found, not as he comes back', async () => {
   const { location, phone } = await openPhone({ preferences: { permission_location: true } });
-  await location.check();
+  await location.checkPermission();
   const answer = vi.fn(() => false);
   phone.isAllowed.mockImplementation(async ({ mayAsk }) => (mayAsk ? answer() : undefined));
-  expect([await location.check({ mayAsk: false }), location.isAllowed]).toEqual([false, true]);
+  expect([await location.checkPermission({ mayAsk: false }), location.isAllowed]).toEqual([false, true]);
   expect(answer).not.toHaveBeenCalled();
   await location.locate();
   expect([answer.mock.calls.length, location.isAllowed]).toEqual([1, false]);
-  expect([await location.check({ mayAsk: false }), location.isAllowed]).toEqual([false, false]);
+  expect([await location.checkPermission({ mayAsk: false }), location.isAllowed]).toEqual([false, false]);
 });
 
 test('whoever refuses is asked again only once he wants to show where he is', async () => {
@@ -87,21 +87,21 @@ test('whoever refuses is asked again only once he wants to show where he is', as
   phone.isAllowed.mockImplementation(async ({ mayAsk }) => (mayAsk ? answer() : undefined));
   for (const _ of ['start', 'City', 'City again']) await location.locate();
   expect(answer).toHaveBeenCalledTimes(1);
-  await location.locateSoon();
+  await location.locateWithTimeout();
   expect(answer).toHaveBeenCalledTimes(2);
 });
 
 test('the next account isn’t taken to be where the last one was', async () => {
   const { location, store, phone } = await openPhone({ preferences: stored });
   phone.locate.mockResolvedValue(undefined);
-  await store.removeExcept((key) => phoneKeys.has(key));
+  await store.removeExcept((key) => deviceKeys.has(key));
   expect(await location.locate()).toBeUndefined();
 });
 
 test('whoever waits for a page waits two seconds for the phone', async () => {
   const { location, phone } = await openPhone({ preferences: stored });
   phone.locate.mockReturnValue(new Promise(() => {}));
-  const position = location.locateSoon();
+  const position = location.locateWithTimeout();
   await vi.advanceTimersByTimeAsync(2000);
   expect(await position).toEqual({ latitude: 31.2, longitude: 121.4 });
 });

@@ -28,7 +28,7 @@ export class LocationService {
    * leave since, and may do so at any time.
    */
   async start(): Promise<void> {
-    const look = () => this.check({ mayAsk: false });
+    const look = () => this.checkPermission({ mayAsk: false });
     await look();
     await this.phone.onPermissionChange(look);
   }
@@ -44,7 +44,7 @@ export class LocationService {
   }
 
   /** The phone asks its user, who may have refused before. */
-  get isAsking(): boolean {
+  get isRequestingPermission(): boolean {
     return this.checking !== undefined;
   }
 
@@ -53,7 +53,7 @@ export class LocationService {
    * the phone's leave isn't enough: it may be older than the user's answer to the app. Leave for this time only ends
    * while the app is in the background: whoever gave that keeps his map, and is asked again once he wants to be found.
    */
-  check({ mayAsk = true } = {}): Promise<boolean> {
+  checkPermission({ mayAsk = true } = {}): Promise<boolean> {
     if (!mayAsk && !this.store.getBool('permission_location')) return Promise.resolve(false);
     this.checking ??= this.phone
       .isAllowed({ mayAsk })
@@ -73,9 +73,9 @@ export class LocationService {
   }
 
   /** For somebody who wants to show where he is, and is asked again for that: what is known when his page opens. */
-  async locateSoon(): Promise<Position | undefined> {
+  async locateWithTimeout(): Promise<Position | undefined> {
     const later = new Promise<void>((resolve) => setTimeout(resolve, PATIENCE));
-    await Promise.race([this.check().then(this.locate), later]);
+    await Promise.race([this.checkPermission().then(this.locate), later]);
     return this.position;
   }
 
@@ -94,7 +94,7 @@ export class LocationService {
 
   private async find(): Promise<Position | undefined> {
     const mayAsk = this.isAllowed !== false;
-    const found = (await this.check({ mayAsk })) && (await this.phone.locate());
+    const found = (await this.checkPermission({ mayAsk })) && (await this.phone.locate());
     if (!found) return this.position;
     // A phone without room for it knows where it is, all the same.
     await runInAction(() =>

@@ -1,6 +1,6 @@
 import { makeAutoObservable, untracked } from 'mobx';
 import type { ComponentType } from 'react';
-import { ControllerLife } from './ControllerLife';
+import { ControllerLifecycle } from './ControllerLifecycle';
 
 /** Ends something that goes on by itself: a listener, a reaction, a timer. */
 export type Disposer = () => unknown;
@@ -16,9 +16,9 @@ export interface PageController {
    * The page can be seen: now, and whenever what lay over it is gone. What this answers with runs as soon as another
    * page covers it, and when it is left: cameras and microphones belong here.
    */
-  seen?(): Disposer | undefined;
+  onVisible?(): Disposer | undefined;
   /** Whoever was sent here again is back on it: with these props, perhaps for something else than before. */
-  reopened?(props: Record<string, unknown>): unknown;
+  onReopen?(props: Record<string, unknown>): unknown;
   /** The page has left the stack. */
   close?(): unknown;
 }
@@ -34,9 +34,9 @@ export interface LayerOptions {
   props?: Record<string, unknown>;
   animated?: boolean;
   /** Whether a tap beside a sheet or dialog closes it. */
-  barrierCloses?: boolean;
+  barrierDismissible?: boolean;
   /** Whether the system's back button closes it. */
-  backCloses?: boolean;
+  closesOnBack?: boolean;
 }
 
 let lastId = 0;
@@ -51,22 +51,22 @@ export class Layer {
   readonly name?: string;
   readonly props: Record<string, unknown>;
   readonly animated: boolean;
-  readonly barrierCloses: boolean;
+  readonly barrierDismissible: boolean;
   /** Only its own buttons close it. */
-  readonly mustBeAnswered: boolean;
+  readonly requiresAnswer: boolean;
   /** Absent while the page's code is still on its way. */
   view?: ComponentType<Record<string, unknown>>;
   /** A view of it exists: closing it takes as long as its way out. */
-  drawn = false;
+  isMounted = false;
   /** The slide or fade that brought it here has ended: what lies below can rest. */
-  settled = false;
+  isSettled = false;
   /** Closed for everyone but the eye: it is only still sliding out. */
-  closed = false;
+  isClosed = false;
   /** The way out, which asks whether what was made here may be lost: whoever leads the user away has to go through it. */
-  askToLeave?: () => unknown;
+  confirmLeave?: () => unknown;
   private pulls = 0;
   private readonly backHandlers: (() => unknown)[] = [];
-  private readonly controllers = new Map<string, ControllerLife>();
+  private readonly controllers = new Map<string, ControllerLifecycle>();
   private readonly leaving = new AbortController();
 
   constructor(
@@ -78,9 +78,9 @@ export class Layer {
     this.view = options.view;
     this.props = options.props ?? {};
     this.animated = options.animated ?? true;
-    this.barrierCloses = options.barrierCloses ?? true;
-    if (options.backCloses === false) this.backHandlers.push(() => {});
-    this.mustBeAnswered = !this.barrierCloses && options.backCloses === false;
+    this.barrierDismissible = options.barrierDismissible ?? true;
+    if (options.closesOnBack === false) this.backHandlers.push(() => {});
+    this.requiresAnswer = !this.barrierDismissible && options.closesOnBack === false;
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -91,31 +91,31 @@ export class Layer {
 
   /** What the system's back button does here instead of closing: what was opened last has it first, the way out last. */
   get onBack(): (() => unknown) | undefined {
-    return this.backHandlers.at(-1) ?? this.askToLeave;
+    return this.backHandlers.at(-1) ?? this.confirmLeave;
   }
 
-  handleBack(handler: () => unknown): () => void {
+  addBackHandler(handler: () => unknown): () => void {
     this.backHandlers.push(handler);
     return () => {
       this.backHandlers.splice(this.backHandlers.lastIndexOf(handler), 1);
     };
   }
 
-  attach() {
-    this.drawn = true;
+  onMounted() {
+    this.isMounted = true;
   }
 
   settle() {
-    this.settled = this.pulls === 0;
+    this.isSettled = this.pulls === 0;
   }
 
   /** A finger begins to pull it away, perhaps while it still comes: what lies below shows until all is back. */
-  pull() {
+  startDrag() {
     this.pulls++;
-    this.settled = false;
+    this.isSettled = false;
   }
 
-  letGo() {
+  endDrag() {
     this.pulls--;
     this.settle();
   }
@@ -125,18 +125,18 @@ export class Layer {
    * finds it as it was. Most layers are of one part; the root screen has one for each tab.
    */
   controller<C extends object>(part: string, create: () => C): C {
-    const life = this.controllers.get(part) ?? new ControllerLife(untracked(create));
+    const life = this.controllers.get(part) ?? new ControllerLifecycle(untracked(create));
     this.controllers.set(part, life);
     return life.controller as C;
   }
 
   /** A view has been drawn that reads the part's controller. Answers with what to call when it is gone. */
-  show(part: string): () => void {
-    return this.controllers.get(part)!.show(this.closed);
+  mountView(part: string): () => void {
+    return this.controllers.get(part)!.show(this.isClosed);
   }
 
   reopen(props: Record<string, unknown>) {
-    for (const { controller } of this.controllers.values()) controller.reopened?.(props);
+    for (const { controller } of this.controllers.values()) controller.onReopen?.(props);
   }
 
   finish(result: unknown) {

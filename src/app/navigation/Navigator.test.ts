@@ -36,10 +36,10 @@ describe('Navigator', () => {
     await navigator.replaceAll('/');
     const page = navigator.openPage('/other_common_website');
     const sheet = navigator.openLayer({ kind: 'sheet', view });
-    const dialog = navigator.openLayer({ kind: 'dialog', view, backCloses: false });
+    const dialog = navigator.openLayer({ kind: 'dialog', view, closesOnBack: false });
     expect(navigator.currentRouteName).toBe('/other_common_website');
     navigator.back();
-    expect(navigator.open).toHaveLength(4);
+    expect(navigator.openLayers).toHaveLength(4);
     navigator.close();
     await dialog;
     navigator.back();
@@ -66,11 +66,11 @@ describe('Navigator', () => {
     const closed = navigator.openPage('/other_common_website');
     const page = navigator.top!;
     const controller = page.controller('', create);
-    const leave = page.show('');
-    expect(() => page.show('')).toThrow('one controller');
+    const leave = page.mountView('');
+    expect(() => page.mountView('')).toThrow('one controller');
     leave();
     expect(page.controller('', create)).toBe(controller);
-    page.show('');
+    page.mountView('');
     await navigator.replaceAll('/other_splash');
     await closed;
     expect(calls).toEqual(['made', 'ready', 'deaf', 'close']);
@@ -94,14 +94,14 @@ describe('Navigator', () => {
     void navigator.openLayer({ kind: 'page', view });
     const form = navigator.top!;
     const ask = vi.fn();
-    form.askToLeave = ask;
+    form.confirmLeave = ask;
     await navigator.openPage('/convo_convo_person', { channelID: 'ben' });
-    expect(navigator.open.at(-2)).toBe(chat);
+    expect(navigator.openLayers.at(-2)).toBe(chat);
     expect([ask, reopened].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
     ask.mockImplementationOnce(async () => navigator.close());
     ask.mockImplementationOnce(async () => navigator.close(form));
     void navigator.openPage('/user_user_home', { userId: 4 });
-    navigator.top!.askToLeave = ask;
+    navigator.top!.confirmLeave = ask;
     await navigator.openPage('/convo_convo_person', { channelID: 'ben' });
     await vi.waitFor(() => expect(reopened).toHaveBeenCalledTimes(2));
     expect([navigator.top, ask.mock.calls.length]).toEqual([chat, 3]);
@@ -115,10 +115,10 @@ describe('Navigator', () => {
     const [closePanel, askToLeave] = [vi.fn(), vi.fn()];
     navigator.escape();
     navigator.escape();
-    const closed = page.handleBack(closePanel);
+    const closed = page.addBackHandler(closePanel);
     navigator.escape();
     closed();
-    page.askToLeave = askToLeave;
+    page.confirmLeave = askToLeave;
     navigator.escape();
     expect([navigator.top, closePanel.mock.calls.length, askToLeave.mock.calls.length]).toEqual([page, 1, 0]);
     navigator.back();
@@ -147,8 +147,8 @@ describe('Navigator', () => {
   it('has the layer there with the tap, so that a second one opens no other', async () => {
     await navigator.replaceAll('/');
     let arrive!: (code: Awaited<ReturnType<typeof load>>) => void;
-    const album = navigator.openLoading({ kind: 'page' }, () => new Promise((resolve) => (arrive = resolve)));
-    expect(navigator.open).toHaveLength(2);
+    const album = navigator.openLazy({ kind: 'page' }, () => new Promise((resolve) => (arrive = resolve)));
+    expect(navigator.openLayers).toHaveLength(2);
     arrive({ default: view });
     await expect.poll(() => navigator.top?.view).toBe(view);
     navigator.close(undefined, 'photo');
@@ -159,14 +159,14 @@ describe('Navigator', () => {
     await navigator.replaceAll('/');
     let arrive = () => {};
     const code = () => new Promise<void>((resolve) => (arrive = resolve));
-    const tap = () => navigator.openFetched(code, () => void navigator.openLayer({ kind: 'sheet', view }));
+    const tap = () => navigator.loadThenOpen(code, () => void navigator.openLayer({ kind: 'sheet', view }));
     const first = tap();
     const arriveFirst = arrive;
     const second = tap();
     arriveFirst();
     arrive();
     await Promise.all([first, second]);
-    expect(navigator.open).toHaveLength(2);
+    expect(navigator.openLayers).toHaveLength(2);
     navigator.back();
 
     const late = tap();
@@ -186,10 +186,10 @@ describe('Navigator', () => {
     void navigator.openPage('/user_user_home', { userId: 2 });
     const page = navigator.top!;
     page.controller('', () => ({ seen }));
-    const cover = page.show('');
+    const cover = page.mountView('');
     cover();
     expect(calls).toEqual(['camera', 'dark']);
-    page.show('');
+    page.mountView('');
     navigator.close();
     expect(calls).toEqual(['camera', 'dark', 'camera', 'dark']);
   });
@@ -197,9 +197,9 @@ describe('Navigator', () => {
   it('shows what lies below a page as long as fingers pull it, also if it comes to its place meanwhile', async () => {
     await navigator.replaceAll('/');
     const page = navigator.top!;
-    const settled = (['pull', 'settle', 'pull', 'letGo', 'letGo'] as const).map((step) => {
+    const settled = (['startDrag', 'settle', 'startDrag', 'endDrag', 'endDrag'] as const).map((step) => {
       page[step]();
-      return page.settled;
+      return page.isSettled;
     });
     expect(settled).toEqual([false, false, false, false, true]);
   });
@@ -207,8 +207,8 @@ describe('Navigator', () => {
   it('lets the newest back handler of a page decide, until it is gone', async () => {
     const calls: string[] = [];
     await navigator.replaceAll('/');
-    navigator.top!.handleBack(() => calls.push('page'));
-    const closeDrawer = navigator.top!.handleBack(() => calls.push('drawer'));
+    navigator.top!.addBackHandler(() => calls.push('page'));
+    const closeDrawer = navigator.top!.addBackHandler(() => calls.push('drawer'));
     navigator.back();
     closeDrawer();
     navigator.back();
@@ -229,7 +229,7 @@ describe('Navigator', () => {
         settle = (isThere) => (isThere ? resolve({ default: view }) : reject(new Error('offline')));
       });
     navigator.register([{ name: '/', load: slow }]);
-    navigator.tellUnopened = vi.fn();
+    navigator.showOpenFailure = vi.fn();
     await navigator.replaceAll('/other_splash');
     for (const isThere of [true, false]) {
       const overtaken = navigator.replaceAll('/').catch(() => {});
@@ -238,11 +238,11 @@ describe('Navigator', () => {
       await overtaken;
     }
     expect(navigator.currentRouteName).toBe('/other_splash');
-    expect(navigator.tellUnopened).not.toHaveBeenCalled();
+    expect(navigator.showOpenFailure).not.toHaveBeenCalled();
 
     const start = navigator.replaceAll('/');
     settle(false);
     await expect(start).rejects.toThrow('offline');
-    expect(navigator.tellUnopened).toHaveBeenCalledWith('stuck');
+    expect(navigator.showOpenFailure).toHaveBeenCalledWith('replaceFailed');
   });
 });

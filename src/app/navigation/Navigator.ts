@@ -1,7 +1,7 @@
 import { makeAutoObservable, observableShallow, runInAction } from 'mobx';
 import { Layer, type LayerOptions } from './Layer';
 import type { LoadView, PageDefinition } from './page';
-import { routeSubjects, routesThatAnswer } from './routeTable';
+import { perCallerRoutes, routeIdArguments } from './routeTable';
 
 export interface PageOptions {
   /** A page of the same route makes way: the new one shows another post or person. */
@@ -12,7 +12,7 @@ export interface PageOptions {
  * Why a page doesn't open: there is none of this name, its code didn't arrive, or it is locked. The user is stuck when he
  * has no other.
  */
-export type Unopened = 'unknown' | 'unloaded' | 'stuck' | 'locked';
+export type OpenFailure = 'notFound' | 'loadFailed' | 'replaceFailed' | 'locked';
 
 /**
  * The stack of everything on the screen, from the first page to the topmost dialog. It knows nothing of the DOM:
@@ -21,7 +21,7 @@ export type Unopened = 'unknown' | 'unloaded' | 'stuck' | 'locked';
 export class Navigator {
   /** From bottom to top; layers that are closed but still sliding out are among them. */
   layers: Layer[] = [];
-  tellUnopened: (why: Unopened) => void = () => {};
+  showOpenFailure: (why: OpenFailure) => void = () => {};
   /** Which pages are closed to the user for now, on whatever way he comes. */
   isLocked: (name: string) => boolean = () => false;
   private pages = new Map<string, PageDefinition>();
@@ -39,7 +39,7 @@ export class Navigator {
     for (const page of pages) this.pages.set(page.name, page);
   }
 
-  knows(name: string) {
+  hasPage(name: string) {
     return this.pages.has(name);
   }
 
@@ -64,21 +64,21 @@ export class Navigator {
     }
   }
 
-  get open(): Layer[] {
-    return this.layers.filter((layer) => !layer.closed);
+  get openLayers(): Layer[] {
+    return this.layers.filter((layer) => !layer.isClosed);
   }
 
   get top(): Layer | undefined {
-    return this.open.at(-1);
+    return this.openLayers.at(-1);
   }
 
   get currentRouteName(): string {
-    return this.open.findLast((layer) => layer.kind === 'page')?.name ?? '';
+    return this.openLayers.findLast((layer) => layer.kind === 'page')?.name ?? '';
   }
 
   /** Something stands there that only its own buttons close: an update, a ban, a question. Nothing else may come over it. */
-  get isHeld(): boolean {
-    return this.open.some(({ mustBeAnswered }) => mustBeAnswered);
+  get isBlocked(): boolean {
+    return this.openLayers.some(({ requiresAnswer }) => requiresAnswer);
   }
 
   /** Such a page may be drawn all the same, under a photo or while a finger pulls at what lies over it. */
@@ -98,27 +98,27 @@ export class Navigator {
     const page = this.pages.get(name);
     if (!page) throw new Error(`No page is registered as ${name}`);
     if (this.isLocked(name)) {
-      this.tellUnopened('locked');
+      this.showOpenFailure('locked');
       return undefined;
     }
     const { load, animated } = page;
     const props: Record<string, unknown> = { ...page.defaults, ...given };
-    const subject = routeSubjects[page.name];
+    const subject = routeIdArguments[page.name];
     const isSame = (layer: Layer) =>
       layer.name === name && (!subject || layer.props[subject] === props[subject]);
     // A second tap still finds the one that the first has opened.
-    const reached = routesThatAnswer.includes(page.name) ? this.open.slice(-1) : this.open;
+    const reached = perCallerRoutes.includes(page.name) ? this.openLayers.slice(-1) : this.openLayers;
     const there = reached.findLast(isSame);
     if (there) {
       void this.returnTo(there, props);
       return undefined;
     }
     if (replaceCurrent && this.currentRouteName === name) this.closePage();
-    return this.openLoading({ kind: 'page', name, props, animated }, load);
+    return this.openLazy({ kind: 'page', name, props, animated }, load);
   }
 
   /** The layer is there at once, so that a second tap finds nothing to open; what it shows follows. */
-  async openLoading(options: LayerOptions, load: LoadView): Promise<unknown> {
+  async openLazy(options: LayerOptions, load: LoadView): Promise<unknown> {
     // A page whose code is there is drawn with the tap that opens it.
     const { layer, result } = this.push({ ...options, view: this.views.get(load) });
     if (layer.view) return result;
@@ -129,9 +129,9 @@ export class Navigator {
       });
     } catch (error) {
       // Who has gone back meanwhile no longer waits for it.
-      const isAwaited = !layer.closed;
+      const isAwaited = !layer.isClosed;
       this.close(layer);
-      if (isAwaited) this.tellUnopened('unloaded');
+      if (isAwaited) this.showOpenFailure('loadFailed');
       throw error;
     }
     return result;
@@ -141,10 +141,10 @@ export class Navigator {
    * Opens what comes with a tap and has no page of its own. Whoever waits for its code hears when it doesn't arrive; who
    * has gone on meanwhile, or tapped twice, doesn't wait for it.
    */
-  async openFetched<Code>(load: () => Promise<Code>, open: (code: Code) => unknown): Promise<void> {
+  async loadThenOpen<Code>(load: () => Promise<Code>, open: (code: Code) => unknown): Promise<void> {
     const { top } = this;
     const code = await load().catch((error) => {
-      if (this.top === top) this.tellUnopened('unloaded');
+      if (this.top === top) this.showOpenFailure('loadFailed');
       throw error;
     });
     if (this.top === top) await open(code);
@@ -164,7 +164,7 @@ export class Navigator {
     const turn = ++this.lastTurn;
     // Its code comes first, so that the old page stays until the new one can be seen.
     const view = await this.load(page.load).catch((error) => {
-      if (turn === this.lastTurn) this.tellUnopened('stuck');
+      if (turn === this.lastTurn) this.showOpenFailure('replaceFailed');
       throw error;
     });
     if (turn === this.lastTurn)
@@ -172,8 +172,8 @@ export class Navigator {
   }
 
   private replace(options: LayerOptions) {
-    const old = this.open;
-    const seen = old.findLast(({ kind, drawn }) => kind === 'page' && drawn);
+    const old = this.openLayers;
+    const seen = old.findLast(({ kind, isMounted }) => kind === 'page' && isMounted);
     // From the splash picture to the first page nothing moves.
     const animated = seen !== undefined && seen.name !== '/other_splash';
     const { layer } = this.push({ ...options, animated });
@@ -183,16 +183,16 @@ export class Navigator {
   }
 
   close(layer: Layer | undefined = this.top, result?: unknown) {
-    if (!layer || layer.closed) return;
-    layer.closed = true;
+    if (!layer || layer.isClosed) return;
+    layer.isClosed = true;
     layer.finish(result);
-    if (!layer.drawn || !layer.animated) this.drop(layer);
+    if (!layer.isMounted || !layer.animated) this.removeLayer(layer);
   }
 
   /** Takes the current page away together with the sheets and dialogs over it. */
   closePage() {
-    const page = this.open.findLast((layer) => layer.kind === 'page');
-    for (const layer of this.open.reverse()) {
+    const page = this.openLayers.findLast((layer) => layer.kind === 'page');
+    for (const layer of this.openLayers.reverse()) {
       this.close(layer);
       if (layer === page) return;
     }
@@ -200,34 +200,34 @@ export class Navigator {
 
   /** Back to the first page. */
   closeOthers() {
-    this.closeAbove(this.open[0]!);
+    this.closeAbove(this.openLayers[0]!);
   }
 
   /** The system's back button or gesture: the topmost layer decides, the last page stays. */
   back() {
     const { top } = this;
     if (top?.onBack) top.onBack();
-    else if (this.open.length > 1) this.close(top);
+    else if (this.openLayers.length > 1) this.close(top);
   }
 
   /** The keyboard's way back from what lies over a page or is open on it. It leaves no page: some would log out. */
   escape() {
     const { top } = this;
     if (top?.kind !== 'page') this.back();
-    else if (top.onBack !== top.askToLeave) top.onBack?.();
+    else if (top.onBack !== top.confirmLeave) top.onBack?.();
   }
 
   /** The layer has left the eye as well. */
-  drop(layer: Layer) {
+  removeLayer(layer: Layer) {
     this.layers = this.layers.filter((other) => other !== layer);
   }
 
   /** Somebody who is writing above it is asked first, and goes on once he has left that. */
   private async returnTo(page: Layer, props: Record<string, unknown>): Promise<void> {
-    const asking = this.above(page).findLast(({ askToLeave }) => askToLeave);
+    const asking = this.above(page).findLast(({ confirmLeave }) => confirmLeave);
     if (asking) {
-      await asking.askToLeave!();
-      if (asking.closed && !page.closed) await this.returnTo(page, props);
+      await asking.confirmLeave!();
+      if (asking.isClosed && !page.isClosed) await this.returnTo(page, props);
       return;
     }
     this.closeAbove(page);
@@ -235,7 +235,7 @@ export class Navigator {
   }
 
   private above(layer: Layer) {
-    return this.open.slice(this.open.indexOf(layer) + 1);
+    return this.openLayers.slice(this.openLayers.indexOf(layer) + 1);
   }
 
   /** Only what the user sees moves away: the topmost page, and what lies over it. */
@@ -245,7 +245,7 @@ export class Navigator {
     const seen = above.findLastIndex(({ kind }) => kind === 'page');
     for (const [index, other] of above.entries()) {
       this.close(other);
-      if (index < seen) this.drop(other);
+      if (index < seen) this.removeLayer(other);
     }
   }
 

@@ -10,15 +10,15 @@ export interface RootTab {
   icon: TabName;
   load: () => Promise<{ default: ComponentType<RootTabProps> }>;
   /** Reads ahead what the page will show first. */
-  prepare?(services: Services): unknown;
+  preload?(services: Services): unknown;
   /** The page reaches below the bottom bar, which is clear over it. */
-  underBar?: boolean;
+  extendsUnderBar?: boolean;
   /** The number on its icon, observable. */
   badge?(services: Services): number;
   /** What happens besides showing the page when the user comes here from another tab. */
-  onChosen?(services: Services): unknown;
+  onSelected?(services: Services): unknown;
   /** The same when he comes back to the app and finds it there: what it shows may be hours old. */
-  onReturn?(services: Services): unknown;
+  onAppResumed?(services: Services): unknown;
   /** What two quick taps do while it is shown. */
   onDoubleTap?(services: Services): unknown;
   /** Brings its list back to the top. */

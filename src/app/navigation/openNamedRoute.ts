@@ -11,8 +11,8 @@ export async function openNamedRoute<Name extends RouteName>(
   name: Name,
   ...[args, options]: Rest<Name>
 ): Promise<RouteResult<Name> | undefined> {
-  if (!navigator.knows(name)) {
-    navigator.tellUnopened('unknown');
+  if (!navigator.hasPage(name)) {
+    navigator.showOpenFailure('notFound');
     return undefined;
   }
   return (await navigator.openPage(name, args, options)) as RouteResult<Name> | undefined;

@@ -5,4 +5,4 @@ import { navigator } from './Navigator';
 export const openScreen = <Options, Result>(
   load: () => Promise<{ default: ComponentType<{ options: Options }> }>,
   options: Options,
-) => navigator.openLoading({ kind: 'page', props: { options } }, load) as Promise<Result | undefined>;
+) => navigator.openLazy({ kind: 'page', props: { options } }, load) as Promise<Result | undefined>;

@@ -160,7 +160,7 @@ export const routeDefaults = {
 } satisfies { [Name in RouteName]?: Partial<RouteArguments<Name>> };
 
 /** Which argument names what a page shows, where a route has a page for each: one chat a person, one page a post. */
-export const routeSubjects: { [Name in RouteName]?: keyof RouteArguments<Name> } = {
+export const routeIdArguments: { [Name in RouteName]?: keyof RouteArguments<Name> } = {
   '/community_post_image': 'postId',
   '/community_post_video': 'postId',
   '/community_post_report': 'postId',
@@ -186,7 +186,7 @@ export const routeSubjects: { [Name in RouteName]?: keyof RouteArguments<Name> }
  * These answer whoever opened them. One that another page waits for is no use to anybody else: what he chooses there
  * would go to the wrong chat.
  */
-export const routesThatAnswer: readonly RouteName[] = [
+export const perCallerRoutes: readonly RouteName[] = [
   '/nearby_club_update',
   '/other_common_map_choose',
   '/other_common_video_edit',

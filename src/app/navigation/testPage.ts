@@ -4,11 +4,11 @@ import { Layer, type PageController } from './Layer';
 export function openController<C extends PageController>(create: (signal: AbortSignal) => C) {
   const page = new Layer({ kind: 'page' }, () => {});
   const controller = page.controller('', () => create(page.signal));
-  let hide = page.show('');
+  let hide = page.mountView('');
   const cover = () => hide();
-  const comeBack = () => {
+  const uncover = () => {
     cover();
-    hide = page.show('');
+    hide = page.mountView('');
   };
-  return { controller, cover, comeBack, end: () => page.finish(undefined) };
+  return { controller, cover, uncover, end: () => page.finish(undefined) };
 }

@@ -34,14 +34,14 @@ export function usePageController<C extends object>(
   const part = useContext(PartContext);
   const services = useServices();
   const controller = layer.controller(part, () => create(services, layer.signal));
-  useEffect(() => layer.show(part), [layer, part]);
+  useEffect(() => layer.mountView(part), [layer, part]);
   return controller;
 }
 
 /** What the system's back button does here instead of closing the page. */
 export function useBackHandler(handler: (() => unknown) | undefined) {
   const layer = useLayer();
-  useEffect(() => handler && layer.handleBack(handler), [layer, handler]);
+  useEffect(() => handler && layer.addBackHandler(handler), [layer, handler]);
 }
 
 /**
@@ -52,6 +52,6 @@ export function useLeaveHandler(ask: (() => unknown) | undefined) {
   const layer = useLayer();
   // It isn't taken back when another page covers this one, which ends all effects.
   useEffect(() => {
-    layer.askToLeave = ask;
+    layer.confirmLeave = ask;
   }, [layer, ask]);
 }

@@ -28,7 +28,7 @@ export class PushService {
    * Nobody else notifies this phone, or not yet: the app keeps its connection in the background and shows new
    * messages itself.
    */
-  notifiesItself = true;
+  needsLocalNotifications = true;
 
   constructor(
     private readonly push: Push,
@@ -47,7 +47,7 @@ export class PushService {
     // A refusal concerns the phone's own display only.
     await this.notifications.requestPermission().catch(() => false);
     await new Promise((resolve) => setTimeout(resolve, uploadDelay));
-    if (hasPush) this.notifiesItself = !(await this.uploadPushToken());
+    if (hasPush) this.needsLocalNotifications = !(await this.uploadPushToken());
   }
 
   private async uploadPushToken(): Promise<boolean> {

@@ -11,8 +11,8 @@ import { navigator } from '../navigation/Navigator';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
 import type { UnsentKey, UnsentKind } from '../stores/unsentKeys';
+import { deviceKeys, survivesAccountDeletion, survivesLogout } from './deviceKeys';
 import { PendingLogouts } from './PendingLogouts';
-import { phoneKeys, survivesAccountDeletion, survivesLogout } from './phoneKeys';
 import { SessionScope } from './SessionScope';
 
 const accountParts = {
@@ -188,7 +188,7 @@ export class CurrentUserController implements ApiSession {
     await this.runAll([
       // The next start goes on with it if this run ends before.
       () => this.store.setInt('leaving_user', userId),
-      () => this.store.removeExcept((key) => phoneKeys.has(key) || survives(key)),
+      () => this.store.removeExcept((key) => deviceKeys.has(key) || survives(key)),
       () => this.cache.clearAccount(survives),
       this.removeFiles,
       () => this.store.remove('leaving_user'),

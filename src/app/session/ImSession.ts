@@ -3,7 +3,7 @@ export interface ImSession {
   /** Unread messages of all conversations, observable. */
   readonly totalUnread: number;
   /** Grows, observably, whenever the phone has learnt what happened while it had no connection. */
-  readonly syncs: number;
+  readonly syncCount: number;
   /** Another phone uses the account, until its user comes back to this one. */
   readonly isUsedOnOtherDevice: boolean;
   /** Starts it for the signed-in user, once, however often it is asked. False: there is nothing to read or write. */

@@ -155,7 +155,7 @@ describe('a logout', () => {
     await Search.getCallingTop5();
     expect(overlay.toast).toBeUndefined();
     await vi.advanceTimersByTimeAsync(2000);
-    expect(navigator.open.map(({ name, props }) => [name, props])).toEqual([
+    expect(navigator.openLayers.map(({ name, props }) => [name, props])).toEqual([
       ['/login_login_main', { info: '登录已过期' }],
     ]);
   });

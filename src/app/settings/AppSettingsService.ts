@@ -5,7 +5,7 @@ import { type Language, texts } from '../texts/texts';
 export type ThemeMode = 'system' | 'light' | 'dark';
 
 /** What the phone itself is set to. */
-export interface PhoneSettings {
+export interface SystemSettings {
   readonly isDark: boolean;
   onDarkChange(listener: (isDark: boolean) => void): unknown;
   /** As in "zh-CN". */
@@ -24,7 +24,7 @@ export class AppSettingsService {
 
   constructor(
     private readonly store: KeyValueStore,
-    private readonly phone: PhoneSettings,
+    private readonly phone: SystemSettings,
   ) {
     const theme = store.getString('theme_code');
     this.themeMode = theme === '1' ? 'light' : theme === '2' ? 'dark' : 'system';

@@ -1,7 +1,7 @@
 import { autorun, reaction } from 'mobx';
 import { texts } from '../texts/texts';
 import type { AppSettingsService } from './AppSettingsService';
-import { applyTheme, keepThemeMode } from './applyTheme';
+import { applyTheme, storeThemeMode } from './applyTheme';
 
 /** Puts theme and language on the page, now and whenever they change. */
 export function applySettings(settings: AppSettingsService): void {
@@ -14,7 +14,7 @@ export function applySettings(settings: AppSettingsService): void {
       else applyTheme(isDark);
     },
   );
-  autorun(() => keepThemeMode(settings.themeMode));
+  autorun(() => storeThemeMode(settings.themeMode));
   autorun(() => {
     document.documentElement.lang = texts.language === 'en' ? 'en' : 'zh-CN';
   });

@@ -9,7 +9,7 @@ export function applyTheme(isDark: boolean): void {
 }
 
 /** The first picture can't wait for the stores: it finds the user's choice here. */
-export const keepThemeMode = (mode: ThemeMode): void => localStorage.setItem(KEY, mode);
+export const storeThemeMode = (mode: ThemeMode): void => localStorage.setItem(KEY, mode);
 
 export function applyStoredTheme(): void {
   const mode = localStorage.getItem(KEY);

@@ -51,7 +51,7 @@ beforeEach(async () => {
   world.backend.users.patch(ben.id, { phone: '13900000000', password: 'x:x' });
 });
 afterEach(async () => {
-  for (const layer of navigator.open) navigator.close(layer);
+  for (const layer of navigator.openLayers) navigator.close(layer);
   banners.dismiss('message');
   vi.restoreAllMocks();
   await world.end();
@@ -706,17 +706,17 @@ it('the support bot answers each question once, also after connection failures',
   expect(gateway).toHaveBeenCalledTimes(1);
 
   // Messages have their own connection, which may work while API calls still fail.
-  app.line.trouble = 'offline';
+  app.network.fault = 'offline';
   await say(chat, '怎么注销');
   await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
-  app.line.mend();
+  app.network.repair();
   await mutationQueueOf(app.services).flush();
   await eventually(() => expect(texts(chat).at(-1)).toContain('注销后无法恢复'));
 
-  app.line.trouble = 'answers lost';
+  app.network.fault = 'replies lost';
   await say(chat, '忘了密码');
   await eventually(() => expect(texts(chat).at(-1)).toContain('短信验证码'));
-  app.line.mend();
+  app.network.repair();
   await mutationQueueOf(app.services).flush();
   expect(gateway).toHaveBeenCalledTimes(3);
 });
@@ -769,11 +769,11 @@ it('an open chat scrolls to new messages after a tap on a banner, but not when t
   chat.readReceipts.onPageShown(true);
   expect(showNewest).not.toHaveBeenCalled();
   chat.readReceipts.onPageShown(false);
-  chat.reopened();
+  chat.onReopen();
   chat.readReceipts.onPageShown(true);
   expect(showNewest).toHaveBeenCalledOnce();
   // A system notification leads to the chat while no page covers it.
-  chat.reopened();
+  chat.onReopen();
   expect(showNewest).toHaveBeenCalledTimes(2);
 });
 
@@ -798,13 +798,13 @@ it('a chat that was opened offline loads its messages and partner when the netwo
   const network = new EventTarget();
   vi.stubGlobal('window', network);
   const app = await world.startApp(ann);
-  app.line.trouble = 'offline';
+  app.network.fault = 'offline';
   const chat = openChat(app);
   await new Promise((resolve) => setTimeout(resolve, 3500));
   expect([chat.history.noMore, chat.partner!.info]).toEqual([false, undefined]);
   await chat.partner!.report();
   expect([navigator.top, overlay.toast?.text]).toEqual([undefined, t('serviceUnavailable')]);
-  app.line.mend();
+  app.network.repair();
   network.dispatchEvent(new Event('online'));
   await eventually(() => expect(chat.history.noMore).toBe(true));
   await eventually(() => expect(chat.partner!.info?.name).toBe('本'));
@@ -818,16 +818,16 @@ it('a reply that was read offline shows its quoted message when the network retu
   // More messages than the first sync returns.
   for (let n = 1; n <= 200; n++) world.say(ben, ann, String(n));
   const app = await world.startApp(ann);
-  await eventually(() => expect(app.im.syncs).toBe(1));
+  await eventually(() => expect(app.im.syncCount).toBe(1));
   const chat = openChat(app);
   await eventually(() => expect(texts(chat)).toHaveLength(20));
-  app.line.trouble = 'offline';
+  app.network.fault = 'offline';
   const reply = { rootMid: '', messageId: `${first.id}`, messageSeq: 1, fromUid: ben.uid, fromName: '' };
   const answer = { ...TextContent.create({ text: 'I do' }), reply };
   await app.im.messages.sendMessage(answer, { channelId: ben.uid, channelType: 1 });
   await chat.history.fetchQuoted(chat.messages.newest!);
   expect(chat.messages.newest!.quoted).toBeUndefined();
-  app.line.mend();
+  app.network.repair();
   network.dispatchEvent(new Event('online'));
   await eventually(() =>
     expect(chat.messages.newest!.quoted?.body).toMatchObject({ text: 'who brings the tent?' }),
@@ -841,11 +841,11 @@ it('a chat checks a shared post until the server answers, and hides it if it was
   const deletedPost = 404;
   const network = new EventTarget();
   vi.stubGlobal('window', network);
-  app.line.trouble = 'offline';
+  app.network.fault = 'offline';
   const isShown = () => postStoreOf(app.services).isShown(deletedPost);
   await chat.postRevalidator.revalidate(deletedPost);
   expect(isShown()).toBe(true);
-  app.line.mend();
+  app.network.repair();
   const getDetail = vi.spyOn(FeedPost, 'getDetail');
   network.dispatchEvent(new Event('online'));
   await eventually(() => expect(isShown()).toBe(false));
@@ -865,7 +865,7 @@ it('an open chat refreshes its partner when the app returns from the background'
   await eventually(() => expect(chat.title).toBe('小本'));
   // Returning several times while offline starts only one request.
   const getInfo = vi.spyOn(ImChannel, 'getInfo');
-  app.line.trouble = 'offline';
+  app.network.fault = 'offline';
   for (const state of ['hidden', 'resumed', 'hidden', 'resumed'] as const) app.enterState(state);
   await eventually(() => expect(getInfo).toHaveBeenCalled());
   await new Promise((resolve) => setTimeout(resolve, 500));
@@ -927,7 +927,7 @@ it('a chat with a banned account closes after a notice, but not because of cache
 
   // Offline, only cached data says that the account is banned. It may be active again.
   const getInfo = vi.spyOn(ChatPartner.prototype, 'refresh');
-  app.line.trouble = 'offline';
+  app.network.fault = 'offline';
   const later = openChat(app);
   await eventually(() => expect(getInfo).toHaveBeenCalled());
   await expect(getInfo.mock.results[0]!.value).rejects.toThrow();

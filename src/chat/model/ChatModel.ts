@@ -124,7 +124,7 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   /** Called when a banner or notification leads back to this chat. Scrolls to the new messages. */
-  reopened(): void {
+  onReopen(): void {
     when(
       () => this.readReceipts.isPageShown === true,
       () => this.readReceipts.newBelowCount > 0 && this.scroller?.showNewest(),

@@ -15,7 +15,7 @@ export function useOpenChat(kind: ChatKind, channelId: string, clientMsgNo?: str
   const chat = usePageController((services) => openChat(services, kind, { channelId, clientMsgNo, leave }));
   useEffect(() => {
     const stopFollowing = reaction(
-      () => layer.settled && (navigator.isCovered(layer) ? 'covered' : 'shown'),
+      () => layer.isSettled && (navigator.isCovered(layer) ? 'covered' : 'shown'),
       (sight) => {
         if (!sight) return;
         chat.readReceipts.onPageShown(sight === 'shown');

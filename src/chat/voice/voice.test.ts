@@ -14,7 +14,7 @@ vi.mock('@/device/permissions', () => ({ permissions: { microphone: async () => 
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'clearInterval', 'Date'] }));
 afterEach(() => {
-  for (const layer of navigator.open) navigator.close(layer);
+  for (const layer of navigator.openLayers) navigator.close(layer);
   vi.useRealTimers();
 });
 
@@ -143,7 +143,7 @@ describe('VoiceInput', () => {
       else enterState('hidden');
       await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
       // Notifications and banners can't close the dialog.
-      expect(navigator.isHeld).toBe(true);
+      expect(navigator.isBlocked).toBe(true);
       // The recording ends before the user answers.
       expect([recording.stop.mock.calls.length, sent.mock.calls]).toEqual([1, []]);
       navigator.close(navigator.top, true);
@@ -160,22 +160,22 @@ describe('VoiceInput', () => {
     await voice.hold();
     await pass(5000);
     const interrupted = voice.interrupt();
-    await vi.waitFor(() => expect(navigator.open).toHaveLength(1));
+    await vi.waitFor(() => expect(navigator.openLayers).toHaveLength(1));
     if (what === 'a logout') {
       await services.currentUser.session.end(services.reportError);
       navigator.close();
       await interrupted;
       services.currentUser.session = new SessionScope();
     }
-    const before = navigator.open;
+    const before = navigator.openLayers;
     const resumed = visit().resume();
-    await vi.waitFor(() => expect(navigator.open).toHaveLength(before.length + 1));
+    await vi.waitFor(() => expect(navigator.openLayers).toHaveLength(before.length + 1));
     expect(navigator.top?.props.title).toBe("语音 5''");
     navigator.close(navigator.top, answer);
     await resumed;
     expect(secondsOf(sent)).toEqual(answer ? [5] : []);
     await visit().resume();
-    expect(navigator.open).toEqual(before);
+    expect(navigator.openLayers).toEqual(before);
   });
 });
 

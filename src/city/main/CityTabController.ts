@@ -73,9 +73,9 @@ export class CityTabController implements PageController {
   async allowLocation(): Promise<void> {
     const { location } = this.services;
     if (!(await explainPermission(this.services, 'nearbyUsers'))) return;
-    if (!(await location.check())) {
+    if (!(await location.checkPermission())) {
       await openAppSettings();
-      if (!(await location.check({ mayAsk: false }))) return;
+      if (!(await location.checkPermission({ mayAsk: false }))) return;
     }
     await this.locate();
   }
@@ -84,7 +84,7 @@ export class CityTabController implements PageController {
   private async comeBack(): Promise<void> {
     // Whoever comes to this tab later arrives then.
     if (this.isOtherTabShown) return;
-    if (await this.services.location.check({ mayAsk: false })) await this.arrive();
+    if (await this.services.location.checkPermission({ mayAsk: false })) await this.arrive();
     else await this.open();
   }
 

@@ -40,13 +40,13 @@ it('whom the user follows or leaves on another page comes and goes, once he is b
   });
   const community = new CommunityController(services);
   community.ready();
-  community.seen();
+  community.onVisible();
   community.selectTab(FOLLOW);
   const shown = () => community.follow.items;
   await vi.waitFor(() => expect(shown()).toEqual([12, 11]));
   const people = peopleOf(services);
   void people.follow(3);
-  community.seen();
+  community.onVisible();
   await vi.waitFor(() => expect(shown()).toEqual([13, 12, 11]));
   void people.unfollow(2);
   expect(shown()).toEqual([13]);
@@ -54,7 +54,7 @@ it('whom the user follows or leaves on another page comes and goes, once he is b
   void people.follow(2);
   expect(shown()).toEqual([13, 12, 11]);
   void people.unfollow(2);
-  community.seen();
+  community.onVisible();
   await vi.waitFor(() => expect(followed).toEqual(new Set([3])));
   expect(shown()).toEqual([13]);
   void people.block(3);

@@ -58,7 +58,7 @@ export class CommunityController implements PageController {
     ];
   }
 
-  seen(): undefined {
+  onVisible(): undefined {
     void this.updateFollow();
   }
 

@@ -1,6 +1,6 @@
 import { FeedPost } from '@/api/client/feed';
 import { requireReply, type SubmissionKind } from '@/app/sync/Submissions';
-import { isSince } from '@/app/timeLabels';
+import { canBeAfter } from '@/app/timeLabels';
 import { serverNow } from '@/device/serverClock';
 import { postStoreOf } from '../store/postStoreOf';
 
@@ -11,7 +11,7 @@ export const forwardSubmission: SubmissionKind<number, number> = {
   async findExisting(_, sourceId, since) {
     const { list } = requireReply(await FeedPost.getListBySelf(20, 0));
     const found = list.find(
-      (post) => post.forwardUser && post.sourceId === sourceId && isSince(post.releaseTime, since),
+      (post) => post.forwardUser && post.sourceId === sourceId && canBeAfter(post.releaseTime, since),
     );
     return found?.postId;
   },

@@ -1,6 +1,6 @@
 import type { GetDetailReply, PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
-import { type Moment, momentOf } from '@/app/timeLabels';
+import { parseTimeLabel, type TimeOrLabel } from '@/app/timeLabels';
 import type { Person } from '@/people/Person';
 
 const sharedFields = [
@@ -28,7 +28,7 @@ export interface Post extends Pick<PostPublicInfo, (typeof sharedFields)[number]
   readonly type: PostType;
   readonly authorId: number;
   /** Empty while the post is known only from somebody's forward. */
-  readonly releasedAt: Moment;
+  readonly releasedAt: TimeOrLabel;
   /** Known once the post's page was open. */
   readonly mentions?: Record<string, number>;
   readonly ipRegion?: string;
@@ -39,7 +39,7 @@ export interface Forward {
   readonly postId: number;
   readonly sourceId: number;
   readonly forwarderId: number;
-  readonly releasedAt: Moment;
+  readonly releasedAt: TimeOrLabel;
 }
 
 /** How the signed-in user and somebody else stand to each other. */
@@ -56,7 +56,7 @@ export function postOfInfo(info: PostPublicInfo, known?: Post): Omit<Post, 'rele
     postId,
     type: info.type,
     authorId: info.author?.userId ?? 0,
-    ...(isOwnEntry && { releasedAt: momentOf(info.releaseTime, known?.releasedAt) }),
+    ...(isOwnEntry && { releasedAt: parseTimeLabel(info.releaseTime, known?.releasedAt) }),
   };
 }
 
@@ -66,7 +66,7 @@ export function postOfDetail(detail: GetDetailReply, known?: Post): Post {
     postId: detail.sourceId,
     type: detail.video?.videoUrl ? PostType.VIDEO : PostType.PICTURE,
     authorId: detail.author?.userId ?? 0,
-    releasedAt: momentOf(detail.releaseTime, known?.releasedAt),
+    releasedAt: parseTimeLabel(detail.releaseTime, known?.releasedAt),
     mentions: detail.mentions,
     ipRegion: detail.ipRegion,
   };

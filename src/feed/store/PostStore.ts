@@ -10,7 +10,7 @@ import { EntityStore, type OptimisticUpdates } from '@/app/sync/EntityStore';
 import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { MUTATION_DEBOUNCE_MS, MutationQueue } from '@/app/sync/MutationQueue';
 import type { Value } from '@/app/sync/mutations';
-import { momentOf } from '@/app/timeLabels';
+import { parseTimeLabel } from '@/app/timeLabels';
 import type { People } from '@/people/People';
 import { type Forward, type Post, postOfDetail, postOfInfo } from './Post';
 import { checkPostVisibility, type HiddenReason } from './permissions';
@@ -254,7 +254,7 @@ export class PostStore {
     this.mergePost(post, info, requestedAt);
     if (post.postId === postId) return;
     if (forwardUser) this.people.mergeListed(forwardUser, requestedAt);
-    const releasedAt = momentOf(releaseTime, this.forwards.get(postId)?.releasedAt);
+    const releasedAt = parseTimeLabel(releaseTime, this.forwards.get(postId)?.releasedAt);
     const forwarderId = forwardUser?.userId ?? 0;
     this.forwards.merge(postId, { postId, sourceId: post.postId, forwarderId, releasedAt }, requestedAt);
   }

@@ -10,7 +10,7 @@ export function openPostPage(postId: number, type: PostType, commentId = 0) {
 
 /** All ways in which a post can reach others. Chats and other apps come with the code behind it. */
 export const sharePost = (postId: number): Promise<void> =>
-  navigator.openFetched(
+  navigator.loadThenOpen(
     () => import('../share/openPostShare'),
     ({ openPostShare }) => openPostShare(postId),
   );

@@ -18,7 +18,7 @@ vi.setConfig({ testTimeout: 30_000 });
 
 beforeEach(async () => {
   navigator.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
-  for (const layer of navigator.open) navigator.close(layer);
+  for (const layer of navigator.openLayers) navigator.close(layer);
   world = await AppWorld.start();
   ann = world.person('安');
   ben = world.person('本');
@@ -180,9 +180,9 @@ it('what was read without a network is read on the server too, unless somebody h
     await eventually(() => expect(app.im.totalUnread).toBe(0));
     meanwhile();
     gateway.mockRestore();
-    const { syncs } = app.im;
+    const { syncCount } = app.im;
     app.phone.network = ['wifi'];
-    await eventually(() => expect(app.im.syncs).toBeGreaterThan(syncs));
+    await eventually(() => expect(app.im.syncCount).toBeGreaterThan(syncCount));
   };
   await readOffline(2);
   expect(unread()).toBe(0);
@@ -236,15 +236,15 @@ it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>
 
 it('whoever looks into an empty chat without a network has read nothing of what is written there meanwhile', async () => {
   const app = await world.startApp(ann);
-  app.line.trouble = 'offline';
+  app.network.fault = 'offline';
   app.phone.network = ['none'];
   await eventually(() => expect(app.im.networkOffline).toBe(true));
   await app.im.markRead({ channelId: ben.uid, channelType: 1 });
   world.say(ben, ann, 'hello');
-  const { syncs } = app.im;
-  app.line.mend();
+  const { syncCount } = app.im;
+  app.network.repair();
   app.phone.network = ['wifi'];
-  await eventually(() => expect(app.im.syncs).toBeGreaterThan(syncs));
+  await eventually(() => expect(app.im.syncCount).toBeGreaterThan(syncCount));
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(await listOf(app)).toEqual([[ben.uid, 'hello', 1]]);
 });

@@ -41,7 +41,7 @@ export class ImController implements ImSession {
   readonly snaps: Snaps;
   readonly visits: UnseenVisits;
   networkOffline = false;
-  syncs = 0;
+  syncCount = 0;
   /** Whether the server has told which conversations there are. After a failure only the user makes it wait anew. */
   firstSync: 'underway' | 'failed' | 'done' = 'underway';
   private readonly gateway: GatewayApi;
@@ -81,7 +81,7 @@ export class ImController implements ImSession {
     this.snaps = new Snaps(services, this.client);
     makeObservable(this, {
       networkOffline: observable,
-      syncs: observable,
+      syncCount: observable,
       firstSync: observable,
     });
     this.events.sentAfterDelete.add('recall', (message) => this.mutations.recall(message));
@@ -293,7 +293,7 @@ export class ImController implements ImSession {
 
   private onSynced(): void {
     this.noteSync(this.gateway.wasSyncAnswered);
-    runInAction(() => this.syncs++);
+    runInAction(() => this.syncCount++);
     void mutationQueueOf(this.services).flush();
   }
 

@@ -18,8 +18,8 @@ export class LazyIm implements ImSession {
     return this.controller?.totalUnread ?? 0;
   }
 
-  get syncs(): number {
-    return this.controller?.syncs ?? 0;
+  get syncCount(): number {
+    return this.controller?.syncCount ?? 0;
   }
 
   get isUsedOnOtherDevice(): boolean {

@@ -50,7 +50,7 @@ it('a banner names who wrote what as the user calls him, and opens that chat in 
   expect(banner()?.preview.props.text).toBe('[微笑] 在吗？');
   banner()!.onTap();
   expect(banners.message).toBeUndefined();
-  expect(navigator.open.map(({ props }) => props.channelID)).toEqual([undefined, ben.uid]);
+  expect(navigator.openLayers.map(({ props }) => props.channelID)).toEqual([undefined, ben.uid]);
 });
 
 it('the first message of a group is announced under its name', async () => {
@@ -171,7 +171,7 @@ it('what comes into a chat that was left open in the background becomes a notifi
 
 const mute = async () => {
   // The server, which has yet to say what it knows of the chats, was not told.
-  await eventually(() => expect(app.im.syncs).toBeGreaterThan(0));
+  await eventually(() => expect(app.im.syncCount).toBeGreaterThan(0));
   await app.im.channels.saveChannel({ channelId: ben.uid, channelType: 1, mute: true });
 };
 

@@ -60,7 +60,12 @@ export class MessageNotifier {
     const { isBlocking } = peopleOf(this.services).getByImUid(message.fromUid);
     const isOwn = message.fromUid === currentUser.profile.imUid;
     const isHeard =
-      tells && this.isAway && push.notifiesItself && !isOwn && !isBlocking && !this.im.areChatsClosed;
+      tells &&
+      this.isAway &&
+      push.needsLocalNotifications &&
+      !isOwn &&
+      !isBlocking &&
+      !this.im.areChatsClosed;
     const conversation = isHeard ? await this.im.conversations.getConversation(message) : undefined;
     if (!conversation || conversation.channel.mute) return notifications.clear(`"${message.messageId}"`);
     const { name } = await this.senderOf(conversation);

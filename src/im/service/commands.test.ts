@@ -210,7 +210,7 @@ describe('commands for an absent phone', () => {
   it('tell of many new followers by one question for all of them', async () => {
     const phoneStorage = new PhoneStorage();
     const first = await world.startApp(ann, { phoneStorage });
-    await eventually(() => expect(first.im.syncs).toBe(1));
+    await eventually(() => expect(first.im.syncCount).toBe(1));
     await first.im.connection.disconnect(false);
     const fans = Array.from({ length: 9 }, () => world.person('粉丝'));
     for (const fan of fans) follow(world.backend, fan.id, ann.id);
@@ -231,7 +231,7 @@ describe('commands for an absent phone', () => {
     const { im, services, notifications } = await world.openApp(ann);
     Object.assign(services.device.lifecycle, { state: 'hidden' });
     await im.ensureStarted();
-    await eventually(() => expect(im.syncs).toBe(1));
+    await eventually(() => expect(im.syncCount).toBe(1));
     await eventually(() => expect(services.store.getInt(`${ann.id}_sync_cmd_version`)).toBeGreaterThan(0));
     expect(notifications).toEqual([]);
     expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true);
@@ -271,7 +271,7 @@ describe('commands for an absent phone', () => {
     command(CmdType.NewVisitor);
     const first = await world.startApp(ann, { phoneStorage });
     const version = () => first.services.store.getInt(`${ann.id}_sync_cmd_version`);
-    await eventually(() => expect([first.im.syncs, version() > 0]).toEqual([1, true]));
+    await eventually(() => expect([first.im.syncCount, version() > 0]).toEqual([1, true]));
     command(CmdType.NewVisitor);
     await eventually(() => expect(first.im.visits.count).toBe(1));
     await first.im.connection.disconnect(false);
@@ -284,7 +284,7 @@ describe('commands for an absent phone', () => {
     await second.logIn(ben);
     expect(second.im.visits.count).toBe(0);
     await second.im.ensureStarted();
-    await eventually(() => expect(second.im.syncs).toBe(2));
+    await eventually(() => expect(second.im.syncCount).toBe(2));
     world.backend.messenger.command(ben.id, CmdType.NewVisitor);
     await eventually(() => expect(second.im.visits.count).toBe(1));
   });

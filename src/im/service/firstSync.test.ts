@@ -51,7 +51,7 @@ afterEach(async () => {
 
 const finishSync = async () => {
   answer();
-  await eventually(() => expect(app.im.syncs).toBe(1));
+  await eventually(() => expect(app.im.syncCount).toBe(1));
   await new Promise((resolve) => setTimeout(resolve, 100));
 };
 

@@ -45,5 +45,5 @@ it('a chat stays as it is when it is opened again, and makes way for another one
   void open('quon-8');
   expect(navigator.top).toBe(top);
   void open('quon-9');
-  expect(navigator.open.map(({ props }) => props.channelID)).toEqual([undefined, 'quon-9']);
+  expect(navigator.openLayers.map(({ props }) => props.channelID)).toEqual([undefined, 'quon-9']);
 });

@@ -2,7 +2,7 @@ import type { DescService } from '@bufbuild/protobuf';
 import type { Interceptor } from '@connectrpc/connect';
 import { createGrpcTransport } from '@connectrpc/connect-node';
 import { expect, vi } from 'vitest';
-import { TestLine } from '@/api/client/TestLine';
+import { FaultyNetwork } from '@/api/client/FaultyNetwork';
 import type { RootScreen } from '@/app/navigation/RootScreen';
 import type { Services } from '@/app/services';
 import type { LocalNotification } from '@/device/notifications';
@@ -87,9 +87,9 @@ export class AppWorld {
   ) {
     const { id, uid } = person;
     const baseUrl = offline ? 'http://127.0.0.1:1' : this.server.gateway;
-    const line = new TestLine();
+    const network = new FaultyNetwork();
     const app = await startTestApp({
-      gateway: createGrpcTransport({ baseUrl, interceptors: [line.interceptor, ...interceptors] }),
+      gateway: createGrpcTransport({ baseUrl, interceptors: [network.interceptor, ...interceptors] }),
       preferences: {
         ...(await phoneStorage.preferences()),
         token: this.backend.sessions.start(id),
@@ -123,7 +123,7 @@ export class AppWorld {
       await services.currentUser.setToken(this.backend.sessions.start(next.id));
       await services.currentUser.refreshCurrentUserIfSet();
     };
-    return { ...app, im, line, phone, notifications, shown, logIn };
+    return { ...app, im, network, phone, notifications, shown, logIn };
   }
 }
 

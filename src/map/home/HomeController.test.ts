@@ -197,10 +197,10 @@ test('hides the button for placing a pin when the user dismisses it', async () =
 test('closes the filter panel even if the location permission was revoked while it was open', async () => {
   const { services } = await startTestApp({ preferences: located });
   const { controller: home, end } = openController(() => new HomeController(services));
-  await services.location.check();
+  await services.location.checkPermission();
   home.toggleFilterPanel();
   Object.assign(services.device.positioning, { isAllowed: async () => false });
-  await services.location.check();
+  await services.location.checkPermission();
   home.toggleFilterPanel();
   expect([home.access, home.isFilterPanelOpen]).toEqual(['refused', false]);
   end();

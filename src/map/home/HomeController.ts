@@ -56,7 +56,7 @@ export class HomeController implements PageController {
     void this.map.markers.restore();
     void this.pins.load();
     const { location, device } = this.services;
-    if (this.hasLocationConsent) void location.check();
+    if (this.hasLocationConsent) void location.checkPermission();
     return [
       ...this.map.ready(),
       device.lifecycle.afterLongAway(this.refreshAfterAbsence),
@@ -78,7 +78,7 @@ export class HomeController implements PageController {
       ),
       // A bought pin exists only once its payment has been processed.
       reaction(
-        () => [this.pinCount, this.services.im.syncs],
+        () => [this.pinCount, this.services.im.syncCount],
         () => this.pins.load(),
         { equals: compareStructural },
       ),
@@ -151,9 +151,9 @@ export class HomeController implements PageController {
   async allowLocation(): Promise<void> {
     const { location } = this.services;
     if (!(await explainPermission(this.services, 'nearbyUsers'))) return;
-    if (await location.check()) return;
+    if (await location.checkPermission()) return;
     await openAppSettings();
-    await location.check({ mayAsk: false });
+    await location.checkPermission({ mayAsk: false });
   }
 
   show(view: HomeView): void {

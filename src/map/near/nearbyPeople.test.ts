@@ -10,7 +10,7 @@ it('who is near is told once the phone has found its place, and anew after a jou
   const world = await AppWorld.start();
   const [ann, ben] = [world.person('安'), world.person('本')];
   world.backend.users.seen(ben.id, Date.now(), { lat: 31.2, lng: 121.4 });
-  const { services, line, enterState } = await world.startApp(ann);
+  const { services, network, enterState } = await world.startApp(ann);
   const { users } = openController(
     () => new PeopleBrowser(services, (filter) => makeNearbyList(services, filter)),
   ).controller;
@@ -32,10 +32,10 @@ it('who is near is told once the phone has found its place, and anew after a jou
   now.mockRestore();
   await eventually(() => expect(shown()).toEqual(['0.4km']));
 
-  line.trouble = 'offline';
+  network.fault = 'offline';
   const filter = nearbyFilterOf(services);
   filter.change({ ...filter.current, isOpen: true, isVerified: true });
   await eventually(() => expect(users).toMatchObject({ items: [], failed: true }));
-  line.mend();
+  network.repair();
   await world.end();
 });

@@ -60,7 +60,7 @@ export class LocationPickerController implements PageController {
   private async start(): Promise<void> {
     this.search.isSearching = true;
     const { location } = this.services;
-    await location.check();
+    await location.checkPermission();
     const position = await location.locate();
     // A phone may look for long.
     if (this.signal.aborted) return;

@@ -17,7 +17,7 @@ it('whoever is on his way to a place sees how far he has come, unless he looks e
     get position() {
       return known.get();
     },
-    check: async () => true,
+    checkPermission: async () => true,
     locate: () => runInAction(() => known.set(now)),
   };
   const { controller: viewer } = openController(() => new MapViewerController(place, home, location));

@@ -13,7 +13,7 @@ const SAME = 0.0005;
 /** Where the user is, as far as the phone knows. */
 interface Whereabouts {
   readonly position?: Position;
-  check(how: { mayAsk: false }): Promise<boolean>;
+  checkPermission(how: { mayAsk: false }): Promise<boolean>;
   locate(): unknown;
 }
 
@@ -61,7 +61,7 @@ export class MapViewerController implements PageController {
   }
 
   private async findMe(): Promise<void> {
-    if (await this.location.check({ mayAsk: false })) await this.location.locate();
+    if (await this.location.checkPermission({ mayAsk: false })) await this.location.locate();
   }
 
   private get bothInView(): View {

@@ -45,12 +45,12 @@ it('what the user has changed of himself stays so while the server has not heard
   const shown = () => [me.home.person.backgroundImage, me.home.person.intro];
   await eventually(() => expect(shown()).toEqual([expect.stringContaining('brook'), '你好']));
 
-  app.line.trouble = 'offline';
+  app.network.fault = 'offline';
   const removing = removeBackground(app.services);
   navigator.close(navigator.top!, true);
   void mutationQueueOf(app.services).mutate('profile', ann.id, { intro: '周末徒步' }, undefined);
   await removing;
-  app.line.mend();
+  app.network.repair();
   await me.home.load();
   expect(shown()).toEqual(['', '周末徒步']);
 });

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 
-import { readDate } from '@/app/dates';
+import { parseDate } from '@/app/dates';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -53,6 +53,6 @@ export const MeHead = observer(function MeHead() {
 
 /** Empty when the server's text is none. */
 function dateOf(text: string): string {
-  const date = readDate(text);
+  const date = parseDate(text);
   return Number.isNaN(date.getTime()) ? '' : calendarDay(date);
 }

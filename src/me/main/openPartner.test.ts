@@ -5,7 +5,7 @@ import { startTestApp } from '@/start/testApp';
 import { openPartner } from './openPartner';
 
 afterEach(() => {
-  for (const layer of navigator.open) navigator.close(layer);
+  for (const layer of navigator.openLayers) navigator.close(layer);
 });
 
 it.each([
@@ -20,7 +20,7 @@ it.each([
     launchMiniProgram: async () => takes,
   });
   await openPartner(services, { miniProgramId: 'gh_1', jumpUrl: 'index' } as CooperationData);
-  expect(navigator.open.map(({ kind }) => kind)).toEqual(takes ? [] : ['dialog']);
+  expect(navigator.openLayers.map(({ kind }) => kind)).toEqual(takes ? [] : ['dialog']);
   expect(report.mock.calls.map(([name, { result }]) => result ?? name)).toEqual([
     'c_health_service_click',
     result,

@@ -28,7 +28,7 @@ function openCamera({ allowVideo = false } = {}) {
   const finish = vi.fn();
   const leaving = new AbortController();
   const page = new CameraController(services, leaving.signal, allowVideo, finish);
-  page.seen();
+  page.onVisible();
   return { page, finish, show, services, leaving };
 }
 

@@ -59,7 +59,7 @@ export class CameraController implements PageController {
     if (this.allowVideo) void loadEncoder().catch(() => {});
   }
 
-  seen() {
+  onVisible() {
     return this.services.device.lifecycle.whileSeen(() => {
       this.isSeen = true;
       void this.open();

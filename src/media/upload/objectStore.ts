@@ -1,7 +1,7 @@
 import { hmac } from '@noble/hashes/hmac.js';
 import { sha1 } from '@noble/hashes/legacy.js';
 import { utf8ToBytes } from '@noble/hashes/utils.js';
-import { storeEndpoint } from '@/app/addresses';
+import { uploadEndpoint } from '@/app/addresses';
 import { UploadRefusal, upload } from '@/device/http';
 import { serverNow, syncServerClock } from '@/device/serverClock';
 import { credentialsFromStore, forgetCredentials, type ObjectStoreCredential } from './credentials';
@@ -46,7 +46,7 @@ async function put(
     timer = setTimeout(stop, IDLE_MS);
     onProgress?.(sent, total);
   };
-  const address = `https://${bucket}.${storeEndpoint}/${key}`;
+  const address = `https://${bucket}.${uploadEndpoint}/${key}`;
   try {
     const stops = signal ? [idle.signal, signal] : [idle.signal];
     await upload(address, file, { headers, onProgress: moveOn, signal: AbortSignal.any(stops) });

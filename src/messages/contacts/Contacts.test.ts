@@ -12,16 +12,16 @@ beforeEach(async () => {
 afterEach(() => world.end());
 
 it('a contact that was just changed stays so when an older answer comes late', async () => {
-  const { line, services } = await world.openApp(world.person('安'));
+  const { network, services } = await world.openApp(world.person('安'));
   const contacts = new Contacts(services);
   await contacts.ready();
   const known = (type: string) => contacts.items?.find((item) => item.type === type)?.value;
-  line.trouble = 'answers late';
+  network.fault = 'replies delayed';
   const loading = contacts.query.load();
-  await vi.waitFor(() => expect(line.hasLate).toBe(true));
-  line.trouble = undefined;
+  await vi.waitFor(() => expect(network.hasDelayedReplies).toBe(true));
+  network.fault = undefined;
   await contacts.save(create(UserContactItemWithIconSchema, { type: 'wechat' }), 'xiaoman_99');
-  line.mend();
+  network.repair();
   await loading;
   expect(known('wechat')).toBe('xiaoman_99');
 });

@@ -137,11 +137,11 @@ it('a group whose name got lost on the way has it once the line is back', async 
   const list = await listOf(app);
   await eventually(() => expect(list.isSettled).toBe(true));
   const asked = vi.spyOn(ImChannel, 'getInfo');
-  app.line.trouble = 'offline';
+  app.network.fault = 'offline';
   world.backend.messenger.sendAs(ben.uid, group.id, { type: 11, text: { content: '几点出发' } });
   await eventually(() => expect(asked).toHaveBeenCalled());
   await Promise.allSettled([asked.mock.results[0]!.value]);
-  app.line.mend();
+  app.network.repair();
   await eventually(() => expect(list.get(`2:${group.id}`)?.channel.channelName).toBe(group.name));
 });
 

@@ -76,7 +76,7 @@ export class ConversationList {
         (isSynced) => isSynced && this.load().catch(services.reportError),
       ),
       reaction(
-        () => this.hasGroups && im.syncs,
+        () => this.hasGroups && im.syncCount,
         (syncs) => syncs && loadBlocked(peopleOf(services)).catch(services.reportError),
         { fireImmediately: true },
       ),

@@ -44,7 +44,7 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
     return [this.services.device.lifecycle.afterLongAway(this.list.refetchLoaded)];
   }
 
-  seen(): Disposer {
+  onVisible(): Disposer {
     return subscribeToNotices(this.services, this.channel, () => void this.list.prependNew());
   }
 

@@ -44,8 +44,8 @@ export class Replies implements PageController {
     ];
   }
 
-  seen(): Disposer {
-    return this.notices.seen();
+  onVisible(): Disposer {
+    return this.notices.onVisible();
   }
 
   isLiked(reply: SdReply): boolean {

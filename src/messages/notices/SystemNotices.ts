@@ -21,7 +21,7 @@ export class SystemNotices implements PageController {
     this.list = new PagedList({ load: (from) => this.load(from), key: ({ clientMsgNo }) => clientMsgNo });
   }
 
-  seen(): Disposer {
+  onVisible(): Disposer {
     return subscribeToNotices(this.services, this.channel, () => void this.list.prependNew());
   }
 

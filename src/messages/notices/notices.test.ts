@@ -37,7 +37,7 @@ afterEach(async () => {
 
 /** As its page does. */
 function open<Page extends PageController>(page: Page): Page {
-  endings.push(...((page.ready?.() as (() => unknown)[] | undefined) ?? []), page.seen!()!);
+  endings.push(...((page.ready?.() as (() => unknown)[] | undefined) ?? []), page.onVisible!()!);
   return page;
 }
 
@@ -69,13 +69,13 @@ it('new fans and visitors whom the phone could not show stay news', async () => 
   follow(world.backend, world.person('本').id, ann.id);
   await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(1));
   app.im.visits.set(2);
-  app.line.trouble = 'offline';
+  app.network.fault = 'offline';
   const fans = open(newFans(app.services));
   const visitors = new Visitors(app.services, new AbortController().signal);
   visitors.ready();
   await eventually(() => expect([fans.list.failed, visitors.list.failed]).toEqual([true, true]));
   expect([await unreadIn(systemAccounts.followers), app.im.visits.count]).toEqual([1, 2]);
-  app.line.mend();
+  app.network.repair();
   await Promise.all([fans.list.refresh(), visitors.list.refresh()]);
   await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(0));
   expect(app.im.visits.count).toBe(0);
@@ -100,14 +100,14 @@ it('what comes while the phone was put away with the list open is told, and read
 it('what comes while another page lies over the list is news until its user is back', async () => {
   const fans = newFans(app.services);
   fans.ready();
-  const cover = fans.seen();
+  const cover = fans.onVisible();
   await eventually(() => expect(fans.list.loaded).toBe(true));
   cover();
   follow(world.backend, world.person('本').id, ann.id);
   await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(1));
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(await unreadIn(systemAccounts.followers)).toBe(1);
-  endings.push(fans.seen());
+  endings.push(fans.onVisible());
   await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(0));
   expect(fans.list.items).toHaveLength(1);
 });
@@ -119,7 +119,7 @@ it('who goes back before the list has come has read nothing of it', async () => 
   await eventually(async () => expect(await unread()).toEqual([1, 1]));
   app.im.visits.set(1);
   const pages = [newFans(app.services), new SystemNotices(app.services, systemAccounts.house)];
-  for (const page of pages) page.seen()();
+  for (const page of pages) page.onVisible()();
   const visitors = openController((signal) => new Visitors(app.services, signal));
   const ownVisitors = openController((signal) => new MeVisitors(app.services, signal));
   for (const { end } of [visitors, ownVisitors]) end();
@@ -220,7 +220,7 @@ it('a reply that was liked stays so on the next visit, before the server is aske
   await eventually(() => expect(isLiked(replies)).toEqual([false]));
   replies.like(replies.notices.list.items[0]!);
   await mutationQueueOf(app.services).flush();
-  app.line.trouble = 'offline';
+  app.network.fault = 'offline';
   const next = open(new Replies(app.services));
   await eventually(() => expect(isLiked(next)).toEqual([true]));
 });

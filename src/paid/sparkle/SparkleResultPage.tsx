@@ -105,7 +105,7 @@ const MESSAGES_TAB = 3;
 function continueSparkle(services: Services): void {
   void openNamedRoute('/');
   // Whoever has edited something beneath is asked first.
-  if (navigator.open.length > 1) return;
+  if (navigator.openLayers.length > 1) return;
   services.root?.showTab(MESSAGES_TAB);
   void openSparkleSheet(services);
 }

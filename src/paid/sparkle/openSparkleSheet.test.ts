@@ -19,8 +19,8 @@ it('opens one sheet, however often it is asked for before the server has answere
   const opening = [openSparkleSheet(services), openSparkleSheet(services)];
   await vi.waitFor(() => expect(answers.length).toBeGreaterThan(0));
   for (const answer of answers) answer();
-  await vi.waitFor(() => expect(navigator.open).toHaveLength(1));
+  await vi.waitFor(() => expect(navigator.openLayers).toHaveLength(1));
   navigator.close();
   await Promise.all(opening);
-  expect(navigator.open).toEqual([]);
+  expect(navigator.openLayers).toEqual([]);
 });

@@ -6,7 +6,7 @@ import { callCountdownOf } from './CallCountdown';
 import { SparkleActivatedDialog, SparkleStatusDialog } from './SparkleDialogs';
 import { StartSparkleSheet } from './StartSparkleSheet';
 
-const dialog = { kind: 'dialog', barrierCloses: false } as const;
+const dialog = { kind: 'dialog', barrierDismissible: false } as const;
 const ANNOUNCED_AFTER = 1000;
 
 /** On a slow line a second tap opens no second sheet. */

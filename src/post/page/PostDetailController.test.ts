@@ -7,7 +7,7 @@ import {
 } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
-import { ControllerLife } from '@/app/navigation/ControllerLife';
+import { ControllerLifecycle } from '@/app/navigation/ControllerLifecycle';
 import { navigator } from '@/app/navigation/Navigator';
 import { readFootprints } from '@/app/stores/footprints';
 import { texts } from '@/app/texts/texts';
@@ -68,7 +68,7 @@ async function open({ postId = 10, commentId, userId = 7, service, bans = [], ..
     preferences: { token: crypto.randomUUID(), ...options.preferences },
   });
   const page = new PostDetailController(app.services, { postId, commentId });
-  const life = new ControllerLife(page);
+  const life = new ControllerLifecycle(page);
   life.show(false);
   const ids = () => page.comments.list.items.map(({ id }) => id);
   const count = () => postStoreOf(app.services).post(postId)!.commentCount;
@@ -90,7 +90,7 @@ beforeEach(() => {
   void navigator.openLayer({ kind: 'page', view: () => null });
 });
 afterEach(() => {
-  for (const layer of navigator.open) navigator.close(layer);
+  for (const layer of navigator.openLayers) navigator.close(layer);
   vi.useRealTimers();
 });
 
@@ -233,7 +233,7 @@ describe('comments', () => {
     panel.draft.input.append('早');
     await panel.send();
     answers.push({ subCommentId: 400, user: author, content: '你也早' });
-    page.reopened({ postId: 10, commentId: 400 });
+    page.onReopen({ postId: 10, commentId: 400 });
     await vi.waitFor(() => expect(page.comments.highlightedId).toBe(400));
     expect(shown.items.map(({ id, replies }) => [id, replies.length])).toEqual([
       [300, 1],
@@ -258,7 +258,7 @@ describe('comments', () => {
     panel.draft.input.append('是的');
     await panel.send();
     replies.push({ subCommentId: 300, user: { userId: 7 }, content: '是的', likeCount: 1 });
-    page.reopened({ postId: 10, commentId: 300 });
+    page.onReopen({ postId: 10, commentId: 300 });
     await vi.waitFor(() => expect(page.comments.highlightedId).toBe(300));
     expect(shown()).toMatchObject([{ id: 300, likeCount: 1 }]);
   });
@@ -284,7 +284,7 @@ describe('comments', () => {
     await panel.send();
     await page.comments.remove(shown()[0]!);
     said.push({ subCommentId: 400, user: author, content: '你也早' });
-    page.reopened({ postId: 10, commentId: 400 });
+    page.onReopen({ postId: 10, commentId: 400 });
     await vi.waitFor(() => expect(page.comments.highlightedId).toBe(400));
   });
 

@@ -1,7 +1,7 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { cachedReply } from '@/api/client/callApi';
 import { FeedPost } from '@/api/client/feed';
-import type { Disposer } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
 import { removeFootprint } from '@/app/stores/footprints';
@@ -16,7 +16,7 @@ import { PostComments } from '../comments/PostComments';
 import { CommentPanelController } from '../writing/CommentPanelController';
 
 /** The page of one post. The post itself lives in the store: what a list knew of it shows at once. */
-export class PostDetailController {
+export class PostDetailController implements PageController {
   readonly comments: PostComments;
   readonly panel: CommentPanelController;
   failed = false;
@@ -55,7 +55,7 @@ export class PostDetailController {
   }
 
   /** A notice led back here: what it tells of, be it a like, is newer than the page. */
-  reopened({ commentId }: PageProps<'/community_post_image'>): void {
+  onReopen({ commentId }: PageProps<'/community_post_image'>): void {
     if (!commentId) {
       this.lookAgain();
     } else {

@@ -8,7 +8,7 @@ import { sessionScoped } from '@/app/session/sessionScoped';
 import { photoKey } from '@/app/sync/photoKey';
 import { requireReply, type SubmissionKind, submissionsOf } from '@/app/sync/Submissions';
 import { type TextKey, t } from '@/app/texts/texts';
-import { isSince } from '@/app/timeLabels';
+import { canBeAfter } from '@/app/timeLabels';
 import type { GalleryAsset } from '@/device/gallery';
 import { isTemporaryFailure, UploadRefusal } from '@/device/http';
 import { postStoreOf } from '@/feed/store/postStoreOf';
@@ -110,7 +110,7 @@ export class PostPublisher {
         !forwardUser &&
         content === post.text.trim() &&
         files.map(photoKey).join() === sent.join() &&
-        isSince(releaseTime, since)
+        canBeAfter(releaseTime, since)
       );
     });
   }

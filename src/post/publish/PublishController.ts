@@ -80,7 +80,7 @@ export class PublishController implements PageController {
   }
 
   /** The page was opened again from another place, or from none. The check-in moves there. */
-  reopened({ clubId }: PageProps<'/community_publish'>): void {
+  onReopen({ clubId }: PageProps<'/community_publish'>): void {
     this.draft.clubId = clubId;
   }
 
@@ -155,7 +155,7 @@ export class PublishController implements PageController {
   /** Updates the user's position, which the post will show. The last one may be old if the app was open for long. */
   private async updatePosition(): Promise<void> {
     const { location } = this.services;
-    if (await location.check({ mayAsk: false })) await location.locate();
+    if (await location.checkPermission({ mayAsk: false })) await location.locate();
   }
 
   /** Reads the place from the cache: the user has just come from its page. */

@@ -94,7 +94,7 @@ beforeEach(() => {
   void navigator.openLayer({ kind: 'page', view: () => null });
 });
 afterEach(() => {
-  for (const layer of navigator.open) navigator.close(layer);
+  for (const layer of navigator.openLayers) navigator.close(layer);
   vi.unstubAllGlobals();
 });
 
@@ -401,7 +401,7 @@ it('moves the check-in to another place when the open publish page is reopened f
   const { page, draft } = await open();
   // Fills the cache, as the place's page does.
   await ClubClub.getClubDetail(201);
-  page.reopened({ clubId: 201 });
+  page.onReopen({ clubId: 201 });
   await vi.waitFor(() => expect(page.checkInPlace?.name).toBe('月下酒窖'));
   draft.input.reset('到了');
   await page.submit();
@@ -460,7 +460,7 @@ it('does not publish an empty post or a blocked word, and closes the page for a 
   await page.submit();
   draft.input.reset('加我微信');
   void page.submit();
-  await vi.waitFor(() => expect(navigator.open).toHaveLength(2));
+  await vi.waitFor(() => expect(navigator.openLayers).toHaveLength(2));
   expect(close).not.toHaveBeenCalled();
   navigator.close(navigator.top!);
 
@@ -473,9 +473,9 @@ it('does not publish an empty post or a blocked word, and closes the page for a 
   left.ready();
   closing.abort();
   await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(navigator.open).toHaveLength(1);
+  expect(navigator.openLayers).toHaveLength(1);
   const visit = await banned.open();
-  await vi.waitFor(() => expect(navigator.open).toHaveLength(2));
+  await vi.waitFor(() => expect(navigator.openLayers).toHaveLength(2));
   navigator.close(navigator.top!);
   await vi.waitFor(() => expect(visit.close).toHaveBeenCalled());
 });

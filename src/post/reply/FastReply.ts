@@ -63,7 +63,7 @@ export class FastReply implements PageController {
       showToast(t('replySent'));
       postStoreOf(this.services).adjustCommentCount(postId, 1);
       // The post may lie open below: its reader comes back to it and looks for what he has just said.
-      for (const page of navigator.open) if (page.props.postId === postId) page.reopen({ postId });
+      for (const page of navigator.openLayers) if (page.props.postId === postId) page.reopen({ postId });
     });
   }
 }

@@ -26,8 +26,8 @@ export class VideoPostController implements PageController {
     return [...this.detail.ready(), reaction(() => comments.highlightedId, showComment)];
   }
 
-  reopened(opened: PageProps<'/community_post_video'>): void {
-    this.detail.reopened(opened);
+  onReopen(opened: PageProps<'/community_post_video'>): void {
+    this.detail.onReopen(opened);
   }
 
   close(): void {

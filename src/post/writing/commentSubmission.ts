@@ -5,7 +5,7 @@ import type { KeyOf } from '@/app/stores/storedKeys';
 import { photoKey } from '@/app/sync/photoKey';
 import { requireReply, type SubmissionKind } from '@/app/sync/Submissions';
 import { t } from '@/app/texts/texts';
-import { isSince } from '@/app/timeLabels';
+import { canBeAfter } from '@/app/timeLabels';
 import type { LocalPath } from '@/device/files';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -53,7 +53,7 @@ export const commentSubmission: SubmissionKind<WrittenComment, number> = {
         one.author?.userId === currentUser.userId &&
         one.content === content &&
         photoKey(one.image) === photoKey(image) &&
-        isSince(one.releaseTime, since);
+        canBeAfter(one.releaseTime, since);
       if (isIt) return one.id;
     }
     return undefined;
@@ -90,7 +90,7 @@ export const commentSubmission: SubmissionKind<WrittenComment, number> = {
 /** The newest come first. */
 async function* commentsSince(since: number, postId: number): AsyncGenerator<Comment> {
   for await (const comment of allOf((last) => FeedComment.getCommentList(postId, last))) {
-    if (!isSince(comment.releaseTime, since)) return;
+    if (!canBeAfter(comment.releaseTime, since)) return;
     yield commentOf(comment);
   }
 }

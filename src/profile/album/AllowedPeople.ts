@@ -1,5 +1,5 @@
 import { UserAlbumPermission } from '@/api/client/user';
-import type { Disposer } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { FROM_CACHE } from '@/app/sync/logicalClock';
 import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
@@ -8,7 +8,7 @@ import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
 /** Who may look into the private album while it isn't open to everybody. */
-export class AllowedPeople {
+export class AllowedPeople implements PageController {
   readonly list: PagedList<number>;
   private readonly mutationQueue: MutationQueue;
   /** When the server was asked last. */
@@ -40,7 +40,7 @@ export class AllowedPeople {
   }
 
   /** On somebody's page the album may have been closed to him. */
-  seen(): undefined {
+  onVisible(): undefined {
     const closed = this.list.items.filter((userId) => !this.isAllowed(userId));
     for (const userId of closed) this.list.remove(userId);
   }

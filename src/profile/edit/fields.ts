@@ -8,7 +8,7 @@ import {
   Relationship,
   UserRole,
 } from '@/api/schema/gen/user/v1/user_pb';
-import { readDate } from '@/app/dates';
+import { parseDate } from '@/app/dates';
 import { openScreen } from '@/app/navigation/openScreen';
 import type { ProfileChanges } from '@/app/sync/mutations';
 import { type TextKey, t, texts } from '@/app/texts/texts';
@@ -48,7 +48,7 @@ const joined = (labels: string[]) => labels.filter(Boolean).join(' ');
 
 /** As the back end has it, for who reads Chinese. */
 const birthdayLabel = (birthday: string) =>
-  texts.language === 'zh' || !birthday ? birthday : calendarDay(readDate(birthday));
+  texts.language === 'zh' || !birthday ? birthday : calendarDay(parseDate(birthday));
 
 /** A picker's answer as a change of one field. */
 const asChange =

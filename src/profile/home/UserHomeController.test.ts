@@ -93,7 +93,7 @@ beforeEach(() => {
   overlay.closeToast();
 });
 afterEach(() => {
-  for (const layer of navigator.open) navigator.close(layer);
+  for (const layer of navigator.openLayers) navigator.close(layer);
   vi.useRealTimers();
 });
 
@@ -152,10 +152,10 @@ it('the own album opens and closes to somebody only when the server agrees', asy
 
 it('whoever is let into the album or shut out elsewhere comes and goes among those who may see it', async () => {
   const { home, services } = await openHome(3);
-  const { controller: allowed, comeBack } = openController(() => new AllowedPeople(services));
+  const { controller: allowed, uncover } = openController(() => new AllowedPeople(services));
   await expect.poll(() => allowed.list.items).toEqual([3]);
   await home.album.allow(false);
-  comeBack();
+  uncover();
   expect(allowed.list.items).toEqual([]);
   await home.album.allow(true);
   await expect.poll(() => allowed.list.items).toEqual([3]);
@@ -200,7 +200,7 @@ it('whoever has followed somebody and then put his phone’s clock right can end
 });
 
 it('whoever waits for an album visits its owner only as he comes to his page, or hears there that it is open', async () => {
-  const { home, server, receive, enterState, cover, comeBack } = await openHome(3);
+  const { home, server, receive, enterState, cover, uncover } = await openHome(3);
   server.album = { privateAlbum: ['one.jpg'] };
   await home.load();
   vi.mocked(sendWithErrorToast).mockResolvedValue(true);
@@ -224,7 +224,7 @@ it('whoever waits for an album visits its owner only as he comes to his page, or
   expect(await visitsAfter(() => receive(TextContent.create({ text: '早' })))).toBe(0);
   cover();
   expect(await visitsAfter(hearOfAlbum)).toBe(0);
-  comeBack();
+  uncover();
   await home.load();
   server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
   hearOfAlbum();
@@ -237,7 +237,7 @@ it('whoever waits for an album visits its owner only as he comes to his page, or
     expect(home.album.isOpen).toBe(true);
     cover();
     server.album = { privateAlbum: ['one.jpg'] };
-    comeBack();
+    uncover();
     await expect.poll(() => home.album.isOpen).toBe(false);
   }
 });
@@ -294,14 +294,14 @@ it('whoever comes back to somebody’s open pages after hours finds what he has 
 });
 
 it('whoever taps his name in a chat that was opened on his page sees him as he is now', async () => {
-  const { home, server, cover, comeBack } = await openHome(3, '1.2km');
+  const { home, server, cover, uncover } = await openHome(3, '1.2km');
   server.album = { privateAlbum: ['one.jpg'] };
   await home.load();
   cover();
   server.album = { privateAlbum: ['one.jpg'], intro: '刚写的' };
   server.calls.length = 0;
-  home.reopened({ userId: 3, distance: '200m' });
-  comeBack();
+  home.onReopen({ userId: 3, distance: '200m' });
+  uncover();
   await expect.poll(() => home.homepage?.intro).toBe('刚写的');
   expect(home.distance).toBe('200m');
   expect(server.calls.toSorted()).toEqual(['homepage', 'posts']);
@@ -410,12 +410,12 @@ it('photos leave his page once they are known to be deleted, or for his fans onl
 });
 
 it('an album that he opens while his page is covered is open on the way back', async () => {
-  const { home, comeBack, server } = await openHome(3);
+  const { home, uncover, server } = await openHome(3);
   server.album = { privateAlbum: ['one.jpg'] };
   await home.load();
   expect(home.album.isOpen).toBe(false);
   server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
-  comeBack();
+  uncover();
   await expect.poll(() => home.album.isOpen).toBe(true);
 });
 

@@ -4,7 +4,7 @@ import { SnsRelation } from '@/api/client/sns';
 import { User } from '@/api/client/user';
 import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { CachedQuery } from '@/app/CachedQuery';
-import type { Disposer } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
@@ -33,7 +33,7 @@ const DEFAULT_TINT = '#003670';
 const relations = ['follow', 'removeFollower', 'block'] as const;
 
 /** Somebody's page: his profile, his album and his latest posts. What is known of him shows at once. */
-export class UserHomeController {
+export class UserHomeController implements PageController {
   /** How many people he follows, and how many follow him. */
   readonly follows = new CachedQuery(() => SnsRelation.getStatistics(this.userId));
   /** The cover fades into its own colour, if that is a dark one. */
@@ -143,14 +143,14 @@ export class UserHomeController {
     ];
   }
 
-  seen(): Disposer {
+  onVisible(): Disposer {
     // Whoever was led back here visits him already.
     if (!this.visiting.isRunning) this.album.look();
     return this.album.subscribe();
   }
 
   /** Whoever taps his name in a chat that was opened here visits him again: he may have just told of a new photo. */
-  reopened(opened: PageProps<'/user_user_home'>): void {
+  onReopen(opened: PageProps<'/user_user_home'>): void {
     this.opened = opened;
     void this.update();
   }

@@ -3,7 +3,7 @@ import type { UserShareOptions } from './openUserShare';
 
 /** All ways in which somebody's page can reach others, and what else can be done about him. */
 export const shareUser = (userId: number, options?: UserShareOptions): Promise<void> =>
-  navigator.openFetched(
+  navigator.loadThenOpen(
     () => import('./openUserShare'),
     ({ openUserShare }) => openUserShare(userId, options),
   );

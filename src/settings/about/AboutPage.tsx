@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { siteRecord, website } from '@/app/addresses';
+import { icpRecord, website } from '@/app/addresses';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
@@ -34,8 +34,8 @@ export default observer(function AboutPage() {
           <Row title={t('clearCache')} value={about.cacheLabel} onClick={about.clearCache} />
           <Row title={t('officialWebsite')} onClick={() => openWebsite('Quon', website.home)} />
         </RowCard>
-        <Pressable className={styles.record} onClick={() => openWebsite('', siteRecord.query)}>
-          {siteRecord.number}
+        <Pressable className={styles.record} onClick={() => openWebsite('', icpRecord.query)}>
+          {icpRecord.number}
         </Pressable>
       </div>
     </Page>

@@ -10,7 +10,7 @@ import { DeleteAccountController } from './DeleteAccountController';
 
 beforeEach(() => vi.useFakeTimers({ shouldAdvanceTime: true }));
 afterEach(() => {
-  for (const layer of navigator.open) navigator.close(layer);
+  for (const layer of navigator.openLayers) navigator.close(layer);
   vi.useRealTimers();
 });
 
@@ -76,7 +76,7 @@ it('waits on a slow line until it knows what is linked, and asks then', async ()
   const { controller: account, end } = openController(() => new AccountSettingsController(phone.services));
   const unlinking = [account.toggle('bindApple', 'Apple'), account.toggle('bindApple', 'Apple')];
   await vi.advanceTimersByTimeAsync(100);
-  const dialogs = () => navigator.open.filter(({ kind }) => kind === 'dialog').length;
+  const dialogs = () => navigator.openLayers.filter(({ kind }) => kind === 'dialog').length;
   expect(dialogs()).toBe(0);
   answer();
   await vi.waitFor(() => expect(dialogs()).toBe(1));

@@ -25,7 +25,7 @@ export const openAppUpdateDialog = (props: AppUpdateDialogProps) => dialog.run(p
 
 const dialog = new SingleFlight((props: AppUpdateDialogProps) => {
   const view = () => <AppUpdateDialog {...props} />;
-  return navigator.openLayer({ kind: 'dialog', view, barrierCloses: false, backCloses: false });
+  return navigator.openLayer({ kind: 'dialog', view, barrierDismissible: false, closesOnBack: false });
 });
 
 /** Presents a new version. Getting it leaves the dialog open: the old one may have ceased to work. */

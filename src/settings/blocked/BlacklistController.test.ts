@@ -16,12 +16,12 @@ it('knows whom the user has blocked on a page above it', async () => {
   const [ann, ben, tom] = [world.person('安'), world.person('本'), world.person('汤')];
   const { services } = await world.openApp(ann);
   await peopleOf(services).block(ben.id);
-  const { controller, comeBack } = openController(() => new BlacklistController(services));
+  const { controller, uncover } = openController(() => new BlacklistController(services));
   const ids = () => controller.list.items.map(({ userId }) => userId);
   await eventually(() => expect(ids()).toEqual([ben.id]));
   // Also when he is back before the server has heard of it.
   void peopleOf(services).block(tom.id);
-  comeBack();
+  uncover();
   await eventually(() => expect(ids()).toEqual([tom.id, ben.id]));
 });
 

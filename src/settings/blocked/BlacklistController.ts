@@ -45,7 +45,7 @@ export class BlacklistController implements PageController {
   }
 
   /** Others may have been blocked on the pages that lay over it. The server must have heard of it. */
-  seen(): undefined {
+  onVisible(): undefined {
     if (this.list.loaded) void this.mutationQueue.flush('block').then(this.list.prependNew);
   }
 

@@ -13,7 +13,7 @@ const key = generateKeyPairSync('rsa', { modulusLength: 1024 })
   .toString('base64');
 
 afterEach(() => {
-  for (const layer of navigator.open) navigator.close(layer);
+  for (const layer of navigator.openLayers) navigator.close(layer);
 });
 
 async function start(user: Partial<ServiceImpl<typeof User>> = {}) {

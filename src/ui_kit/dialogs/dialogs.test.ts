@@ -10,7 +10,7 @@ void navigator.openLayer({ kind: 'page', view: () => null });
 const closedByBack = () => {
   const { top } = navigator;
   navigator.back();
-  return top!.closed;
+  return top!.isClosed;
 };
 
 it.each([
@@ -20,7 +20,7 @@ it.each([
   const rules = [undefined, true, false].map((dismissible) => {
     void show(dismissible);
     const layer = navigator.top!;
-    const rule = { barrier: layer.barrierCloses, back: closedByBack() };
+    const rule = { barrier: layer.barrierDismissible, back: closedByBack() };
     navigator.close(layer);
     return rule;
   });

@@ -5,7 +5,7 @@ interface BarrierDialogOptions {
   /** Whether a tap beside it closes it. */
   barrierDismissible?: boolean;
   /** Whether the system's back button closes it. */
-  backCloses?: boolean;
+  closesOnBack?: boolean;
 }
 
 /**
@@ -14,14 +14,14 @@ interface BarrierDialogOptions {
  */
 export function showBarrierDialog<Result>(
   content: ReactNode,
-  { barrierDismissible = true, backCloses = true }: BarrierDialogOptions = {},
+  { barrierDismissible = true, closesOnBack = true }: BarrierDialogOptions = {},
 ): Promise<Result | undefined> {
   const result = navigator.openLayer({
     kind: 'sheet',
     view: Content,
     props: { content },
-    barrierCloses: barrierDismissible,
-    backCloses,
+    barrierDismissible,
+    closesOnBack,
   });
   return result as Promise<Result | undefined>;
 }

@@ -26,8 +26,8 @@ export async function showConfirmDialog(options: ConfirmDialogOptions = {}): Pro
     kind: 'dialog',
     view: ConfirmDialog,
     props: shown,
-    barrierCloses: barrierDismissible ?? true,
-    backCloses: barrierDismissible ?? false,
+    barrierDismissible: barrierDismissible ?? true,
+    closesOnBack: barrierDismissible ?? false,
   });
   return result === true;
 }

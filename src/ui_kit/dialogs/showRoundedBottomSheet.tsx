@@ -46,7 +46,7 @@ function pullDown(sheet: HTMLElement, layer: Layer) {
       // Under the finger the back button may have closed it, or something come over it.
       if (closes && navigator.top === layer) navigator.back();
       // Its content may have kept it open, as it does for the back button.
-      if (!layer.closed) rest();
+      if (!layer.isClosed) rest();
     },
   });
 }

@@ -22,8 +22,8 @@ export async function showTipDialog(message?: ReactNode, options: TipDialogOptio
     kind: 'dialog',
     view: TipDialog,
     props: { message, ...shown },
-    barrierCloses: barrierDismissible ?? true,
-    backCloses: barrierDismissible ?? false,
+    barrierDismissible: barrierDismissible ?? true,
+    closesOnBack: barrierDismissible ?? false,
   });
 }
 

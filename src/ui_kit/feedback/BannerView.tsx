@@ -7,10 +7,10 @@ import { type Banner, banners } from './banners';
 
 export const BannerView = observer(function BannerView() {
   // What must be answered first can't be left through a banner, not even through one that still leaves.
-  const { isHeld } = navigator;
-  const { fresher, message }: Partial<typeof banners> = isHeld ? {} : banners;
+  const { isBlocked } = navigator;
+  const { fresher, message }: Partial<typeof banners> = isBlocked ? {} : banners;
   return (
-    <div className={styles.banners} role="status" inert={isHeld}>
+    <div className={styles.banners} role="status" inert={isBlocked}>
       <Slot kind="fresher" banner={fresher} />
       <Slot kind="message" banner={message} />
     </div>

@@ -16,7 +16,7 @@ export class BlockingAction {
   async run<Result>(action: () => Promise<Result>): Promise<Result | undefined> {
     if (this.isRunning) return undefined;
     this.isRunning = true;
-    const releaseBack = navigator.top?.handleBack(() => {});
+    const releaseBack = navigator.top?.addBackHandler(() => {});
     showLoading();
     try {
       return await action();

@@ -1,4 +1,4 @@
-import { isHeldBack } from '@/app/addresses';
+import { isUnapproved } from '@/app/addresses';
 import { r, w } from '../layout/units';
 import { AppImage } from './AppImage';
 import styles from './PlaceLogo.module.css';
@@ -11,7 +11,7 @@ interface PlaceLogoProps {
 }
 
 export function PlaceLogo({ url, size, corner = 0.4 }: PlaceLogoProps) {
-  if (url && !isHeldBack(url))
+  if (url && !isUnapproved(url))
     return <AppImage source="network" path={url} width={size} radius={size * corner} />;
   const box = { width: w(size), height: w(size), borderRadius: r(size * corner) };
   return (

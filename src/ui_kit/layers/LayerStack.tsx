@@ -20,14 +20,14 @@ export const LayerStack = observer(function LayerStack() {
   useEffect(followEscape, []);
   return layers.map((layer, index) => {
     const above = layers.slice(index + 1);
-    const pageAbove = above.find((other) => other.kind === 'page' && other.view && !other.closed);
+    const pageAbove = above.find((other) => other.kind === 'page' && other.view && !other.isClosed);
     return (
-      <Activity key={layer.id} mode={pageAbove?.settled && !layer.closed ? 'hidden' : 'visible'}>
+      <Activity key={layer.id} mode={pageAbove?.isSettled && !layer.isClosed ? 'hidden' : 'visible'}>
         <LayerView
           layer={layer}
           covered={pageAbove !== undefined}
-          blocked={above.some(({ closed, kind }) => !closed && (kind === 'sheet' || kind === 'dialog'))}
-          uppermost={above.every(({ closed }) => closed)}
+          blocked={above.some(({ isClosed, kind }) => !isClosed && (kind === 'sheet' || kind === 'dialog'))}
+          uppermost={above.every(({ isClosed }) => isClosed)}
         />
       </Activity>
     );
@@ -64,14 +64,14 @@ const LayerView = observer(function LayerView(props: LayerViewProps) {
 
   useLayoutEffect(() => {
     if (!drawn) return;
-    layer.attach();
+    layer.onMounted();
     // A screen reader announces a sheet or a dialog by its title.
     if (layer.kind !== 'page') box.current!.ariaLabel = box.current!.querySelector('h2')?.textContent ?? null;
     if (!layer.animated) layer.settle();
   }, [drawn, layer]);
   useLayoutEffect(() => {
-    if (drawn || layer.closed) extendDoubleTap();
-  }, [drawn, layer.closed]);
+    if (drawn || layer.isClosed) extendDoubleTap();
+  }, [drawn, layer.isClosed]);
   useLayoutEffect(() => {
     if (!uppermost) return;
     return () => {
@@ -96,13 +96,13 @@ const LayerView = observer(function LayerView(props: LayerViewProps) {
       </div>
     );
   // A page that makes way for another one goes with it; a sheet that opens a page leaves by itself.
-  const leaves = layer.closed && (layer.kind !== 'page' || !covered);
+  const leaves = layer.isClosed && (layer.kind !== 'page' || !covered);
   const motion = leaves ? 'leave' : covered ? 'cover' : wasCovered.current ? 'uncover' : 'enter';
   wasCovered.current ||= covered;
   return (
     <LayerContext value={layer}>
       {/* The page below is out of reach from the tap on. Marking it so would cost more than drawing a new page. */}
-      {layer.kind === 'page' && !layer.settled && !layer.closed && <div className={styles.shield} />}
+      {layer.kind === 'page' && !layer.isSettled && !layer.isClosed && <div className={styles.shield} />}
       <div
         ref={box}
         className={`${styles.layer} ${styles[layer.kind]}`}
@@ -110,10 +110,10 @@ const LayerView = observer(function LayerView(props: LayerViewProps) {
         data-route={layer.name}
         {...(layer.kind !== 'page' && { role: 'dialog', 'aria-modal': true })}
         tabIndex={-1}
-        inert={blocked || layer.closed}
+        inert={blocked || layer.isClosed}
         onAnimationEnd={(event) => {
           if (event.target !== box.current) return;
-          if (layer.closed) navigator.drop(layer);
+          if (layer.isClosed) navigator.removeLayer(layer);
           else layer.settle();
         }}
       >
@@ -123,7 +123,7 @@ const LayerView = observer(function LayerView(props: LayerViewProps) {
             className={styles.barrier}
             // Whoever taps while it still rises has tapped again for it to come.
             onClick={() =>
-              layer.barrierCloses && (layer.settled || motion !== 'enter') && navigator.close(layer)
+              layer.barrierDismissible && (layer.isSettled || motion !== 'enter') && navigator.close(layer)
             }
             aria-hidden
           />

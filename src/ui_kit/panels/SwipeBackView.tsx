@@ -37,7 +37,7 @@ function pullAway(page: HTMLElement, layer: Layer, swiped: { current: () => void
   return addDragListener(page, {
     begins: ({ x, y }) => {
       const begins = x > Math.abs(y);
-      if (begins) layer.pull();
+      if (begins) layer.startDrag();
       return begins;
     },
     moves: ({ x }) => {
@@ -50,7 +50,7 @@ function pullAway(page: HTMLElement, layer: Layer, swiped: { current: () => void
         swiped.current();
       } else {
         await slideTo(0);
-        layer.letGo();
+        layer.endDrag();
       }
     },
   });

@@ -55,8 +55,8 @@ export async function explainPermission({ store }: Needed, kind: PermissionNotic
   const agreed = await navigator.openLayer({
     kind: 'dialog',
     view: () => <PermissionNoticeDialog kind={kind} />,
-    barrierCloses: false,
-    backCloses: false,
+    barrierDismissible: false,
+    closesOnBack: false,
   });
   // A phone that is too full to remember it asks again next time.
   if (agreed) void store.setBool(consent, true);

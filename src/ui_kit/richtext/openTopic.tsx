@@ -16,7 +16,7 @@ export function registerTopicPage(page: TopicPage) {
 /** Shows the people who carry a tag. */
 export async function openTopic(tag: string): Promise<void> {
   if (!topicPage) return showToast(t('featureUnavailable'));
-  await navigator.openFetched(topicPage, ({ default: People }) =>
+  await navigator.loadThenOpen(topicPage, ({ default: People }) =>
     showRoundedBottomSheet(<People tag={tag} />),
   );
 }

@@ -1,4 +1,4 @@
-import { outsideSites, trustedDomains, uploadDomains } from '@/app/addresses';
+import { externalSites, trustedDomains, uploadDomains } from '@/app/addresses';
 import { outsideApps } from '@/device/outsideApps';
 
 const isWithin = (address: string, domains: readonly string[]) => {
@@ -16,7 +16,7 @@ export const isTrusted = (address: string): boolean =>
  */
 export const isOutsideLink = (address: string): boolean =>
   /^(weixin|itms-apps):\/\//.test(address) ||
-  isWithin(address, outsideSites) ||
+  isWithin(address, externalSites) ||
   (/downloadLink|\/download\/|\.apk$/.test(address) && isTrusted(address));
 
 export function openExternalUrl(address: string): void {

@@ -233,8 +233,8 @@ export class PlaceForm {
     const { location } = this.services;
     if (location.position) return true;
     if (!(await explainPermission(this.services, 'nearbySpots'))) return false;
-    await this.action.run(() => location.locateSoon());
-    return location.isAsking || location.isAllowed !== false;
+    await this.action.run(() => location.locateWithTimeout());
+    return location.isRequestingPermission || location.isAllowed !== false;
   }
 
   /** The pictures as the back end knows them; an old one isn't sent again. Fails when one doesn't arrive. */

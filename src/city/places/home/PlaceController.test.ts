@@ -61,6 +61,6 @@ it('whoever left a place open, or is led back to it, reads what has been correct
   now.mockRestore();
   await isShown('of this morning');
   phone = 'newest';
-  controller.reopened();
+  controller.onReopen();
   await isShown('newest');
 });

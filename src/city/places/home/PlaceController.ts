@@ -33,12 +33,12 @@ export class PlaceController implements PageController {
     return [
       // Whoever is on his way there looks how far it still is.
       whenElsewhere(location, this.load),
-      device.lifecycle.afterLongAway(this.reopened),
+      device.lifecycle.afterLongAway(this.onReopen),
     ];
   }
 
   /** What was told of it may have been corrected since, as by the user himself, and others have been there. */
-  reopened(): void {
+  onReopen(): void {
     void this.load();
     void this.checkIns.prependNew();
   }

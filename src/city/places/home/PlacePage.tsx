@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type UIEvent, useRef, useState } from 'react';
 import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
-import { isHeldBack } from '@/app/addresses';
+import { isUnapproved } from '@/app/addresses';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { PageProps } from '@/app/navigation/routeTable';
@@ -69,7 +69,7 @@ const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps)
     setSolid(share > 0.5);
     setFar(scrollTop > clientHeight / 2);
   };
-  const cover = [detail.coverUrl, detail.logoUrl].find((url) => url && !isHeldBack(url));
+  const cover = [detail.coverUrl, detail.logoUrl].find((url) => url && !isUnapproved(url));
   const checkIn = isOffline ? undefined : () => openNamedRoute('/community_publish', { clubId });
   return (
     <div ref={page} className={styles.page} data-testid="club_index">

@@ -1,7 +1,7 @@
 import { FeedPost } from '@/api/client/feed';
 import { type LocalFeedInfo, PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Services } from '@/app/services';
-import { type Moment, momentOf } from '@/app/timeLabels';
+import { parseTimeLabel, type TimeOrLabel } from '@/app/timeLabels';
 import type { Post } from '@/feed/store/Post';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
@@ -15,7 +15,7 @@ export interface CheckIn {
   content: string;
   /** The first picture, or the video's. */
   cover: string;
-  releasedAt: Moment;
+  releasedAt: TimeOrLabel;
   commentCount: number;
 }
 
@@ -61,7 +61,7 @@ function readInfo({
   releaseTime,
   commentCount,
 }: LocalFeedInfo): CheckIn {
-  const [authorId, cover, releasedAt] = [author?.userId ?? 0, images?.url ?? '', momentOf(releaseTime)];
+  const [authorId, cover, releasedAt] = [author?.userId ?? 0, images?.url ?? '', parseTimeLabel(releaseTime)];
   return { postId, type, authorId, content, cover, releasedAt, commentCount };
 }
 

@@ -37,7 +37,7 @@ export async function keptRegion(): Promise<Area[]> {
 /** Where the phone is, as closely as the table knows it. Nobody is asked for leave only to get a shortcut. */
 export async function locatedRegion({ location }: Pick<Services, 'location'>): Promise<Area[]> {
   const areas = await worldRegions();
-  if (!location.position && (await location.check({ mayAsk: false }))) await location.locate();
+  if (!location.position && (await location.checkPermission({ mayAsk: false }))) await location.locate();
   const { position } = location;
   if (!position) return [];
   const { latitude, longitude } = position;

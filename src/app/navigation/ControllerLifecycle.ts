@@ -1,7 +1,7 @@
 import type { Disposer, PageController } from './Layer';
 
 /** A controller as long as its page is there, however often the view that reads it comes and goes. */
-export class ControllerLife {
+export class ControllerLifecycle {
   private isShown = false;
   /** There once its work has begun. */
   private disposers?: readonly Disposer[];
@@ -15,7 +15,7 @@ export class ControllerLife {
     this.isShown = true;
     if (!isLeaving) {
       if (!this.disposers) this.begin();
-      this.endSight = this.controller.seen?.();
+      this.endSight = this.controller.onVisible?.();
     }
     return () => {
       this.isShown = false;

@@ -5,7 +5,7 @@ import { isUnsentKey } from '../stores/unsentKeys';
  * What a logout leaves on the phone: its own settings, among them the teen mode, and the face and name that greet
  * whoever returns. All else tells of somebody's life here, with whom he chats and what he wrote, and goes.
  */
-export const phoneKeys = new Set<string>([
+export const deviceKeys = new Set<string>([
   'first_open',
   'download_time',
   'rsa_key',

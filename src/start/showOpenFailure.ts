@@ -1,4 +1,4 @@
-import type { Unopened } from '@/app/navigation/Navigator';
+import type { OpenFailure } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
 import { restartApp } from '@/device/restartApp';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
@@ -6,8 +6,8 @@ import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
 
 /** A page that isn't there can't be helped; one whose code didn't arrive may come with a new start. */
-export async function tellUnopened(why: Unopened): Promise<void> {
-  if (why === 'unknown') {
+export async function showOpenFailure(why: OpenFailure): Promise<void> {
+  if (why === 'notFound') {
     showToast(t('featureUnavailable'));
     return;
   }
@@ -15,10 +15,10 @@ export async function tellUnopened(why: Unopened): Promise<void> {
     void showTipDialog(t('teenModeUnavailable'), { title: t('teenMode'), buttonText: t('ok') });
     return;
   }
-  const isWanted = why === 'stuck' ? await tellStuck() : await wantsToRetry();
+  const isWanted = why === 'replaceFailed' ? await tellStuck() : await wantsToRetry();
   if (!isWanted || (await restartApp())) return;
   showToast(t('serviceUnavailable'));
-  if (why === 'stuck') await tellUnopened(why);
+  if (why === 'replaceFailed') await showOpenFailure(why);
 }
 
 const wantsToRetry = () => showConfirmDialog({ title: t('loadFailed'), confirmText: t('retry') });
