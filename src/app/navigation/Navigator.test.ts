@@ -82,7 +82,7 @@ describe('Navigator', () => {
     void navigator.openPage('/convo_convo_person', { channelID: 'ben' });
     const chat = navigator.top!;
     const reopened = vi.fn();
-    chat.controller('', () => ({ reopened }));
+    chat.controller('', () => ({ onReopen: reopened }));
     const person = navigator.openPage('/user_user_home', { userId: 2 });
     void navigator.openPage('/user_user_home', { userId: 3 });
     void navigator.openLayer({ kind: 'sheet', view });
@@ -185,7 +185,7 @@ describe('Navigator', () => {
     await navigator.replaceAll('/');
     void navigator.openPage('/user_user_home', { userId: 2 });
     const page = navigator.top!;
-    page.controller('', () => ({ seen }));
+    page.controller('', () => ({ onVisible: seen }));
     const cover = page.mountView('');
     cover();
     expect(calls).toEqual(['camera', 'dark']);
