@@ -244,3 +244,20 @@ it('changes the places of tiles, and scrolls when the finger does not hold', asy
   await drag(page, [60, 110], [315, 250], { hold, halfway });
   expect((await order()).replace(/\s/g, '')).toBe('BCDEFAG');
 });
+
+it('a text field with a length limit takes a flag emoji whole or not at all', async () => {
+  const { page } = await openGallery({ permissions: ['clipboard-read', 'clipboard-write'] });
+  const field = page.getByLabel('Lines');
+  await field.fill('a'.repeat(17));
+  await field.focus();
+  await page.keyboard.press('End');
+  await page.keyboard.insertText('🇹🇷');
+  expect(await field.inputValue()).toBe('a'.repeat(17));
+  await page.evaluate(() => navigator.clipboard.writeText('b🇹🇷'));
+  await page.keyboard.press('Control+v');
+  expect(await field.inputValue()).toBe(`${'a'.repeat(17)}b`);
+  await page.keyboard.type('cde');
+  expect(await field.inputValue()).toBe(`${'a'.repeat(17)}bcd`);
+  await page.keyboard.press('Control+z');
+  expect((await field.inputValue()).length).toBeLessThan(20);
+});

@@ -2,6 +2,7 @@ import english from '@/app/texts/en.json';
 import chinese from '@/app/texts/zh.json';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { systemChannelOf } from '@/im/service/systemChannels';
+import { isBlank } from '@/ui_kit/text/isBlank';
 import { nameLabel } from '../formatting';
 import { invalidArgument } from '../gateway/errors';
 
@@ -48,7 +49,7 @@ const wordEnd = /(?<=[\p{Ll}\d])(?=\p{Lu})|\d*[^\p{L}\p{N}]+|\d+$/u;
 /** A name as others will read it; refuses an empty one, and those under which only the product writes. */
 export function checkNickname(text: string): string {
   const nickname = nameLabel(text);
-  if (!nickname) throw invalidArgument('昵称不能为空', 'Enter a nickname');
+  if (isBlank(nickname)) throw invalidArgument('昵称不能为空', 'Enter a nickname');
   const parts = [nickname, ...nickname.split(wordEnd)].map(atAGlance);
   if (parts.some((part) => reserved.test(part)))
     throw invalidArgument('该昵称不可使用，请换一个', 'This nickname is reserved. Choose another one');

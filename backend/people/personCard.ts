@@ -1,4 +1,5 @@
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { foldForSearch } from '@/ui_kit/text/foldForSearch';
 import { isOn } from '../accounts/switches';
 import { imUidOf, type User } from '../accounts/users';
 import { distanceLabel, onlineFor, onlineLabel } from '../formatting';
@@ -58,10 +59,10 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
 export const shownLevel = ({ memberships }: Stores, { id, settings }: User): number =>
   settings.showVip ? memberships.levelOf(id) : 0;
 
-/** Whether a word is in somebody's name, or in the one that the caller has given him and knows him by. */
+/** Whether the user's nickname or the caller's alias for them contains a word that went through `foldForSearch`. */
 export function isCalled({ relations }: Stores, { userId }: Caller, user: User, word: string): boolean {
   const names = [user.profile.nickname, relations.remark(userId, user.id)];
-  return names.some((name) => name.toLowerCase().includes(word));
+  return names.some((name) => foldForSearch(name).includes(word));
 }
 
 /** A check vouches for the picture that it saw, not for the next one. */

@@ -1,5 +1,6 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import type { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { foldForSearch } from '@/ui_kit/text/foldForSearch';
 import type { Backend } from '../backend';
 import { second } from '../clock';
 import { type Caller, callerOf } from '../gateway/authentication';
@@ -78,8 +79,8 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
         ...follows.from(userId).map(({ to }) => to),
         ...follows.to(userId).map(({ from }) => from),
       ];
-      const candidates = keyword ? [...users.all.values()].map(({ id }) => id) : friends;
-      const word = keyword.toLowerCase();
+      const word = foldForSearch(keyword);
+      const candidates = word ? [...users.all.values()].map(({ id }) => id) : friends;
       const found = [...new Set(candidates)].flatMap((id) => {
         const user = users.get(id);
         const fits = user && isReachable(backend, user) && isCalled(backend, caller, user, word);

@@ -1,6 +1,7 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import type { ApplyClubReq, Club as ClubService, UpdateClubReq } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
+import { truncateText } from '@/ui_kit/text/truncateText';
 import type { Backend } from '../backend';
 import { distanceLabel, nameLabel } from '../formatting';
 import { callerOf } from '../gateway/authentication';
@@ -29,7 +30,8 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
   };
 
   const written = (request: ApplyClubReq | UpdateClubReq) => {
-    const name = nameLabel(request.name);
+    // Names stand inside the markup of messages, where an angle bracket would begin a link.
+    const name = nameLabel(request.name.replace(/[<>]/g, ''));
     if (!name || !request.placeCategory)
       throw invalidArgument('请填写名称和类型', 'Enter a name and choose a type');
     return {
@@ -114,7 +116,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
       return {
         subject: club.name,
         content:
-          club.description.slice(0, 60) ||
+          truncateText(club.description, 60) ||
           (language === 'zh' ? '在 Quon 上发现的地方' : 'Check out this place on Quon'),
         image: media.address(club.logo, userId, 300),
         url: sharedAddress(media, 'club', club.id),

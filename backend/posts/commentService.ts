@@ -1,6 +1,7 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import type { Comment as CommentService } from '@/api/schema/gen/feed/v1/feed_pb';
 import { escapeMarkup } from '@/ui_kit/richtext/escapeMarkup';
+import { isBlank } from '@/ui_kit/text/isBlank';
 import type { Backend } from '../backend';
 import type { Language } from '../formatting';
 import { callerOf } from '../gateway/authentication';
@@ -95,7 +96,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       if (!mayComment(backend, caller.userId, post)) {
         throw permissionDenied('作者设置了评论权限', 'The author has limited who can comment');
       }
-      if (!content.trim() && !image) throw invalidArgument('评论不能为空', 'Write something first');
+      if (isBlank(content) && !image) throw invalidArgument('评论不能为空', 'Write something first');
       const answered = replyId ? findOpen(caller.userId, post, replyId) : undefined;
       const picture = media.claim(image, caller.userId);
       // It opens where the comment is seen, and as long as that is there.

@@ -5,6 +5,7 @@ import {
   PostStatus,
   PostVisible,
 } from '@/api/schema/gen/feed/v1/feed_pb';
+import { isBlank } from '@/ui_kit/text/isBlank';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { invalidArgument, permissionDenied } from '../gateway/errors';
@@ -48,7 +49,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
       });
       const images = request.images.map(picture);
       const { video } = request;
-      if (!content.trim() && images.length === 0 && !video)
+      if (isBlank(content) && images.length === 0 && !video)
         throw invalidArgument('内容不能为空', 'Write something first');
       const place = isPosition(request) ? request : caller.here;
       const post = posts.publish({

@@ -1,5 +1,6 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import { type Post as PostService, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
+import { truncateText } from '@/ui_kit/text/truncateText';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { feedPageOf, pageOf } from '../gateway/pagination';
@@ -121,7 +122,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
         post.images[0]?.path ?? post.video?.cover.path ?? users.get(post.author)!.profile.avatar;
       return {
         subject: caller.language === 'zh' ? `${nickname}在 Quon 的动态` : `${nickname} on Quon`,
-        content: post.content.slice(0, 60),
+        content: truncateText(post.content, 60),
         image: media.address(picture, caller.userId, 300),
         url: sharedAddress(media, 'post', post.id),
       };

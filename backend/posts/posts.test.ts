@@ -515,6 +515,14 @@ test('notices speak of people as their reader calls them, in his language', asyn
   );
 });
 
+test('a post or comment of invisible characters is refused as empty', async () => {
+  const content = ' \u200b\u3164\u2800';
+  const refusal = { code: Code.InvalidArgument };
+  await expect(postsOf(anna).publish({ content })).rejects.toMatchObject(refusal);
+  const postId = await publish(anna);
+  await expect(commentsOf(anna).publish({ postId, content })).rejects.toMatchObject(refusal);
+});
+
 describe('a name or comment that looks like markup', () => {
   const linksIn = (text: string) =>
     parseRichText(text, { links: true }).flatMap((piece) => (piece.kind === 'text' ? [] : piece.text));

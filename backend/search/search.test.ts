@@ -274,6 +274,20 @@ test('somebody is found by the name that the caller has given him, as he is list
   expect(await find(stranger, 'buddy')).toEqual([[], []]);
 });
 
+test('people search and the mention picker find a nickname that is typed without accents or full-width letters', async () => {
+  const { token } = neighbour(0);
+  for (const [nickname, keyword] of [
+    ['İbrahim7', 'ibrahim7'],
+    ['Zoé7', 'ZOE7'],
+    ['ＬＥＯ２７', 'leo27'],
+  ] as const) {
+    const { id } = neighbour(1, { nickname });
+    const { list } = await world.call(Search, token).searchUserByKeyword({ keyword, page: 1, pageSize: 15 });
+    const { users } = await world.call(Relation, token).getMentionList({ keyword, page: 1 });
+    expect([...list, ...users].map(({ userId }) => userId)).toEqual([id, id]);
+  }
+});
+
 test('a topic leads to whoever writes about it, however his keyboard has begun the word', async () => {
   const me = neighbour(0);
   const fans = ['#Kayaking', 'sea, #kayaking'].map((intro, km) => neighbour(km, { intro }));

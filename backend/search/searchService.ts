@@ -1,6 +1,8 @@
 import type { HandlerContext, ServiceImpl } from '@connectrpc/connect';
 import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { type Search, SearchPlaceCategory } from '@/api/schema/gen/search/v1/search_pb';
+import { parseRichText } from '@/ui_kit/richtext/parseRichText';
+import { foldForSearch } from '@/ui_kit/text/foldForSearch';
 import { isOn } from '../accounts/switches';
 import { serviceUserId, systemUserId, type User } from '../accounts/users';
 import type { Backend } from '../backend';
@@ -124,7 +126,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
 
     searchUserByKeyword(request, context) {
       const caller = callerFrom(context, request);
-      const word = request.keyword.trim().toLowerCase();
+      const word = foldForSearch(request.keyword.trim());
       const found = others(caller).filter(
         (user) => word !== '' && (isCalled(backend, caller, user, word) || String(user.id) === word),
       );
@@ -134,15 +136,14 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
 
     queryUsersByTags(request, context) {
       const caller = callerOf(context);
-      const topic = `#${request.tag.toLowerCase()}`;
-      const names = (text: string) =>
-        text
-          .toLowerCase()
-          .split(/\s/)
-          .some((word) => word.endsWith(topic));
+      const wanted = request.tag.toLowerCase();
+      const hasTopic = (text: string) =>
+        parseRichText(text, { topics: true }).some(
+          (piece) => piece.kind === 'topic' && piece.tag.toLowerCase() === wanted,
+        );
       const writes = (user: User) =>
-        names(user.profile.intro) ||
-        posts.of(user.id).some((post) => names(post.content) && maySee(backend, caller.userId, post));
+        hasTopic(user.profile.intro) ||
+        posts.of(user.id).some((post) => hasTopic(post.content) && maySee(backend, caller.userId, post));
       const found = others(caller).filter(writes);
       return { total: found.length, list: cards(caller, numbered(found, request)) };
     },

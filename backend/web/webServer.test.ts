@@ -113,6 +113,17 @@ test('the website shows people only to whom they were shared, and nobody who hid
   expect(withoutId[0]).not.toMatch(/Ann|Ben/);
 });
 
+test('a shared post keeps its paragraphs on the web page, and the preview cuts no emoji in two', async () => {
+  const { token } = world.person();
+  const content = `Good morning\n\n${'a'.repeat(44)}🇹🇷!`;
+  const { postId } = await world.call(Post, token).publish({ content });
+  await world.control('review', { kind: 'post', id: postId, approved: true });
+  const shared = await world.call(Post, token).sharePost({ postId });
+  expect(shared.content).toBe(content.slice(0, -5));
+  const html = await (await get(shared.url.replace('https://www.quon.test', 'www'))).text();
+  expect(html).toMatch(/<p>Good morning<\/p>\s*<p>a+🇹🇷!<\/p>/);
+});
+
 test('the link to a shared video opens it as one', async () => {
   const { token } = world.person();
   const path = 'seed/videos/brook.mp4';

@@ -108,7 +108,7 @@ function shared(
     title,
     html`${picture && html`<img src="${backend.media.address(picture, visitor, 750)}" alt="">`}
       <h1>${title}</h1>
-      <p>${text}</p>
+      ${text.split(/\n+/).map((paragraph) => html`<p>${paragraph}</p>`)}
       <p><a class="open" href="quonapp://${link}">${translate(['在 Quon 中打开', 'Open in Quon'], language)}</a></p>`,
   );
 }

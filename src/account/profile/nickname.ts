@@ -1,11 +1,6 @@
-const MAX_WIDTH = 20;
+import { INVISIBLE } from '@/ui_kit/text/isBlank';
 
-/**
- * Blanks, and marks that show nothing or turn the text around: a name of them alone couldn't be seen. What joins
- * and colours emoji stays.
- */
-const UNSEEN =
-  /(?!\u200d\p{Extended_Pictographic}|(?<=\p{Emoji})\ufe0f)[\s\p{Cc}\p{Default_Ignorable_Code_Point}\u2800]/gu;
+const MAX_WIDTH = 20;
 
 const characters = new Intl.Segmenter();
 
@@ -16,7 +11,7 @@ const widthOf = (character: string) => (/[\u4e00-\u9fa5]/.test(character) ? 2 : 
 export function limitNickname(text: string): string {
   let nickname = '';
   let width = 0;
-  for (const { segment } of characters.segment(text.replace(UNSEEN, ''))) {
+  for (const { segment } of characters.segment(text.replace(INVISIBLE, ''))) {
     width += widthOf(segment);
     if (width > MAX_WIDTH) break;
     nickname += segment;

@@ -2,6 +2,7 @@ import { makeAutoObservable, reaction, runInAction, when } from 'mobx';
 import type { Disposer } from '@/app/navigation/Layer';
 import type { ChannelRecord, MessageRecord } from '@/im/client/store/records';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
+import { isBlank } from '@/ui_kit/text/isBlank';
 import { MAX_TEXT_LENGTH } from '../input/ChatInputTarget';
 import type { ChatContext } from './ChatContext';
 
@@ -30,7 +31,7 @@ export class ChatDraft {
   }
 
   get isBlank(): boolean {
-    return this.field.text.trim() === '';
+    return isBlank(this.field.text);
   }
 
   get hasQueuedTexts(): boolean {
@@ -70,7 +71,7 @@ export class ChatDraft {
     const { text: unsentText, quoted } = this.unsent;
     const written = this.restoredText + unsentText;
     // Keyboards add spaces after words. A draft of spaces would hide the last message in the chat list.
-    const text = written.trim() && written;
+    const text = isBlank(written) ? '' : written;
     // The message that the stored draft replies to may still be loading.
     const found = quoted?.clientMsgNo ?? (this.restoredText ? this.stored.quotedClientMsgNo : undefined);
     const quotedClientMsgNo = text === '' ? undefined : found;

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Icon } from '@/ui_kit/images/Icon';
+import { isBlank } from '@/ui_kit/text/isBlank';
 import type { ChatInputTarget } from '../input/ChatInputTarget';
 import styles from './EmojiKeys.module.css';
 
@@ -24,7 +25,7 @@ export const EmojiKeys = observer(function EmojiKeys({ target }: { target: ChatI
       <AppButton
         {...shape}
         labelSize={11}
-        disabled={draft.text.trim() === ''}
+        disabled={isBlank(draft.text)}
         onClick={() => void target.sendText()}
       >
         {t('send')}

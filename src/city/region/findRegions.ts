@@ -1,6 +1,7 @@
 import { domesticCityCodes, groupCityCodesByInitial, internationalCityCodes } from '@/regions/cityCodes';
 import pinyin from '@/regions/pinyin.json';
 import { regionName } from '@/regions/regionName';
+import { foldForSearch } from '@/ui_kit/text/foldForSearch';
 import type { Region } from '../Region';
 
 export interface NamedRegion {
@@ -25,23 +26,15 @@ const KIND = /(?<=..)(省|市|特别行政区|(壮族|回族|维吾尔)?自治�
 
 /** By a part of a name, of its sound in Latin letters ("bei jing", "beijing", "bj"), or of its code. */
 export function findRegions(text: string, regions: readonly NamedRegion[]): NamedRegion[] {
-  const wanted = asTyped(text.replace(KIND, ''));
+  const wanted = foldForSearch(text.replace(KIND, ''));
   return regions.filter(({ name, region }) => {
     const sound = sounds[region.name] ?? '';
     const initials = sound.replace(/(\w)\w* ?/g, '$1');
     return [name, region.name, region.adminCode, sound, sound.replaceAll(' ', ''), initials].some((form) =>
-      asTyped(form).includes(wanted),
+      foldForSearch(form).includes(wanted),
     );
   });
 }
-
-/** Without capitals and signs: most keyboards have no "ç" for Curaçao at hand, nor the "’" of Côte d’Ivoire. */
-const asTyped = (name: string) =>
-  name
-    .normalize('NFD')
-    .replace(/[\p{M}'’]/gu, '')
-    .replaceAll('&', 'and')
-    .toLowerCase();
 
 const sounds: Readonly<Record<string, string>> = pinyin;
 

@@ -1,3 +1,3 @@
 export * from './kinds';
 export * from './MessageContent';
-export { decodeContent, encodeMessagePayload, foundWords, searchText } from './payload';
+export { decodeContent, encodeMessagePayload, foundWords, searchText, withoutMarkup } from './payload';

@@ -67,11 +67,18 @@ export const searchText = (content: MessageContent): string =>
     .flatMap((words) => (words ? codecOf(words.type).searchText(words).trim() : []))
     .join(BETWEEN_LANGUAGES);
 
+/** Emoji are written as codes such as [1003], links as <uri=target>label</uri>. */
+const MARKUP = /\[10\d\d\]|<uri=[^>\n]+>(.+?)<\/uri>/g;
+
+/** Leaves only what the user sees as words, so that a search doesn't find the number of an emoji or a link's target. */
+export const withoutMarkup = (text: string): string =>
+  text.replace(MARKUP, (_, label: string | undefined) => label ?? ' ');
+
 /** Of a text that was found, the words that its reader gets to see; the others if only they hold the keyword. */
 export function foundWords(text: string, keyword: string, language: 'zh' | 'en'): string {
   const [chinese = '', english = chinese] = text.split(BETWEEN_LANGUAGES);
   const [own, other] = language === 'en' ? [english, chinese] : [chinese, english];
-  const holds = (words: string) => words.toLowerCase().includes(keyword.toLowerCase());
+  const holds = (words: string) => withoutMarkup(words).toLowerCase().includes(keyword.toLowerCase());
   return holds(own) || !holds(other) ? own : other;
 }
 

@@ -5,6 +5,7 @@ import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { Page } from '@/ui_kit/layout/Page';
+import { isBlank } from '@/ui_kit/text/isBlank';
 import { loadAliases } from '../loadAliases';
 import { usePeople } from '../People';
 import styles from './AliasPage.module.css';
@@ -23,7 +24,7 @@ export default observer(function AliasPage({ options: { userId } }: { options: {
   const save = async () => {
     if (text === alias) return close();
     setSaving(true);
-    const isSaved = await people.setAlias(userId, text.trim());
+    const isSaved = await people.setAlias(userId, isBlank(text) ? '' : text.trim());
     setSaving(false);
     if (isSaved) close();
   };

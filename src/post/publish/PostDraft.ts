@@ -5,6 +5,7 @@ import type { GalleryAsset } from '@/device/gallery';
 import type { PickedLocation } from '@/map/places/LocationPickerController';
 import type { VideoPart } from '@/media/video/Clip';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
+import { isBlank } from '@/ui_kit/text/isBlank';
 import { type MediaPiece, piecesOf } from './MediaCompressor';
 import { chosenPlace, type StoredPostDraft, type StoredVideo } from './PostDrafts';
 
@@ -45,7 +46,7 @@ export class PostDraft {
   }
 
   get canSubmit(): boolean {
-    return this.input.text.trim() !== '' || this.media.length > 0;
+    return !isBlank(this.input.text) || this.media.length > 0;
   }
 
   setMedia(media: readonly GalleryAsset[]): void {

@@ -6,6 +6,7 @@ import { submissionsOf } from '@/app/sync/Submissions';
 import type { LocalFile, LocalPath } from '@/device/files';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
+import { isBlank } from '@/ui_kit/text/isBlank';
 import { commentStoreOf } from '../comments/Comment';
 import {
   type Answered,
@@ -50,7 +51,7 @@ export class CommentDraft {
   }
 
   get isEmpty(): boolean {
-    return this.input.text.trim() === '' && !this.image;
+    return isBlank(this.input.text) && !this.image;
   }
 
   answer(comment: Answered | undefined): void {

@@ -61,7 +61,14 @@ export const Controls = observer(function Controls() {
             wrong={wrong === '11800138000'}
             label="Phone"
           />
-          <AppTextField value={phone} onChange={setPhone} maxLines={4} minLines={2} label="Lines" />
+          <AppTextField
+            value={phone}
+            onChange={setPhone}
+            maxLines={4}
+            minLines={2}
+            maxLength={20}
+            label="Lines"
+          />
         </div>
       </Section>
       <Section title="Tabs">

@@ -4,6 +4,7 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
 import { showToast } from '../feedback/overlay';
 import { Icon } from '../images/Icon';
+import { truncateText } from '../text/truncateText';
 import styles from './AppTextField.module.css';
 import { isEnter } from './isEnter';
 
@@ -44,6 +45,7 @@ export interface AppTextFieldProps {
 
 export const AppTextField = observer(function AppTextField(props: AppTextFieldProps) {
   const { value, onChange, maxLines = 1, minLines = 1, clearable = false, wrong = false, format } = props;
+  const { maxLength = Number.POSITIVE_INFINITY } = props;
   const id = useId();
   const own = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const field = (props.ref as typeof own | undefined) ?? own;
@@ -51,18 +53,18 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
   const { onSubmit = close } = props;
   // A word is left alone until it has been composed, and may be too long until then: only what fits leaves the field.
   const [composed, setComposed] = useState<string>();
-  const limit = (text: string) => (format ? format(text) : text.slice(0, props.maxLength));
+  const limit = (text: string) => (format ? format(text) : truncateText(text, maxLength));
   const change = (text: string, isComposing = false) => {
     setComposed(isComposing ? text : undefined);
     const fitting = isComposing || format ? limit(text) : text;
     // A tap elsewhere also ends a word, and changes nothing.
     if (fitting !== value) onChange(fitting);
   };
-  /** The browser takes what fits, and its user would miss the end only after he has sent it. */
-  const tellCut = (pasted: string, { selectionStart, selectionEnd }: HTMLInputElement) => {
-    const length = value.length - ((selectionEnd ?? 0) - (selectionStart ?? 0)) + pasted.length;
-    const { maxLength } = props;
-    if (maxLength && !format && length > maxLength) showToast(t('textTooLong', { x: maxLength }));
+  const roomIn = (field: HTMLInputElement) =>
+    maxLength - field.value.length + ((field.selectionEnd ?? 0) - (field.selectionStart ?? 0));
+  /** Otherwise the user might notice the missing end only after sending the text. */
+  const reportTruncatedPaste = (pasted: string, field: HTMLInputElement) => {
+    if (!format && pasted.length > roomIn(field)) showToast(t('textTooLong', { x: maxLength }));
   };
   const Tag = (maxLines > 1 ? 'textarea' : 'input') as 'input';
   return (
@@ -80,10 +82,16 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
         className={styles.text}
         value={composed !== undefined && limit(composed) === value ? composed : value}
         onBeforeInput={(event) => {
-          if (format && vanishes(event.data, event.currentTarget, format)) event.preventDefault();
+          const { data, currentTarget } = event;
+          if (format && vanishes(data, currentTarget, format)) event.preventDefault();
+          const fitting = truncateText(data, roomIn(currentTarget));
+          if (format || fitting === data) return;
+          // The browser would truncate the text itself, but could cut an emoji in two.
+          event.preventDefault();
+          if (fitting !== '') document.execCommand('insertText', false, fitting);
         }}
         onPaste={({ clipboardData, currentTarget }) =>
-          tellCut(clipboardData.getData('text/plain'), currentTarget)
+          reportTruncatedPaste(clipboardData.getData('text/plain'), currentTarget)
         }
         onChange={({ target, nativeEvent }) => change(target.value, (nativeEvent as InputEvent).isComposing)}
         onCompositionEnd={({ currentTarget }) => change(currentTarget.value)}

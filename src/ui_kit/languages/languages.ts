@@ -1,5 +1,6 @@
 import { computed } from 'mobx';
 import { texts } from '@/app/texts/texts';
+import { foldForSearch } from '../text/foldForSearch';
 import table from './languages.json';
 
 export interface SpokenLanguage {
@@ -34,7 +35,7 @@ export function findLanguages(query: string, languages: readonly SpokenLanguage[
 }
 
 /** "英文" and "英语" mean the same. */
-const normalize = (text: string) => text.toLowerCase().replaceAll('文', '语');
+const normalize = (text: string) => foldForSearch(text).replaceAll('文', '语');
 
 export function languageNames(ids: readonly number[]): string[] {
   if (ids.length === 0) return [];

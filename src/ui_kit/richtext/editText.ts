@@ -1,3 +1,4 @@
+import { truncateText } from '../text/truncateText';
 import { findTokens, type Token } from './inputTokens';
 
 /** A text while it is typed: the selection is empty where the caret stands. */
@@ -52,12 +53,8 @@ export function backspace({ text, start, end }: Draft): Change {
 
 /** As much of a text's start as fits without cutting a character or an emoji's code in two. */
 function wholeStart(text: string, length: number): string {
-  if (text.length <= length) return text;
-  let end = 0;
-  for (const { segment } of graphemes.segment(text)) {
-    if (end + segment.length > length) break;
-    end += segment.length;
-  }
+  const { length: end } = truncateText(text, length);
+  if (end === text.length) return text;
   const cut = findTokens(text, {}, ['sticker']).find((token) => token.start < end && token.end > end);
   return text.slice(0, cut?.start ?? end);
 }

@@ -101,12 +101,6 @@ export function plainText(text: string): string {
   return pieces.map((piece) => (piece.kind === 'sticker' ? `[${piece.sticker.name}]` : piece.text)).join('');
 }
 
-/** The words of a text as the user sees them, for searching: without sticker codes and link targets. */
-export const searchableText = (text: string): string =>
-  text
-    .replace(stickerRule.pattern, (code) => (stickerOfCode(code) ? ' ' : code))
-    .replace(appLinkRule.pattern, '$2');
-
 /** Splits plain text at the matches of a rule. The first piece is always plain text, even if it is empty. */
 function split(piece: Piece, { pattern, toPiece }: Rule): Piece[] {
   const { kind, text } = piece;

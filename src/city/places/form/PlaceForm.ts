@@ -21,6 +21,7 @@ import { uploadImage } from '@/media/upload/uploadImage';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
+import { isBlank } from '@/ui_kit/text/isBlank';
 
 export type Picture = 'logoUrl' | 'coverUrl';
 
@@ -95,10 +96,10 @@ export class PlaceForm {
   get missing(): TextKey | undefined {
     const { placeCategory, name, logoUrl, description, locationAddress } = this.place;
     if (!this.isNamed && placeCategory === PlaceCategory.UNSPECIFIED) return 'placeTypeMissing';
-    if (!this.isNamed && !name.trim()) return 'placeNameMissing';
+    if (!this.isNamed && isBlank(name)) return 'placeNameMissing';
     if (!logoUrl) return 'placeLogoMissing';
-    if (!description.trim()) return 'placeDescriptionMissing';
-    return locationAddress.trim() && this.hasPosition ? undefined : 'placeLocationMissing';
+    if (isBlank(description)) return 'placeDescriptionMissing';
+    return !isBlank(locationAddress) && this.hasPosition ? undefined : 'placeLocationMissing';
   }
 
   get hasRoomForContact(): boolean {

@@ -620,6 +620,11 @@ it('a quote tells what was said here, not what its sender claims, nor what was s
   expect(quoted).toEqual([expect.objectContaining({ text: 'message 1' }), undefined, undefined]);
 });
 
+it('finds the label of a link in a text, but not its hidden target', () => {
+  store.receive([packet(1, { payload: text('See <uri=quonapp://setting/edit>your profile</uri>') })]);
+  expect(['your PROFILE', 'quonapp', 'uri'].map((word) => store.search(word).length)).toEqual([1, 0, 0]);
+});
+
 it('finds what was written beside an emoji, not the number of that', () => {
   store.receive([packet(1, { payload: text('晚上见[1003] 10点') })]);
   const found = (keyword: string) => store.search(keyword).map(({ searchableWord }) => searchableWord);

@@ -1,4 +1,5 @@
 import type { Database, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+import { withoutMarkup } from '@/im/contents';
 
 export type SqlValue = string | number | boolean | null;
 export type SqlRow = SqlValue[];
@@ -17,9 +18,6 @@ export interface SqlHandle {
   close(): void;
 }
 
-/** Texts hold emoji as codes, from [1001] on. */
-const EMOJI = /\[10\d\d\]/g;
-
 /** Keeps its statements prepared: the texts are few, the calls many. */
 export class SqliteHandle implements SqlHandle {
   private readonly statements = new Map<string, PreparedStatement>();
@@ -28,7 +26,7 @@ export class SqliteHandle implements SqlHandle {
     private readonly sqlite: Sqlite3Static,
     private readonly database: Database,
   ) {
-    database.createFunction('small_words', (_, text) => String(text).replace(EMOJI, ' ').toLowerCase());
+    database.createFunction('small_words', (_, text) => withoutMarkup(String(text)).toLowerCase());
   }
 
   exec(sql: string): void {

@@ -9,6 +9,7 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { Page } from '@/ui_kit/layout/Page';
 import { RichInput } from '@/ui_kit/richtext/RichInput';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
+import { isBlank } from '@/ui_kit/text/isBlank';
 import { mayBeSaid } from '../mayBeSaid';
 import { DoneButton } from './DoneButton';
 import styles from './TextPages.module.css';
@@ -43,7 +44,7 @@ export default observer(function BioPage({ options }: { options: { text: string 
   const { input } = usePageController((services) => new BioController(services, options.text));
   const left = MAX_LENGTH - input.text.length;
   // The space at its end belongs to a topic.
-  const said = input.text.trim() && input.text;
+  const said = isBlank(input.text) ? '' : input.text;
   const isSame = said === options.text;
   const submit = async () => {
     if (isSame) return showToast(t('noChanges'));

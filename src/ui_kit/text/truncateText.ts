@@ -1,0 +1,12 @@
+const graphemes = new Intl.Segmenter();
+
+/** Shortens a text to at most `maxLength` UTF-16 units, without cutting an emoji or another character in two. */
+export function truncateText(text: string, maxLength: number): string {
+  if (text.length <= maxLength) return text;
+  let end = 0;
+  for (const { segment } of graphemes.segment(text)) {
+    if (end + segment.length > maxLength) break;
+    end += segment.length;
+  }
+  return text.slice(0, end);
+}
