@@ -79,7 +79,7 @@ describe('tabs', () => {
     const { root } = await openRoot();
     root.drawer.showPanel();
     root.showTab(0);
-    expect(root.drawer.shown).toBe(false);
+    expect(root.drawer.isOpen).toBe(false);
   });
 
   it('report the user online every 2 minutes at most', async () => {
@@ -116,7 +116,7 @@ it('leaves the app after two presses of back within a second', async () => {
   const { root, calls } = await openRoot();
   root.drawer.showPanel();
   root.back();
-  expect(root.drawer.shown).toBe(false);
+  expect(root.drawer.isOpen).toBe(false);
   root.back();
   // The phone's clock is put right meanwhile.
   vi.setSystemTime(Date.now() - 60_000);

@@ -114,7 +114,7 @@ export class RootController implements RootScreen, PageController {
   /** The root screen never closes; two presses in a row end the app. */
   back(): void {
     const now = performance.now();
-    if (this.drawer.shown) {
+    if (this.drawer.isOpen) {
       this.drawer.hidePanel();
     } else if (now - this.lastBack <= doubleBack) {
       this.services.leaveApp();

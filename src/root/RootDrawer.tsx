@@ -44,7 +44,7 @@ export const RootDrawer = observer(function RootDrawer({ state }: { state: Slidi
   return (
     <div className={styles.drawer} data-testid="slider">
       {/* The app may have been open since last night: whoever opens the drawer is greeted anew. */}
-      <Greeting key={String(state.shown)} />
+      <Greeting key={String(state.isOpen)} />
       <UserCard />
       <h2 className={styles.section}>{t('supportCenter')}</h2>
       <Rows rows={support} />

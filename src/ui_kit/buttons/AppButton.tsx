@@ -4,17 +4,16 @@ import styles from './AppButton.module.css';
 import { LoadingButton } from './LoadingButton';
 
 interface AppButtonProps {
-  /** Filled, outlined, or bare content on a clear ground. */
+  /** Filled, outlined, or without a background. */
   kind?: 'primary' | 'secondary' | 'text' | 'icon';
   onClick?: () => void;
-  /** The label, or whatever the button shows instead. */
   children: ReactNode;
-  /** The name for screen readers when the content has no text. */
+  /** The accessible name, for content without text. */
   label?: string;
   width?: number;
   height?: number;
   radius?: number;
-  /** By default it follows from the height. */
+  /** By default it depends on the height. */
   labelSize?: number;
   labelColor?: string;
   background?: string;
@@ -41,6 +40,7 @@ export function AppButton(props: AppButtonProps) {
       style={{
         width: width && w(width),
         height: height && w(height),
+        // Small buttons have a transparent border of 5, which the radius includes.
         borderRadius:
           kind === 'text' || props.radius === undefined ? undefined : r(props.radius + (isSmall ? 5 : 0)),
         fontSize: labelled
@@ -56,7 +56,7 @@ export function AppButton(props: AppButtonProps) {
   );
 }
 
-/** A third of the button's height and a little, but never too small to read. */
 function labelSizeOf(height = 0): number {
-  return Math.max(Math.ceil(height / 3) + 2, 10);
+  const minReadableSize = 10;
+  return Math.max(Math.ceil(height / 3) + 2, minReadableSize);
 }

@@ -8,13 +8,13 @@ interface GradientActionButtonProps {
   height?: number;
   labelSize?: number;
   radius?: number;
-  /** Pale until the form is complete. Taps still arrive, so that the page can say what is missing. */
+  /** If false, the button is pale but still clickable, so that the page can say what is missing in the form. */
   enabled?: boolean;
   busy?: boolean;
   onClick?: () => void;
 }
 
-/** The one main action of a form. */
+/** Submits a form. */
 export function GradientActionButton(props: GradientActionButtonProps) {
   const { children, width = 305, height = 42, labelSize = 14, radius = 21 } = props;
   const { enabled = true, busy, onClick } = props;
@@ -24,7 +24,7 @@ export function GradientActionButton(props: GradientActionButtonProps) {
       style={{ width: w(width), height: w(height), fontSize: w(labelSize), borderRadius: r(radius) }}
       data-enabled={enabled}
       busy={busy}
-      // What the server refuses is typed anew: the keyboard stays.
+      // The keyboard stays open, because the user may have to correct the input.
       keepsFocus
       onClick={onClick}
     >

@@ -11,7 +11,7 @@ interface GradientButtonProps {
   onClick?: () => void;
 }
 
-/** Blue to violet: what membership and Sparkle offer. */
+/** A blue and violet button for paid features. */
 export function GradientButton({ children, width, height, labelSize, radius, onClick }: GradientButtonProps) {
   const style = { width: w(width), height: w(height), fontSize: w(labelSize), borderRadius: r(radius) };
   return (

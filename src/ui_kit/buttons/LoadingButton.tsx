@@ -6,19 +6,19 @@ import { Pressable, type PressableProps } from './Pressable';
 import { Spinner } from './Spinner';
 
 interface LoadingButtonProps extends PressableProps {
-  /** Work that the app doesn't wait for goes on. */
+  /** Shows the spinner although the app isn't blocked. */
   busy?: boolean;
 }
 
-/** While the app waits for what a tap on it began, a ring stands in place of its label. Its size stays. */
+/** Replaces its label by a spinner while a `BlockingAction` runs that the user started with this button. */
 export const LoadingButton = observer(function LoadingButton(props: LoadingButtonProps) {
   const { busy = false, onClick, children, ...rest } = props;
   const id = useId();
-  useEffect(() => () => overlay.leave(id), [id]);
+  useEffect(() => () => overlay.forgetButton(id), [id]);
   const isBusy = busy || overlay.busyButton === id;
-  const begin = (event: MouseEvent<HTMLButtonElement>) => overlay.beginAt(id, () => onClick?.(event));
+  const click = (event: MouseEvent<HTMLButtonElement>) => overlay.trackButton(id, () => onClick?.(event));
   return (
-    <Pressable {...rest} aria-busy={isBusy} onClick={isBusy ? undefined : begin}>
+    <Pressable {...rest} aria-busy={isBusy} onClick={isBusy ? undefined : click}>
       <span className={styles.label}>{children}</span>
       {isBusy && <Spinner />}
     </Pressable>

@@ -5,14 +5,13 @@ import { Icon } from '../images/Icon';
 import { Pressable } from './Pressable';
 
 interface NavBackButtonProps {
-  /** Instead of leaving the page. */
+  /** By default it goes back to the previous page. */
   onClick?: () => void;
   color?: string;
-  /** A cross in place of the arrow. */
+  /** Shows a cross instead of the arrow. */
   closes?: boolean;
 }
 
-/** At the start of a page's bar. */
 export const NavBackButton = observer(function NavBackButton(props: NavBackButtonProps) {
   const { onClick = () => navigator.back(), color = 'var(--text)', closes = false } = props;
   const icon = closes ? 'assets/images/button_clear_44.svg' : 'assets/images/common_left.svg';

@@ -2,17 +2,17 @@ import type { ButtonHTMLAttributes } from 'react';
 import styles from './Pressable.module.css';
 
 export interface PressableProps extends ButtonHTMLAttributes<HTMLButtonElement> {
-  /** What a finger sees: buttons and cards shrink a little, rows take the ground's colour. */
+  /** The visual feedback while it is pressed: it shrinks a little, or changes its background like a list row. */
   press?: 'shrink' | 'row' | 'none';
-  /** The name for screen readers when the content has no text. */
+  /** The accessible name, for content without text. */
   label?: string;
-  /** It looks smaller than 24 x 24: its box is larger all around than what is seen, without taking room. */
+  /** For buttons that look smaller than 24 x 24. Enlarges the box without changing the layout. */
   isSmall?: boolean;
-  /** Leaves the focus where it is: a tap then doesn't close the keyboard. */
+  /** Doesn't take the focus when tapped, so that the phone's keyboard stays open. */
   keepsFocus?: boolean;
 }
 
-/** Anything that reacts to a tap. However small it looks, 44 x 44 of it can be touched. */
+/** The base of everything that can be tapped. With `press="shrink"`, its touch target is at least 44 x 44. */
 export function Pressable(props: PressableProps) {
   const { press = 'shrink', label, isSmall = false, keepsFocus = false, className = '', ...rest } = props;
   return (

@@ -4,7 +4,7 @@ import { t } from '@/app/texts/texts';
 import { AppImage } from '../images/AppImage';
 import { Pressable } from './Pressable';
 
-/** The way back on a page whose top is a picture. */
+/** A back button with a background, for pages with a picture at the top. */
 export const RoundBackButton = observer(function RoundBackButton(props: { onClick?: () => void }) {
   return (
     <Pressable label={t('back')} onClick={props.onClick ?? (() => navigator.back())}>

@@ -1,6 +1,6 @@
 import styles from './Spinner.module.css';
 
-/** Turns in the middle of a button whose work is under way. */
+/** A small spinner in the middle of its parent. */
 export function Spinner() {
   return <span className={styles.ring} aria-hidden />;
 }

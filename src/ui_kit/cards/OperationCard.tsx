@@ -14,16 +14,16 @@ interface OperationCardProps {
   buttonLink: string;
 }
 
-const ownPictures = new Map([
+const bundledPictures = new Map([
   ['call_start', 'assets/source/call_start.webp'],
   ['call_done', 'assets/source/call_done.webp'],
 ]);
 
-/** A word from the house, with a way to what it is about. */
+/** An announcement by the Quon team, with a link. */
 export const OperationCard = observer(function OperationCard(props: OperationCardProps) {
   const { title, text, buttonDesc, buttonLink } = props;
   const { links } = useServices();
-  const image = ownPictures.get(props.image) ?? props.image;
+  const image = bundledPictures.get(props.image) ?? props.image;
   return (
     <div className={styles.card}>
       {image && (
@@ -35,7 +35,7 @@ export const OperationCard = observer(function OperationCard(props: OperationCar
           fit="cover"
         />
       )}
-      <div className={styles.words}>
+      <div className={styles.content}>
         <h3 className={styles.title}>{title}</h3>
         <p className={styles.text}>{text}</p>
         {buttonLink && (

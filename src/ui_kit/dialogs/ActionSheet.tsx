@@ -8,33 +8,33 @@ import styles from './ActionSheet.module.css';
 
 interface ActionSheetProps {
   children: ReactNode;
-  /** What is chosen here holds at once: there is nothing to cancel. */
+  /** There is nothing to cancel, so the last button says Done. */
   appliesImmediately?: boolean;
 }
 
-/** The content of a sheet that offers a few things to do: `ActionRow`s, and Cancel below them. */
+/** The content of a bottom sheet that offers a few actions as `ActionRow`s, with Cancel below them. */
 export const ActionSheet = observer(function ActionSheet({ children, appliesImmediately }: ActionSheetProps) {
   const close = useClose();
   return (
     <div className={styles.sheet} data-testid="action_sheet">
       {children}
-      <div className={styles.band} />
+      <div className={styles.separator} />
       <ActionRow onClick={() => close()}>{t(appliesImmediately ? 'done' : 'cancel')}</ActionRow>
     </div>
   );
 });
 
 interface ActionRowProps extends PressableProps {
-  /** Something is lost or reported. */
+  /** Shows the label in red, for an action that deletes or reports something. */
   isDestructive?: boolean;
-  /** For a row that is one of several choices. */
+  /** Makes the row a radio button. */
   checked?: boolean;
 }
 
 export function ActionRow({ isDestructive = false, checked, children, ...rest }: ActionRowProps) {
-  const choice = checked !== undefined && { role: 'radio', 'aria-checked': checked };
+  const radioProps = checked !== undefined && { role: 'radio', 'aria-checked': checked };
   return (
-    <Pressable press="row" className={styles.row} data-destructive={isDestructive} {...choice} {...rest}>
+    <Pressable press="row" className={styles.row} data-destructive={isDestructive} {...radioProps} {...rest}>
       {children}
       {checked && <Icon className={styles.check} name="assets/images/icon_yes_20.svg" width={20} />}
     </Pressable>

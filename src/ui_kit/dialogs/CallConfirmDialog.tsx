@@ -6,17 +6,17 @@ import { outsideApps } from '@/device/outsideApps';
 import { Pressable } from '../buttons/Pressable';
 import { showToast } from '../feedback/overlay';
 import styles from './CallConfirmDialog.module.css';
-import { firstNumberIn } from './firstNumberIn';
+import { firstPhoneNumberIn } from './firstPhoneNumberIn';
 
-/** Offers to dial a place's number; where nothing can dial, the number is copied. */
+/** Offers to call a place. If the device can't make calls, the phone number is copied instead. */
 export const CallConfirmDialog = observer(function CallConfirmDialog({ phone }: { phone: string }) {
   const close = useClose();
   const call = async () => {
-    const number = firstNumberIn(phone);
-    const address = `tel:${number}`;
-    if (number && outsideApps.canOpen(address)) {
+    const number = firstPhoneNumberIn(phone);
+    const url = `tel:${number}`;
+    if (number && outsideApps.canOpen(url)) {
       close();
-      outsideApps.open(address);
+      outsideApps.open(url);
     } else {
       await copyText(phone);
       showToast(t('callFailed'));
@@ -27,7 +27,7 @@ export const CallConfirmDialog = observer(function CallConfirmDialog({ phone }: 
       <Pressable press="row" className={styles.call} onClick={call}>
         {t('callNumber', { x: phone })}
       </Pressable>
-      <div className={styles.band} />
+      <div className={styles.separator} />
       <Pressable press="row" className={styles.cancel} onClick={() => close()}>
         {t('cancel')}
       </Pressable>

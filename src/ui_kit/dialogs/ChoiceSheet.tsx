@@ -9,7 +9,7 @@ interface ChoiceSheetProps<Value> {
   setting: { value: Value; choose: (value: Value) => void };
 }
 
-/** The content of a sheet in which one of a few values is set: it holds at once. */
+/** The content of a bottom sheet for choosing one of a few values. The choice takes effect immediately. */
 export const ChoiceSheet = observer(function ChoiceSheet<Value extends number>(
   props: ChoiceSheetProps<Value>,
 ) {

@@ -1,7 +1,7 @@
 import { Icon } from '../images/Icon';
 import styles from './SheetHandle.module.css';
 
-/** At the top of a tall sheet: it can be pulled down. */
+/** The arrow at the top of a tall sheet, which hints that it can be pulled down. */
 export const SheetHandle = () => (
   <div className={styles.handle}>
     <Icon name="assets/images/amap_arrow_down.svg" width={39} height={11} />

@@ -9,7 +9,7 @@ interface SheetHeaderProps {
   onConfirm: () => void;
 }
 
-/** The top of a sheet that asks for something: Cancel, what it asks, OK. */
+/** The header of a sheet for an input: Cancel, the title and OK. */
 export const SheetHeader = observer(function SheetHeader({ title, onCancel, onConfirm }: SheetHeaderProps) {
   return (
     <header className={styles.header}>

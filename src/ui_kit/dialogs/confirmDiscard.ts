@@ -4,15 +4,18 @@ import { useLayer, useLeaveHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 
-/** Asks before what the user has edited is lost. */
+/** Asks whether to leave the page and lose the unsaved changes. */
 export const confirmDiscard = () =>
   showConfirmDialog({ title: t('leaveUnsavedQuestion'), confirmText: t('leave') });
 
-/** As long as something made on this page would be lost, whatever leads away from it asks first: a banner, say. */
-export function useConfirmDiscard(wouldLose: boolean): void {
+/**
+ * Asks for confirmation before the user leaves this page with unsaved changes, by the back button or in any other way,
+ * such as a tap on a notification banner.
+ */
+export function useConfirmDiscard(hasChanges: boolean): void {
   const layer = useLayer();
-  const ask = useCallback(async () => {
+  const confirmAndClose = useCallback(async () => {
     if (await confirmDiscard()) navigator.close(layer);
   }, [layer]);
-  useLeaveHandler(wouldLose ? ask : undefined);
+  useLeaveHandler(hasChanges ? confirmAndClose : undefined);
 }

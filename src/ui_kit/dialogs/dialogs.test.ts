@@ -4,42 +4,47 @@ import { showConfirmDialog } from './showConfirmDialog';
 import { showRoundedBottomSheet } from './showRoundedBottomSheet';
 import { showTipDialog } from './showTipDialog';
 
-/** A page below, since the last layer of a stack never closes. */
+// The bottom layer of the stack never closes, so the dialogs need a page below them.
 void navigator.openLayer({ kind: 'page', view: () => null });
 
-const closedByBack = () => {
+const closesOnBack = () => {
   const { top } = navigator;
   navigator.back();
   return top!.isClosed;
 };
 
 it.each([
-  ['a tip', (barrierDismissible?: boolean) => showTipDialog('Up to date', { barrierDismissible })],
-  ['a question', (barrierDismissible?: boolean) => showConfirmDialog({ barrierDismissible })],
-])('%s closes on back only when it was said to be dismissible, and beside it unless forbidden', (_, show) => {
-  const rules = [undefined, true, false].map((dismissible) => {
-    void show(dismissible);
-    const layer = navigator.top!;
-    const rule = { barrier: layer.barrierDismissible, back: closedByBack() };
-    navigator.close(layer);
-    return rule;
-  });
-  expect(rules).toEqual([
-    { barrier: true, back: false },
-    { barrier: true, back: true },
-    { barrier: false, back: false },
-  ]);
-});
+  ['showTipDialog', (barrierDismissible?: boolean) => showTipDialog('Up to date', { barrierDismissible })],
+  ['showConfirmDialog', (barrierDismissible?: boolean) => showConfirmDialog({ barrierDismissible })],
+])(
+  '%s closes on a tap outside unless barrierDismissible is false, and on back only if it is true',
+  (_, show) => {
+    const results = [undefined, true, false].map((dismissible) => {
+      void show(dismissible);
+      const layer = navigator.top!;
+      const result = { onTapOutside: layer.barrierDismissible, onBack: closesOnBack() };
+      navigator.close(layer);
+      return result;
+    });
+    expect(results).toEqual([
+      { onTapOutside: true, onBack: false },
+      { onTapOutside: true, onBack: true },
+      { onTapOutside: false, onBack: false },
+    ]);
+  },
+);
 
-it('answers with what a sheet or a question was closed with', async () => {
+it('showRoundedBottomSheet resolves to the value that the sheet closes with, and to undefined on back', async () => {
   const picked = showRoundedBottomSheet<string>('a sheet');
   navigator.close(undefined, 'camera');
   expect(await picked).toBe('camera');
 
-  const left = showRoundedBottomSheet<string>('a sheet');
-  expect(closedByBack()).toBe(true);
-  expect(await left).toBeUndefined();
+  const dismissed = showRoundedBottomSheet<string>('a sheet');
+  expect(closesOnBack()).toBe(true);
+  expect(await dismissed).toBeUndefined();
+});
 
+it('showConfirmDialog resolves to whether the user confirmed', async () => {
   const confirmed = showConfirmDialog();
   navigator.close(undefined, true);
   const cancelled = showConfirmDialog();

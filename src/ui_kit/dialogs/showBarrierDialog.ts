@@ -2,15 +2,15 @@ import type { ReactNode } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 
 interface BarrierDialogOptions {
-  /** Whether a tap beside it closes it. */
+  /** Whether a tap outside closes the sheet. */
   barrierDismissible?: boolean;
-  /** Whether the system's back button closes it. */
+  /** Whether the system's back button closes the sheet. */
   closesOnBack?: boolean;
 }
 
 /**
- * Opens content at the bottom edge above everything else. Answers with what `useClose` closes it with, and with
- * nothing when the barrier or the back button does.
+ * Opens content at the bottom edge, above everything else. Resolves to the result that the content closes itself with
+ * (see `useClose`), or to undefined if the user taps outside or goes back.
  */
 export function showBarrierDialog<Result>(
   content: ReactNode,
@@ -20,7 +20,7 @@ export function showBarrierDialog<Result>(
     kind: 'sheet',
     view: Content,
     props: { content },
-    barrierDismissible,
+    barrierDismissible: barrierDismissible,
     closesOnBack,
   });
   return result as Promise<Result | undefined>;

@@ -11,21 +11,21 @@ export interface ConfirmDialogOptions {
   content?: string;
   confirmText?: string;
   cancelText?: string;
-  /** In place of closing: the dialog then stays until this closes it. */
+  /** By default the dialog closes. This callback has to close it itself. */
   onConfirm?: () => void;
   onCancel?: () => void;
   radius?: number;
-  /** By default a tap beside the dialog closes it and the back button does not; `true` lets both. */
+  /** True: a tap outside and the back button close the dialog. False: neither does. By default only the tap does. */
   barrierDismissible?: boolean;
 }
 
-/** A card in the middle with Cancel and Confirm. Answers whether it was confirmed. */
+/** Opens a dialog with Cancel and Confirm. Resolves to whether the user confirmed. */
 export async function showConfirmDialog(options: ConfirmDialogOptions = {}): Promise<boolean> {
-  const { barrierDismissible, ...shown } = options;
+  const { barrierDismissible, ...props } = options;
   const result = await navigator.openLayer({
     kind: 'dialog',
     view: ConfirmDialog,
-    props: shown,
+    props,
     barrierDismissible: barrierDismissible ?? true,
     closesOnBack: barrierDismissible ?? false,
   });

@@ -8,13 +8,12 @@ import { AppImage } from '../images/AppImage';
 import dialog from './Dialog.module.css';
 import styles from './showFaceVerifyPopup.module.css';
 
-/** Invites somebody whose face wasn't verified to do that now: what he wanted needs it. */
+/** Explains that an action needs face verification, and offers to start it. */
 export async function showFaceVerifyPopup(message: string): Promise<void> {
-  const isWilling = await navigator.openLayer({ kind: 'dialog', view: FaceVerifyPopup, props: { message } });
-  if (isWilling) await openNamedRoute('/me_verify_face');
+  const isAccepted = await navigator.openLayer({ kind: 'dialog', view: FaceVerifyPopup, props: { message } });
+  if (isAccepted) await openNamedRoute('/me_verify_face');
 }
 
-/** Closes with whether the user wants to verify his face now. */
 const FaceVerifyPopup = observer(function FaceVerifyPopup({ message }: { message?: string }) {
   const close = useClose<boolean>();
   return (

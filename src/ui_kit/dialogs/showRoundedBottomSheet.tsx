@@ -7,7 +7,7 @@ import { r } from '../layout/units';
 import { showBarrierDialog } from './showBarrierDialog';
 import styles from './showRoundedBottomSheet.module.css';
 
-/** The app's bottom sheet: as wide as the screen, as tall as its content, its upper corners round. */
+/** Opens a bottom sheet that is as tall as its content. Resolves to the result that the content closes it with. */
 export function showRoundedBottomSheet<Result>(
   content: ReactNode,
   { radius = 20 }: { radius?: number } = {},
@@ -15,14 +15,15 @@ export function showRoundedBottomSheet<Result>(
   return showBarrierDialog<Result>(<RoundedSheet radius={radius}>{content}</RoundedSheet>);
 }
 
-/** Thrown down faster than this (in pixels per second), or pulled down by this share of it, a sheet closes. */
+/** In pixels per second. A faster swipe down closes the sheet. */
 const FLING_VELOCITY = 600;
-const PULLED = 0.35;
+/** A slower drag closes the sheet if it covers at least this share of the sheet's height. */
+const CLOSE_DISTANCE = 0.35;
 
 export function RoundedSheet({ children, radius }: { children: ReactNode; radius: number }) {
   const sheet = useRef<HTMLElement>(null);
   const layer = useLayer();
-  useEffect(() => pullDown(sheet.current!, layer), [layer]);
+  useEffect(() => addPullToClose(sheet.current!, layer), [layer]);
   return (
     <section ref={sheet} className={styles.sheet} style={{ borderRadius: `${r(radius)} ${r(radius)} 0 0` }}>
       {children}
@@ -30,34 +31,32 @@ export function RoundedSheet({ children, radius }: { children: ReactNode; radius
   );
 }
 
-function pullDown(sheet: HTMLElement, layer: Layer) {
-  const rest = () => {
+function addPullToClose(sheet: HTMLElement, layer: Layer) {
+  const moveBack = () => {
     sheet.style.transition = '';
     sheet.style.transform = '';
   };
   return addDragListener(sheet, {
-    begins: ({ x, y }, target) => y > Math.abs(x) && !keepsDrag(target, sheet),
+    begins: ({ x, y }, target) => y > Math.abs(x) && !isForContent(target, sheet),
     moves: ({ y }) => {
       sheet.style.transition = 'none';
       sheet.style.transform = `translateY(${Math.max(y, 0)}px)`;
     },
     ends: ({ y, speedY }) => {
-      const closes = speedY > FLING_VELOCITY || y > sheet.offsetHeight * PULLED;
-      // Under the finger the back button may have closed it, or something come over it.
+      const closes = speedY > FLING_VELOCITY || y > sheet.offsetHeight * CLOSE_DISTANCE;
+      // During the drag, the sheet may have been closed, or another layer may have opened above it.
       if (closes && navigator.top === layer) navigator.back();
-      // Its content may have kept it open, as it does for the back button.
-      if (!layer.isClosed) rest();
+      // The sheet's content can handle `back` itself and keep the sheet open.
+      if (!layer.isClosed) moveBack();
     },
   });
 }
 
-/**
- * Content that has been scrolled goes back to its top before the sheet follows the finger. A wheel keeps it there, too:
- * whoever turns to the first row turns a little further.
- */
-function keepsDrag(from: Element, sheet: Element) {
-  if (from.closest('[data-keeps-drags]')) return true;
-  for (let part = from; part !== sheet && part.parentElement; part = part.parentElement)
-    if (part.scrollTop > 0) return true;
+/** Whether a drag scrolls the content instead of pulling the sheet down. */
+function isForContent(target: Element, sheet: Element) {
+  // The wheels of a date picker, for example, handle all drags, even when they are already at their first row.
+  if (target.closest('[data-handles-drags]')) return true;
+  for (let element = target; element !== sheet && element.parentElement; element = element.parentElement)
+    if (element.scrollTop > 0) return true;
   return sheet.scrollTop > 0;
 }

@@ -9,19 +9,19 @@ import styles from './Dialog.module.css';
 export interface TipDialogOptions {
   title?: string;
   buttonText?: string;
-  /** In place of closing: the dialog then stays until this closes it. */
+  /** By default the dialog closes. This callback has to close it itself. */
   onPressed?: () => void;
-  /** By default a tap beside the dialog closes it and the back button does not; `true` lets both. */
+  /** True: a tap outside and the back button close the dialog. False: neither does. By default only the tap does. */
   barrierDismissible?: boolean;
 }
 
-/** A card in the middle with one button. */
+/** Opens a dialog with a message and one button. */
 export async function showTipDialog(message?: ReactNode, options: TipDialogOptions = {}): Promise<void> {
-  const { barrierDismissible, ...shown } = options;
+  const { barrierDismissible, ...props } = options;
   await navigator.openLayer({
     kind: 'dialog',
     view: TipDialog,
-    props: { message, ...shown },
+    props: { message, ...props },
     barrierDismissible: barrierDismissible ?? true,
     closesOnBack: barrierDismissible ?? false,
   });

@@ -66,13 +66,13 @@ it('takes back what it said of the last try when the next one begins', () => {
 
 it('shows work in the button that began it, and in the middle once that has gone', () => {
   const shown = () => [overlay.busyButton, overlay.showsLoading, overlay.isBlocking];
-  overlay.beginAt('save', showLoading);
+  overlay.trackButton('save', showLoading);
   expect(shown()).toEqual(['save', false, true]);
-  overlay.leave('save');
+  overlay.forgetButton('save');
   expect(shown()).toEqual([undefined, true, true]);
   hideLoading();
   vi.advanceTimersByTime(800);
-  overlay.beginAt('open', () => {});
+  overlay.trackButton('open', () => {});
   showLoading();
   expect(shown()).toEqual([undefined, true, true]);
   hideLoading();

@@ -63,7 +63,7 @@ class Overlay {
   }
 
   /** What a tap on a button begins shows in that button, and not as a sign in the middle of the page. */
-  beginAt(button: string, begin: () => unknown) {
+  trackButton(button: string, begin: () => unknown) {
     this.tapped = button;
     try {
       begin();
@@ -73,7 +73,7 @@ class Overlay {
   }
 
   /** The button is gone. */
-  leave(button: string) {
+  forgetButton(button: string) {
     if (this.button === button) this.button = undefined;
   }
 

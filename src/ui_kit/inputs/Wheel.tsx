@@ -36,7 +36,7 @@ export function Wheel({ values, value, onChange, unit, labelOf }: WheelProps) {
     <div
       ref={column}
       className={styles.wheel}
-      data-keeps-drags
+      data-handles-drags
       role="spinbutton"
       tabIndex={0}
       aria-label={unit}

@@ -7,17 +7,18 @@ import { overlayBackHandler } from '@/device/backButton';
 import { LoadingLogo } from '../feedback/LoadingLogo';
 import { extendDoubleTap, guardDoubleTaps } from '../gestures/doubleTaps';
 import { keepAim } from '../gestures/keepAim';
-import { ignoreHiddenScrolls } from './ignoreHiddenScrolls';
 import styles from './LayerStack.module.css';
 import { PageBoundary } from './PageBoundary';
+import { suppressHiddenScrollEvents } from './suppressHiddenScrollEvents';
+import { useRestoredFocus } from './useRestoredFocus';
 
-/** Draws the stack. What lies under a settled page keeps its state but does nothing. */
+/** Renders all open pages, sheets and dialogs. Pages that are completely covered are hidden, but keep their state. */
 export const LayerStack = observer(function LayerStack() {
   const { layers } = navigator;
   useEffect(guardDoubleTaps, []);
   useEffect(keepAim, []);
-  useEffect(ignoreHiddenScrolls, []);
-  useEffect(followEscape, []);
+  useEffect(suppressHiddenScrollEvents, []);
+  useEffect(goBackOnEscape, []);
   return layers.map((layer, index) => {
     const above = layers.slice(index + 1);
     const pageAbove = above.find((other) => other.kind === 'page' && other.view && !other.isClosed);
@@ -25,83 +26,64 @@ export const LayerStack = observer(function LayerStack() {
       <Activity key={layer.id} mode={pageAbove?.isSettled && !layer.isClosed ? 'hidden' : 'visible'}>
         <LayerView
           layer={layer}
-          covered={pageAbove !== undefined}
-          blocked={above.some(({ isClosed, kind }) => !isClosed && (kind === 'sheet' || kind === 'dialog'))}
-          uppermost={above.every(({ isClosed }) => isClosed)}
+          isCovered={pageAbove !== undefined}
+          isBlocked={above.some(({ isClosed, kind }) => !isClosed && (kind === 'sheet' || kind === 'dialog'))}
+          isTopmost={above.every(({ isClosed }) => isClosed)}
         />
       </Activity>
     );
   });
 });
 
-function followEscape() {
-  const press = ({ key, isComposing }: KeyboardEvent) => {
+function goBackOnEscape() {
+  const onKeyDown = ({ key, isComposing }: KeyboardEvent) => {
     if (key === 'Escape' && !isComposing) (overlayBackHandler() ?? navigator.escape)();
   };
-  document.addEventListener('keydown', press);
-  return () => document.removeEventListener('keydown', press);
+  document.addEventListener('keydown', onKeyDown);
+  return () => document.removeEventListener('keydown', onKeyDown);
 }
 
 interface LayerViewProps {
   layer: Layer;
-  covered: boolean;
-  blocked: boolean;
-  uppermost: boolean;
+  /** Another page lies above this layer. */
+  isCovered: boolean;
+  /** A sheet or dialog above has to be closed first. */
+  isBlocked: boolean;
+  isTopmost: boolean;
 }
 
-const TEXT_FIELD = 'input, textarea, [contenteditable], iframe';
-
 const LayerView = observer(function LayerView(props: LayerViewProps) {
-  const { layer, covered, blocked, uppermost } = props;
+  const { layer, isCovered, isBlocked, isTopmost } = props;
   const box = useRef<HTMLDivElement>(null);
-  /** What had the focus last: whoever goes by keys or by ear goes on from there when he is back. */
-  const place = useRef<Element>(null);
-  /** Whoever tapped there and then wrote elsewhere would find a ring around it. */
-  const hadRing = useRef(false);
   const wasCovered = useRef(false);
   const View = layer.view;
-  const drawn = View !== undefined;
+  const isLoaded = View !== undefined;
 
   useLayoutEffect(() => {
-    if (!drawn) return;
+    if (!isLoaded) return;
     layer.onMounted();
     // A screen reader announces a sheet or a dialog by its title.
     if (layer.kind !== 'page') box.current!.ariaLabel = box.current!.querySelector('h2')?.textContent ?? null;
     if (!layer.animated) layer.settle();
-  }, [drawn, layer]);
+  }, [isLoaded, layer]);
   useLayoutEffect(() => {
-    if (drawn || layer.isClosed) extendDoubleTap();
-  }, [drawn, layer.isClosed]);
-  useLayoutEffect(() => {
-    if (!uppermost) return;
-    return () => {
-      place.current = document.activeElement;
-      hadRing.current = document.activeElement?.matches(':focus-visible') ?? false;
-    };
-  }, [uppermost]);
-  useEffect(() => {
-    if (!uppermost || !drawn) return;
-    // What was there may be gone, and a text field would call the phone's keyboard, if it hasn't already.
-    for (const next of [place.current, box.current] as (HTMLElement | null)[]) {
-      if (box.current?.contains(document.activeElement)) return;
-      if (box.current?.contains(next) && !next?.matches(TEXT_FIELD))
-        next?.focus({ preventScroll: true, focusVisible: hadRing.current });
-    }
-  }, [uppermost, drawn]);
+    if (isLoaded || layer.isClosed) extendDoubleTap();
+  }, [isLoaded, layer.isClosed]);
+  useRestoredFocus(box, isTopmost, isLoaded);
 
   if (!View)
     return (
-      <div className={`${styles.shield} ${styles.coming}`}>
+      <div className={`${styles.shield} ${styles.loading}`}>
         <LoadingLogo size={50} />
       </div>
     );
-  // A page that makes way for another one goes with it; a sheet that opens a page leaves by itself.
-  const leaves = layer.isClosed && (layer.kind !== 'page' || !covered);
-  const motion = leaves ? 'leave' : covered ? 'cover' : wasCovered.current ? 'uncover' : 'enter';
-  wasCovered.current ||= covered;
+  // A page that another page replaces slides away below that page. Sheets and dialogs always have their own exit.
+  const isLeaving = layer.isClosed && (layer.kind !== 'page' || !isCovered);
+  const motion = isLeaving ? 'leave' : isCovered ? 'cover' : wasCovered.current ? 'uncover' : 'enter';
+  wasCovered.current ||= isCovered;
   return (
     <LayerContext value={layer}>
-      {/* The page below is out of reach from the tap on. Marking it so would cost more than drawing a new page. */}
+      {/* Blocks taps on the page below while this one slides in. Making that page `inert` would be slower. */}
       {layer.kind === 'page' && !layer.isSettled && !layer.isClosed && <div className={styles.shield} />}
       <div
         ref={box}
@@ -110,7 +92,7 @@ const LayerView = observer(function LayerView(props: LayerViewProps) {
         data-route={layer.name}
         {...(layer.kind !== 'page' && { role: 'dialog', 'aria-modal': true })}
         tabIndex={-1}
-        inert={blocked || layer.isClosed}
+        inert={isBlocked || layer.isClosed}
         onAnimationEnd={(event) => {
           if (event.target !== box.current) return;
           if (layer.isClosed) navigator.removeLayer(layer);
@@ -118,10 +100,10 @@ const LayerView = observer(function LayerView(props: LayerViewProps) {
         }}
       >
         {(layer.kind === 'sheet' || layer.kind === 'dialog') && (
-          // The barrier is for pointers; the keyboard and screen readers have the back button and the sheet's own.
+          // Hidden from screen readers, whose users close the layer by its own buttons or by going back.
           <div
             className={styles.barrier}
-            // Whoever taps while it still rises has tapped again for it to come.
+            // While the layer is still opening, a tap is probably a repetition of the one that opened it.
             onClick={() =>
               layer.barrierDismissible && (layer.isSettled || motion !== 'enter') && navigator.close(layer)
             }

@@ -4,11 +4,11 @@ import { FailedPlaceholder } from '../placeholders/EmptyPlaceholder';
 
 interface PageBoundaryProps {
   children: ReactNode;
-  /** Where no page lies below there is no way back. */
+  /** False if there is no page below to go back to. */
   onBack?: false;
 }
 
-/** A view that fails takes down neither the pages around it nor the way back. */
+/** Replaces a page that fails to render with an error and a retry button. The other pages aren't affected. */
 export class PageBoundary extends Component<PageBoundaryProps> {
   override state = { failed: false };
 

@@ -6,17 +6,17 @@ import { TopBar, type TopBarProps } from './TopBar';
 export interface PageProps extends TopBarProps {
   children: ReactNode;
   background?: 'surface' | 'grey' | 'softBlack' | 'black';
-  /** The content scrolls as a whole, unless a list or another part of it does so itself. */
+  /** False if the content has a scrolling list of its own. */
   scrolls?: boolean;
-  /** Fixed under the content: an input row, a main button. */
+  /** Fixed below the content, such as a button or an input. */
   bottom?: ReactNode;
-  /** False for a page that brings its own bar. */
+  /** False for a page that renders its own bar. */
   bar?: boolean;
   statusBar?: StatusBarTone;
   testId?: string;
 }
 
-/** A whole page: its bar, its content, and the line between them once content scrolls beneath the bar. */
+/** A page with a top bar, which gets a divider as soon as the content is scrolled. */
 export function Page(props: PageProps) {
   const {
     children,
@@ -27,15 +27,15 @@ export function Page(props: PageProps) {
     statusBar = 'theme',
     testId,
   } = props;
-  const [scrolled, look] = useIsScrolled();
+  const [isScrolled, onScroll] = useIsScrolled();
   useStatusBarTone(statusBar);
   return (
     <div className={styles.page} data-background={background} data-testid={testId}>
-      {bar && <TopBar {...props} hasDivider={props.hasDivider ?? scrolled} />}
+      {bar && <TopBar {...props} hasDivider={props.hasDivider ?? isScrolled} />}
       <div
         className={`${styles.body} ${scrolls ? styles.scrolls : ''}`}
         data-scroller={scrolls || undefined}
-        onScrollCapture={({ target }) => look(target as HTMLElement)}
+        onScrollCapture={({ target }) => onScroll(target as HTMLElement)}
       >
         {children}
       </div>
@@ -44,18 +44,18 @@ export function Page(props: PageProps) {
   );
 }
 
-const POLL_INTERVAL = 100;
+const MEASURE_INTERVAL_MS = 100;
 
-/** Whether content lies under the bar, as far as the last `look` at its scroller told. */
+/** Whether the content is scrolled, and the handler that has to be called with its scroller on each scroll event. */
 function useIsScrolled(): [boolean, (scroller: HTMLElement) => void] {
   const [isScrolled, setScrolled] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const look = (scroller: HTMLElement) => {
-    // Lists change their rows while they scroll: measured at each step, they would be laid out twice a frame.
+  const onScroll = (scroller: HTMLElement) => {
+    // Lists change their rows while they scroll. Measuring at each event would cause a second layout in every frame.
     timer.current ??= setTimeout(() => {
       timer.current = undefined;
       if (scroller.scrollHeight > scroller.clientHeight) setScrolled(scroller.scrollTop > 0);
-    }, POLL_INTERVAL);
+    }, MEASURE_INTERVAL_MS);
   };
-  return [isScrolled, look];
+  return [isScrolled, onScroll];
 }

@@ -7,35 +7,35 @@ import { pixelsPerUnit } from './units';
 
 interface PicturePageProps {
   title?: string;
-  /** Stays where it is while the content scrolls over it. */
+  /** Stays in place while the content scrolls over it. */
   picture?: ReactNode;
-  /** In design units: scrolled this far, the picture has left, and the bar has the page's colours. */
+  /** In design units. Once the content covers the picture, the top bar gets the page's colours. */
   pictureHeight: number;
-  /** Fixed under the content. */
+  /** Fixed below the content. */
   bottom?: ReactNode;
   children?: ReactNode;
   testId?: string;
 }
 
-/** A page that begins with a dark picture, also behind its bar. */
+/** A page with a dark picture at the top, behind its top bar. */
 export function PicturePage(props: PicturePageProps) {
   const { title, picture, pictureHeight, bottom, children, testId } = props;
-  const [hasLeft, setHasLeft] = useState(false);
+  const [isPictureCovered, setPictureCovered] = useState(false);
   return (
-    <Page bar={false} scrolls={false} statusBar={hasLeft ? 'theme' : 'light'} testId={testId}>
+    <Page bar={false} scrolls={false} statusBar={isPictureCovered ? 'theme' : 'light'} testId={testId}>
       {picture}
-      <div className={styles.bar} data-clear={!hasLeft}>
+      <div className={styles.bar} data-transparent={!isPictureCovered}>
         <TopBar
           title={title}
-          start={<NavBackButton color={hasLeft ? undefined : '#ffffff'} />}
-          isTransparent={!hasLeft}
+          start={<NavBackButton color={isPictureCovered ? undefined : '#ffffff'} />}
+          isTransparent={!isPictureCovered}
         />
       </div>
       <div
         className={styles.scroller}
         data-scroller
         onScroll={({ currentTarget }) =>
-          setHasLeft(currentTarget.scrollTop > pictureHeight * pixelsPerUnit(currentTarget))
+          setPictureCovered(currentTarget.scrollTop > pictureHeight * pixelsPerUnit(currentTarget))
         }
       >
         {children}

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import styles from './StatusBar.module.css';
 import { statusBarTones } from './statusBarTone';
 
-/** The phone's own status bar, drawn where no phone draws it. */
+/** A simulated status bar for desktop windows. Phones show their own. */
 export const StatusBar = observer(function StatusBar() {
   return (
     <div className={styles.bar} data-tone={statusBarTones.current} aria-hidden>

@@ -5,21 +5,20 @@ import styles from './TopBar.module.css';
 
 export interface TopBarProps {
   title?: ReactNode;
-  /** What the arrow does instead of leaving the page; `false` shows none. */
+  /** Replaces going back to the previous page. False hides the back arrow. */
   onBack?: (() => void) | false;
-  /** In place of the arrow. */
+  /** Replaces the back arrow. */
   start?: ReactNode;
-  /** Controls at the right edge, 15 from it unless they are 44 wide buttons. */
+  /** Buttons at the right edge. */
   end?: ReactNode;
-  /** A line under the bar, once content scrolls beneath it. */
   hasDivider?: boolean;
-  /** Lies over what follows, without a colour of its own. */
+  /** The bar lies over the page's content and has no background. */
   isTransparent?: boolean;
-  /** An asset that lies behind it. */
+  /** The asset to show as the background. */
   picture?: string;
 }
 
-/** The bar at the top of a page: 44 high, below the phone's status bar, in the colour of its page. */
+/** The bar at the top of a page, with the back arrow and the title. It has the page's background. */
 export function TopBar(props: TopBarProps) {
   const { title, onBack, start, end, hasDivider = false, isTransparent = false, picture } = props;
   return (

@@ -1,12 +1,12 @@
-import { findSideways } from './findSideways';
+import { findHorizontalScroller } from './findHorizontalScroller';
 
 /**
- * A browser takes a swipe to the side that nothing on the page follows for the way back in its history: whoever pulls
- * a row of faces beyond its start twice would have left the app. Here such a swipe does nothing.
+ * Browsers go back in their history when the user swipes sideways and nothing on the page scrolls, for example because a
+ * list is already at its start. That would leave the app, so such swipes are suppressed. Returns a disposer.
  */
 export function preventHistorySwipe(phone: HTMLElement): () => void {
-  const listening = new AbortController();
-  const { signal } = listening;
+  const listeners = new AbortController();
+  const { signal } = listeners;
   let start = { x: 0, y: 0 };
   phone.addEventListener(
     'touchstart',
@@ -22,12 +22,12 @@ export function preventHistorySwipe(phone: HTMLElement): () => void {
       const [x, y] = [finger!.clientX - start.x, finger!.clientY - start.y];
       if (second || !event.cancelable || Math.abs(x) <= Math.abs(y)) return;
       const touched = event.target as Element;
-      // A long text scrolls in its field, too.
-      const isFollowed =
-        touched.closest('input, textarea, [contenteditable]') || findSideways(touched, x, phone);
-      if (!isFollowed) event.preventDefault();
+      // Text fields scroll by themselves if their text is too long.
+      const canScroll =
+        touched.closest('input, textarea, [contenteditable]') || findHorizontalScroller(touched, x, phone);
+      if (!canScroll) event.preventDefault();
     },
     { signal, passive: false },
   );
-  return () => listening.abort();
+  return () => listeners.abort();
 }

@@ -3,31 +3,32 @@ import { useLayoutEffect } from 'react';
 
 export type StatusBarTone = 'theme' | 'light' | 'dark';
 
-/** The pages in sight each ask for a tone of the phone's own status bar; the newest one gets it. */
+/** Each visible page can request a tone for the status bar. The latest request wins. */
 class StatusBarTones {
-  private asked: StatusBarTone[] = [];
+  private requests: StatusBarTone[] = [];
 
   constructor() {
-    makeAutoObservable<this, 'asked'>(this, { asked: observable }, { autoBind: true, deep: false });
+    makeAutoObservable<this, 'requests'>(this, { requests: observable }, { autoBind: true, deep: false });
   }
 
   get current(): StatusBarTone {
-    return this.asked.at(-1) ?? 'theme';
+    return this.requests.at(-1) ?? 'theme';
   }
 
-  ask(tone: StatusBarTone) {
-    this.asked.push(tone);
-    return () => this.drop(tone);
+  /** Returns a disposer. */
+  request(tone: StatusBarTone) {
+    this.requests.push(tone);
+    return () => this.remove(tone);
   }
 
-  private drop(tone: StatusBarTone) {
-    this.asked.splice(this.asked.lastIndexOf(tone), 1);
+  private remove(tone: StatusBarTone) {
+    this.requests.splice(this.requests.lastIndexOf(tone), 1);
   }
 }
 
 export const statusBarTones = new StatusBarTones();
 
-/** A page over a photograph asks for white figures. Without a tone, what lies below decides. */
+/** Sets the colour of the status bar's text, such as "light" over a photo. Undefined leaves it to the page below. */
 export function useStatusBarTone(tone: StatusBarTone | undefined) {
-  useLayoutEffect(() => tone && statusBarTones.ask(tone), [tone]);
+  useLayoutEffect(() => tone && statusBarTones.request(tone), [tone]);
 }

@@ -29,7 +29,7 @@ export function LetterIndex({ letters, onLetter, className = '' }: LetterIndexPr
   });
   return (
     <div className={`${styles.letters} ${className}`} aria-hidden>
-      <div className={styles.track} data-keeps-drags {...holdHandlers}>
+      <div className={styles.track} data-handles-drags {...holdHandlers}>
         {letters.map((letter) => (
           <span key={letter} className={styles.letter}>
             {letter}

@@ -14,18 +14,15 @@ interface DropdownPanelProps {
   testId: string;
 }
 
-/**
- * A few settings of a page: they drop down from its title bar over the content, which waits behind a veil. They are
- * drawn from the first time on: until then nobody needs to know how they stand.
- */
+/** Settings that slide down from a page's top bar. They are first rendered, and loaded, when the panel opens. */
 export const DropdownPanel = observer(function DropdownPanel(props: DropdownPanelProps) {
   const { isOpen, onClose, height, children, testId } = props;
   const wasOpened = useRef(false);
   wasOpened.current ||= isOpen;
   useBackHandler(isOpen ? onClose : undefined);
   return (
-    <div className={styles.over} data-open={isOpen} inert={!isOpen}>
-      <div className={styles.veil} onClick={onClose} aria-hidden data-testid="panel_veil" />
+    <div className={styles.overlay} data-open={isOpen} inert={!isOpen}>
+      <div className={styles.backdrop} onClick={onClose} aria-hidden data-testid="panel_veil" />
       <section className={styles.panel} style={{ height: w(height) }} data-testid={testId}>
         {wasOpened.current && children}
       </section>
@@ -36,9 +33,9 @@ export const DropdownPanel = observer(function DropdownPanel(props: DropdownPane
 interface DropdownPanelRowProps {
   icon: string;
   text: string;
-  /** Behind the text. */
+  /** Follows the text. */
   mark?: ReactNode;
-  /** At the end: a switch, an arrow. */
+  /** A control at the end of the row, such as a switch. */
   children: ReactNode;
   onClick?: () => void;
 }

@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useRef } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { useStatusBarTone } from '../layout/statusBarTone';
-import { moveDrawer } from './moveDrawer';
+import { addDrawerDrag } from './addDrawerDrag';
 import styles from './SlidingPanel.module.css';
 import type { SlidingPanelState } from './SlidingPanelState';
 
@@ -13,27 +13,27 @@ interface SlidingPanelProps {
   children: ReactNode;
 }
 
-/** The main content with a drawer at its left, which pushes it aside until only a strip of it is left. */
+/** The main content and a drawer. When the drawer opens, it pushes the content to the right. */
 export const SlidingPanel = observer(function SlidingPanel({ state, drawer, children }: SlidingPanelProps) {
   const panel = useRef<HTMLDivElement>(null);
-  useBackHandler(state.shown ? () => state.hidePanel() : undefined);
-  useStatusBarTone(state.shown ? 'theme' : undefined);
-  useEffect(() => moveDrawer(panel.current!, state), [state]);
+  useBackHandler(state.isOpen ? () => state.hidePanel() : undefined);
+  useStatusBarTone(state.isOpen ? 'theme' : undefined);
+  useEffect(() => addDrawerDrag(panel.current!, state), [state]);
   return (
-    <div ref={panel} className={styles.panel} data-shown={state.shown}>
+    <div ref={panel} className={styles.panel} data-open={state.isOpen}>
       <div className={styles.main}>
-        <div className={styles.content} inert={state.shown}>
+        <div className={styles.content} inert={state.isOpen}>
           {children}
         </div>
         <button
           type="button"
           className={styles.scrim}
           aria-label={t('back')}
-          inert={!state.shown}
+          inert={!state.isOpen}
           onClick={() => state.hidePanel()}
         />
       </div>
-      <nav className={styles.drawer} inert={!state.shown}>
+      <nav className={styles.drawer} inert={!state.isOpen}>
         {drawer}
       </nav>
     </div>

@@ -2,26 +2,26 @@ import { expect, it } from 'vitest';
 import { SlidingPanelState } from './SlidingPanelState';
 
 it.each([
-  ['a quick swipe to the left hides it wherever it is', 0.1, -400, false],
-  ['a quick swipe to the right shows it', 0.9, 400, true],
-  ['a slow finger leaves it at the nearer end', 0.4, -100, true],
-  ['a slow finger leaves it at the nearer end', 0.6, 100, false],
-  ['a finger that never moved it changes nothing', 0, -400, true],
-])('%s (at %d, %d a second)', (_, position, speed, shown) => {
+  ['closes after a fast swipe to the left', { position: 0.1, speed: -400 }, false],
+  ['stays open after a fast swipe to the right', { position: 0.9, speed: 400 }, true],
+  ['stays open after a slow drag over less than half of its width', { position: 0.4, speed: -100 }, true],
+  ['closes after a slow drag over more than half of its width', { position: 0.6, speed: 100 }, false],
+  ['stays open if a swipe has not moved it', { position: 0, speed: -400 }, true],
+])('SlidingPanelState %s', (_, { position, speed }, isOpen) => {
   const drawer = new SlidingPanelState();
   drawer.showPanel();
-  drawer.letGo(position, speed);
-  expect(drawer.shown).toBe(shown);
+  drawer.endDrag(position, speed);
+  expect(drawer.isOpen).toBe(isOpen);
 });
 
-it('turns round by where the drawer is, not by where it was going', () => {
+it('SlidingPanelState.toggle opens or closes the drawer by its current position during an animation', () => {
   const drawer = new SlidingPanelState();
   drawer.toggle();
-  expect(drawer.shown).toBe(true);
-  drawer.measure = () => 0.8;
+  expect(drawer.isOpen).toBe(true);
+  drawer.getPosition = () => 0.8;
   drawer.toggle();
-  expect(drawer.shown).toBe(true);
-  drawer.measure = () => 0.2;
+  expect(drawer.isOpen).toBe(true);
+  drawer.getPosition = () => 0.2;
   drawer.toggle();
-  expect(drawer.shown).toBe(false);
+  expect(drawer.isOpen).toBe(false);
 });

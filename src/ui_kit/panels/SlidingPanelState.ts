@@ -1,34 +1,36 @@
 import { makeAutoObservable } from 'mobx';
 
-/** The drawer's width in design units; what is left of the main content is a strip. */
+/** In design units. */
 export const DRAWER_WIDTH = 299;
 
-/** Whether the drawer beside the main content is out. The menu buttons of the pages toggle it. */
+/** Whether the drawer beside the main content is open. */
 export class SlidingPanelState {
-  shown = false;
-  /** While the drawer moves, its view knows where it is: from 0, all out, to 1, away. */
-  measure?: () => number;
+  isOpen = false;
+  /** Set by the view. Returns where the drawer is now, also during its animation: 0 is open, 1 is closed. */
+  getPosition?: () => number;
 
   constructor() {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   showPanel() {
-    this.shown = true;
+    this.isOpen = true;
   }
 
   hidePanel() {
-    this.shown = false;
+    this.isOpen = false;
   }
 
   toggle() {
-    const position = this.measure?.() ?? (this.shown ? 0 : 1);
-    this.shown = position >= 0.5;
+    const position = this.getPosition?.() ?? (this.isOpen ? 0 : 1);
+    this.isOpen = position >= 0.5;
   }
 
-  /** A finger lets go of the drawer: a quick one has the last word, else the nearer end. In units per second. */
-  letGo(position: number, speed: number) {
-    if (position === 0) return;
-    this.shown = Math.abs(speed) >= DRAWER_WIDTH ? speed > 0 : position < 0.5;
+  /** Opens or closes the drawer after a drag, by its direction if it was fast. `speed` is in design units per second. */
+  endDrag(position: number, speed: number) {
+    const wasMoved = position !== 0;
+    if (!wasMoved) return;
+    const isFast = Math.abs(speed) >= DRAWER_WIDTH;
+    this.isOpen = isFast ? speed > 0 : position < 0.5;
   }
 }

@@ -4,23 +4,26 @@ import { useLayer } from '@/app/navigation/useLayer';
 import { addDragListener } from '../gestures/addDragListener';
 import styles from './SwipeBackView.module.css';
 
-/** Pulled further than this share of its width, the page leaves. How fast does not matter. */
-const LEAVES = 0.4;
-const SLIDE = 200;
+/** The page closes if it is dragged by at least this share of its width, at any speed. */
+const CLOSE_DISTANCE = 0.4;
+const SLIDE_MS = 200;
 
 interface SwipeBackViewProps {
   children: ReactNode;
-  /** Closes the page once it has slid out. */
+  /** Called once the page has slid out. It has to close the page. */
   onSwiped: () => void;
 }
 
-/** A full-screen page that a finger can pull away to the right. */
+/** A page that the user can close by dragging it to the right. */
 export function SwipeBackView({ children, onSwiped }: SwipeBackViewProps) {
   const view = useRef<HTMLDivElement>(null);
   const layer = useLayer();
-  const swiped = useRef(onSwiped);
-  swiped.current = onSwiped;
-  useEffect(() => pullAway(view.current!.closest<HTMLElement>('[data-route]')!, layer, swiped), [layer]);
+  const latestOnSwiped = useRef(onSwiped);
+  latestOnSwiped.current = onSwiped;
+  useEffect(() => {
+    const page = view.current!.closest<HTMLElement>('[data-route]')!;
+    return addSwipeBack(page, layer, () => latestOnSwiped.current());
+  }, [layer]);
   return (
     <div ref={view} className={styles.view}>
       {children}
@@ -28,28 +31,28 @@ export function SwipeBackView({ children, onSwiped }: SwipeBackViewProps) {
   );
 }
 
-function pullAway(page: HTMLElement, layer: Layer, swiped: { current: () => void }) {
-  const slideTo = (share: number) => {
-    page.style.transition = `transform ${SLIDE}ms ease-out`;
-    page.style.transform = share ? `translateX(${share * 100}%)` : '';
-    return new Promise((resolve) => setTimeout(resolve, SLIDE));
+function addSwipeBack(page: HTMLElement, layer: Layer, onSwiped: () => void) {
+  const slideTo = (left: '' | '100%') => {
+    page.style.transition = `transform ${SLIDE_MS}ms ease-out`;
+    page.style.transform = left && `translateX(${left})`;
+    return new Promise((resolve) => setTimeout(resolve, SLIDE_MS));
   };
   return addDragListener(page, {
     begins: ({ x, y }) => {
-      const begins = x > Math.abs(y);
-      if (begins) layer.startDrag();
-      return begins;
+      const isToTheRight = x > Math.abs(y);
+      if (isToTheRight) layer.startDrag();
+      return isToTheRight;
     },
     moves: ({ x }) => {
       page.style.transition = 'none';
       page.style.transform = `translateX(${Math.max(x, 0)}px)`;
     },
     ends: async ({ x }) => {
-      if (x / page.offsetWidth > LEAVES) {
-        await slideTo(1);
-        swiped.current();
+      if (x / page.offsetWidth > CLOSE_DISTANCE) {
+        await slideTo('100%');
+        onSwiped();
       } else {
-        await slideTo(0);
+        await slideTo('');
         layer.endDrag();
       }
     },

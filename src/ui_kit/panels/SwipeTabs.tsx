@@ -3,53 +3,59 @@ import styles from './SwipeTabs.module.css';
 
 interface SwipeTabsProps {
   selected: number;
-  /** A swipe has come to rest on another tab. */
+  /** Called when the user has swiped to another tab. */
   onSelect: (tab: number) => void;
   children: ReactNode;
 }
 
-/** Pages side by side, one of them in sight: a swipe moves on to the next. Each keeps its own place. */
+/** Tabs side by side, of which one is visible. The user changes tabs by swiping. Each keeps its scroll position. */
 export function SwipeTabs({ selected, onSelect, children }: SwipeTabsProps) {
   const strip = useRef<HTMLDivElement>(null);
-  const drawn = useRef(false);
-  /** On its way to the chosen page, and no finger has stopped it. */
-  const slides = useRef(false);
-  // Before anything is drawn: the page that leaves stays in sight until it is gone.
+  const isShown = useRef(false);
+  /** The strip is scrolling to the selected tab, and the user hasn't touched it since. */
+  const isAutoScrolling = useRef(false);
+  // A layout effect, because without `data-moving` the old tab would disappear before it has scrolled out of view.
   useLayoutEffect(() => {
     const { clientWidth, scrollLeft } = strip.current!;
     const left = selected * clientWidth;
-    slides.current = drawn.current && Math.abs(scrollLeft - left) > 1;
-    if (slides.current) strip.current!.dataset.moving = 'true';
-    strip.current!.scrollTo({ left, behavior: drawn.current ? 'smooth' : 'instant' });
-    drawn.current = true;
+    isAutoScrolling.current = isShown.current && Math.abs(scrollLeft - left) > 1;
+    if (isAutoScrolling.current) strip.current!.dataset.moving = 'true';
+    strip.current!.scrollTo({ left, behavior: isShown.current ? 'smooth' : 'instant' });
+    isShown.current = true;
   }, [selected]);
-  // Whoever comes back finds the page that he chose, though it was still on its way when he left.
+  // When the page is hidden and shown again, the strip jumps to the selected tab.
   useLayoutEffect(
     () => () => {
-      drawn.current = false;
+      isShown.current = false;
     },
     [],
   );
-  // Whoever leaves while they still move hides them: they tell of it once more, and have no width any more.
-  const move = ({ currentTarget }: UIEvent<HTMLElement>) => {
+  const onScroll = ({ currentTarget }: UIEvent<HTMLElement>) => {
     currentTarget.dataset.moving = 'true';
   };
-  const settle = ({ currentTarget }: UIEvent<HTMLElement>) => {
+  const onScrollEnd = ({ currentTarget }: UIEvent<HTMLElement>) => {
     delete currentTarget.dataset.moving;
     const { scrollLeft, clientWidth } = currentTarget;
     const tab = Math.round(scrollLeft / clientWidth);
-    const isLate = slides.current;
-    slides.current = false;
-    if (clientWidth === 0 || tab === selected) return;
-    // Another page was chosen just as the last one arrived.
-    if (isLate) currentTarget.scrollTo({ left: selected * clientWidth, behavior: 'smooth' });
+    const wasAutoScrolling = isAutoScrolling.current;
+    isAutoScrolling.current = false;
+    const isHidden = clientWidth === 0;
+    if (isHidden || tab === selected) return;
+    // If the selection changed just as the strip arrived at the previous tab, it has to scroll on.
+    if (wasAutoScrolling) currentTarget.scrollTo({ left: selected * clientWidth, behavior: 'smooth' });
     else onSelect(tab);
   };
-  const hold = () => {
-    slides.current = false;
+  const onPointerDown = () => {
+    isAutoScrolling.current = false;
   };
   return (
-    <div ref={strip} className={styles.strip} onPointerDown={hold} onScroll={move} onScrollEnd={settle}>
+    <div
+      ref={strip}
+      className={styles.strip}
+      onPointerDown={onPointerDown}
+      onScroll={onScroll}
+      onScrollEnd={onScrollEnd}
+    >
       {Children.map(children, (page, tab) => (
         <div className={styles.page} role="tabpanel" inert={tab !== selected}>
           {page}

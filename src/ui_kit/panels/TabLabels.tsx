@@ -5,11 +5,11 @@ interface TabLabelsProps {
   labels: readonly string[];
   selected: number;
   onSelect: (tab: number) => void;
-  /** A row of its own, which they share evenly; otherwise they are a page's title. */
+  /** The labels fill a whole row. Otherwise they are placed in a page's title bar. */
   wide?: boolean;
 }
 
-/** The names of the pages in `SwipeTabs`. One alone is a plain title. */
+/** The tab bar for `SwipeTabs`. A single label looks like a normal title. */
 export const TabLabels = ({ labels, selected, onSelect, wide = false }: TabLabelsProps) => (
   <div className={styles.tabs} role="tablist" data-wide={wide}>
     {labels.map((label, tab) => (

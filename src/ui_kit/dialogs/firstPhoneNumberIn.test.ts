@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { firstNumberIn } from './firstNumberIn';
+import { firstPhoneNumberIn } from './firstPhoneNumberIn';
 
 it.each([
   ['138 0013 8000', '13800138000'],
@@ -12,4 +12,6 @@ it.each([
   ['+49 (0)30 1234567', '+49301234567'],
   ['(030) 1234567,12', '0301234567,12'],
   ['微信同号', ''],
-])('dials "%s" as %s', (text, number) => expect(firstNumberIn(text)).toBe(number));
+])('firstPhoneNumberIn turns "%s" into "%s"', (text, number) =>
+  expect(firstPhoneNumberIn(text)).toBe(number),
+);

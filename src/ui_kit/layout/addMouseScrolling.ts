@@ -1,0 +1,41 @@
+import { addDragListener } from '../gestures/addDragListener';
+import { findHorizontalScroller } from './findHorizontalScroller';
+
+/** After a swipe, the content scrolls on as far as it would move in this time. */
+const INERTIA_SECONDS = 0.2;
+
+/** Lets a mouse scroll horizontal lists by dragging them, as browsers do for touch. Returns a disposer. */
+export function addMouseScrolling(phone: HTMLElement): () => void {
+  let scroller: HTMLElement;
+  let startLeft = 0;
+  /** The distance between the positions at which the scroller can stop. */
+  let snapDistance = 1;
+  return addDragListener(phone, {
+    begins: ({ x, y }, target, isMouse) => {
+      if (!isMouse || Math.abs(x) <= Math.abs(y)) return false;
+      // A list that is already at its end doesn't move, but the drag must not click anything in it either.
+      const found = findHorizontalScroller(target, x, phone) ?? findHorizontalScroller(target, -x, phone);
+      if (!found) return false;
+      scroller = found;
+      startLeft = scroller.scrollLeft;
+      snapDistance = getComputedStyle(scroller).scrollSnapType === 'none' ? 1 : scroller.clientWidth;
+      scroller.style.scrollSnapType = 'none';
+      return true;
+    },
+    moves: ({ x }) => {
+      scroller.scrollLeft = startLeft - x;
+    },
+    ends: ({ speedX }) => {
+      const released = scroller;
+      const restoreSnapping = () => {
+        released.style.scrollSnapType = '';
+      };
+      const maxLeft = released.scrollWidth - released.clientWidth;
+      const target = released.scrollLeft - speedX * INERTIA_SECONDS;
+      const left = Math.min(Math.max(Math.round(target / snapDistance) * snapDistance, 0), maxLeft);
+      if (Math.abs(left - released.scrollLeft) < 1) return restoreSnapping();
+      released.scrollTo({ left, behavior: 'smooth' });
+      released.addEventListener('scrollend', restoreSnapping, { once: true });
+    },
+  });
+}

@@ -1,0 +1,9 @@
+/** Returns the innermost element around `touched` that can still scroll sideways when it is dragged by `x` pixels. */
+export function findHorizontalScroller(touched: Element, x: number, phone: Element): HTMLElement | undefined {
+  for (let element: Element | null = touched; element && element !== phone; element = element.parentElement) {
+    const { scrollLeft, scrollWidth, clientWidth } = element;
+    const canScroll = x > 0 ? scrollLeft > 0 : scrollLeft + clientWidth < scrollWidth - 1;
+    if (canScroll && /auto|scroll/.test(getComputedStyle(element).overflowX)) return element as HTMLElement;
+  }
+  return undefined;
+}

@@ -1,0 +1,45 @@
+import { addDragListener } from '../gestures/addDragListener';
+import { pixelsPerUnit } from '../layout/units';
+import { DRAWER_WIDTH, type SlidingPanelState } from './SlidingPanelState';
+
+/** The drawer moves a little faster than the finger. */
+const SPEED_FACTOR = 1.107;
+/** The main content moves less than the drawer, because it also shows behind the drawer's round corners. */
+const CONTENT_SHIFT = (DRAWER_WIDTH - 20) / DRAWER_WIDTH;
+
+/** Lets the user close the open drawer by dragging it to the left. Returns a disposer. */
+export function addDrawerDrag(panel: HTMLElement, state: SlidingPanelState): () => void {
+  const [main, drawer] = panel.children as unknown as [HTMLElement, HTMLElement];
+  const scrim = main.lastElementChild as HTMLElement;
+  const drawerWidth = () => DRAWER_WIDTH * pixelsPerUnit(panel);
+  /** 0 is open, 1 is closed. */
+  let position = 0;
+
+  const moveToPosition = () => {
+    for (const element of [main, drawer, scrim]) element.style.transition = 'none';
+    drawer.style.transform = `translateX(${-position * drawerWidth()}px)`;
+    main.style.transform = `translateX(${(1 - position) * drawerWidth() * CONTENT_SHIFT}px)`;
+    scrim.style.opacity = String(1 - position);
+  };
+  /** From here on, the style sheet moves everything to its place. */
+  const clearStyles = () => {
+    for (const { style } of [main, drawer, scrim]) style.transition = style.transform = style.opacity = '';
+  };
+
+  state.getPosition = () => -new DOMMatrixReadOnly(getComputedStyle(drawer).transform).m41 / drawerWidth();
+  const removeDragListener = addDragListener(panel, {
+    begins: ({ x, y }) => state.isOpen && Math.abs(x) > Math.abs(y),
+    moves: ({ x }) => {
+      position = Math.min(Math.max((-x * SPEED_FACTOR) / drawerWidth(), 0), 1);
+      moveToPosition();
+    },
+    ends: ({ speedX }) => {
+      state.endDrag(position, speedX / pixelsPerUnit(panel));
+      clearStyles();
+    },
+  });
+  return () => {
+    removeDragListener();
+    state.getPosition = undefined;
+  };
+}
