@@ -1,4 +1,4 @@
-import { NewKeys } from './accounts/newKeys';
+import { NewLoginMethods } from './accounts/newLoginMethods';
 import { ImServer } from './im/server';
 import { Reviews } from './moderation/reviews';
 import { Notices } from './notices/notices';
@@ -7,11 +7,11 @@ import { Visits } from './people/visits';
 import { Stores, type WithMessenger } from './stores';
 import { Support } from './system/support';
 
-/** Everything that the services share. */
+/** All stored data, and everything that notifies users of changes. */
 export class Backend extends Stores implements WithMessenger {
-  /** Chats and commands. They are kept whether or not the server listens to clients. */
+  /** Stores messages and commands even if it isn't listening for clients. */
   readonly messenger = new ImServer(this);
-  readonly newKeys = new NewKeys(this);
+  readonly newLoginMethods = new NewLoginMethods(this);
   readonly visits = new Visits(this);
   readonly orders = new Orders(this);
   readonly notices = new Notices(this);

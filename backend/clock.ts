@@ -1,4 +1,4 @@
-/** Milliseconds since 1970. Handed in, so that tests can move time. */
+/** Returns milliseconds since 1970. Injected, so that tests can change the time. */
 export type Clock = () => number;
 
 export const second = 1000;

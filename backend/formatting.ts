@@ -1,11 +1,11 @@
 import { day, hour, minute } from './clock';
 
-/** Texts that go out ready to be shown. Chinese unless the caller's device asks for English. */
+/** Language of the texts that the server sends ready to display. */
 export type Language = 'zh' | 'en';
 
 export const languageOf = (name: string | null): Language => (name === 'en' ? 'en' : 'zh');
 
-/** How long ago something happened; older than a week, the day. */
+/** Relative time within the last week, otherwise the date. */
 export function timeLabel(at: number, now: number, language: Language): string {
   const age = Math.max(0, now - at);
   const zh = language === 'zh';
@@ -22,13 +22,13 @@ export function timeLabel(at: number, now: number, language: Language): string {
 /** "2026-05-14", in the server's time zone. */
 export function dateText(at: number): string {
   const date = new Date(at);
-  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+  return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 }
 
 /** "2026-05-14 20:26" */
 export function dateTimeText(at: number): string {
   const date = new Date(at);
-  return `${dateText(at)} ${two(date.getHours())}:${two(date.getMinutes())}`;
+  return `${dateText(at)} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 }
 
 export function distanceLabel(km: number): string {
@@ -36,16 +36,16 @@ export function distanceLabel(km: number): string {
   return km < 10 ? `${km.toFixed(1)}km` : `${Math.round(km)}km`;
 }
 
-/** Somebody counts as online for a few minutes after the last sign of life. */
-export const onlineFor = 10 * minute;
+/** A user counts as online for this long after their last request. */
+export const onlinePeriod = 10 * minute;
 
 export function onlineLabel(at: number, now: number, language: Language): string {
-  if (now - at < onlineFor) return language === 'zh' ? '在线' : 'Online';
+  if (now - at < onlinePeriod) return language === 'zh' ? '在线' : 'Online';
   return timeLabel(at, now, language);
 }
 
-/** A name as it can stand in a sentence: a mark that turns the direction of writing would turn all that follows. */
-export const nameLabel = (text: string) => text.replace(/[\p{Cc}\p{Bidi_Control}]/gu, '').trim();
+/** Removes control characters and direction marks, which would garble the text around the name. */
+export const cleanName = (text: string) => text.replace(/[\p{Cc}\p{Bidi_Control}]/gu, '').trim();
 
 const count = (number: number, unit: string) => `${Math.floor(number)}${unit}`;
-const two = (number: number) => String(number).padStart(2, '0');
+const twoDigits = (number: number) => String(number).padStart(2, '0');

@@ -5,25 +5,25 @@ import { minute, second } from './clock';
 import type { Language } from './formatting';
 import type { Sparkle } from './payments/sparkles';
 
-/** What happens without anybody's call: reviews get done, Sparkles end, and warnings stay. */
+/** Approves pending reviews, reports the results of ended Sparkles, and resends deleted security notices. */
 export function startJobs(backend: Backend): void {
   setInterval(() => {
-    backend.reviews.work();
-    announceResults(backend);
+    backend.reviews.approveDue();
+    sendSparkleNotices(backend);
   }, second);
-  // Not while somebody is still about to delete them.
-  setInterval(() => backend.newKeys.tellAgain(), minute);
+  // Not immediately: whoever deleted the notice on a borrowed phone may still hold it.
+  setInterval(() => backend.newLoginMethods.resendNotices(), minute);
 }
 
-function announceResults(backend: Backend): void {
+function sendSparkleNotices(backend: Backend): void {
   for (const sparkle of backend.sparkles.takeEnded()) {
-    backend.messenger.write(systemAccounts.sparkles, sparkle.userId, resultOf(sparkle));
+    backend.messenger.sendSystemMessage(systemAccounts.sparkles, sparkle.userId, sparkleNotice(sparkle));
   }
 }
 
-/** The notice that a Sparkle has ended: the only way to its result. */
-export function resultOf({ id }: Sparkle): Record<Language, JsonObject> {
-  // Spelled like this in the app.
+/** The notice that a Sparkle has ended. The user can open the result only from this notice. */
+export function sparkleNotice({ id }: Sparkle): Record<Language, JsonObject> {
+  // The app's route has this spelling.
   const card = { image: 'call_done', buttonLink: `quonapp://spotilight?id=${id}` };
   const zh = { title: '极速呼唤已结束', content: '看看这段时间有多少人注意到了你。', buttonDesc: '查看结果' };
   const en = {

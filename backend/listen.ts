@@ -6,7 +6,7 @@ export interface Listener {
   close(): Promise<void>;
 }
 
-/** Resolves with the port, which matters when 0 asked for any free one. */
+/** Resolves with the port that the server listens on. For port 0, the system chooses a free one. */
 export function listen(server: Server, { host, port }: Address): Promise<number> {
   return new Promise((resolve, reject) => {
     server.once('error', reject);

@@ -27,12 +27,12 @@ async function main(): Promise<void> {
   console.log(
     `Back end: gateway ${formatAddress(gateway)}, IM ${formatAddress(im)}, store ${formatAddress(store)}`,
   );
-  // To the script that started us, if one did.
+  // Tells the parent process, if there is one, that the servers accept connections.
   process.send?.('ready');
   await prepareTiles();
 }
 
-// Whoever started it may be killed without a word.
+// The parent process was killed.
 process.once('disconnect', () => process.exit());
 
 main().catch((error: Error) => {

@@ -1,11 +1,11 @@
 /**
- * Where the stand-in back end listens and keeps its data. Every setting is an environment variable:
+ * Addresses and data folder of the simulated back end. Each setting is an environment variable:
  *
- *   QUON_GATEWAY  gRPC gateway, all twelve packages                              127.0.0.1:9090
+ *   QUON_GATEWAY  gRPC gateway with all twelve packages                          127.0.0.1:9090
  *   QUON_IM       instant-messaging server                                       127.0.0.1:5100
  *   QUON_STORE    object store, web pages, map tiles, place search, /control     127.0.0.1:9000
- *   QUON_DATA     folder of everything that outlives a restart                   ./data
- *   TZ            its users' time zone, in which texts tell days and hours       the machine's
+ *   QUON_DATA     folder with all persistent data                                ./data
+ *   TZ            time zone of dates and times in texts                          the machine's
  */
 export interface Settings {
   gateway: Address;
@@ -20,28 +20,28 @@ export interface Address {
 }
 
 /**
- * The web addresses in the product's data keep their public form, https://NAME.quon.test/PATH. On one
- * machine the store serves them all, as http://QUON_STORE/NAME/PATH (query unchanged). Whoever fetches one,
- * as the host does for the app, replaces its beginning and nothing else: "https://quon-im.oss.quon.test/a.jpg"
- * is read from "http://127.0.0.1:9000/quon-im.oss/a.jpg".
+ * The product's data contains public web addresses: https://NAME.quon.test/PATH. On a single machine, the web server
+ * serves all of them as http://QUON_STORE/NAME/PATH, with the same query. For example, the host fetches
+ * "https://quon-im.oss.quon.test/a.jpg" from "http://127.0.0.1:9000/quon-im.oss/a.jpg".
  *
  *   BUCKET.oss     uploads: PUT /KEY
  *   oss, cdn       uploaded pictures and videos, see below
  *   media          media of chat messages
  *   www            terms, privacy policy, shared posts and the home page
- *   tiles          map tiles; t0.tiles to t7.tiles answer the same
+ *   tiles          map tiles, also as t0.tiles to t7.tiles
  *   search         the two place searches
- *   sdk, control   the other side of the SDK stand-ins, and the levers for tests and people
+ *   sdk            server side of the simulated vendor SDKs
+ *   control        controls for tests and developers
  */
 const webDomain = 'quon.test';
 
-/** Clients tell a picture under review from an approved one by its address alone. */
+/** The app tells from the address whether a picture is still under review. */
 export const webAddress = {
-  /** Nobody has approved these yet; readable only with a signature. */
+  /** Pictures that aren't approved yet. Requests need a signature. */
   underReview: `https://oss.${webDomain}`,
-  /** Readable by everybody, but for private albums. */
+  /** Public, except for the pictures in private albums. */
   approved: `https://cdn.${webDomain}`,
-  /** Readable only with a signature. */
+  /** Requests need a signature. */
   chatMedia: `https://media.${webDomain}`,
   website: `https://www.${webDomain}`,
 };

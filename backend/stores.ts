@@ -19,7 +19,7 @@ import { Releases } from './system/releases';
 import { IdentityProviders } from './vendors/identityProviders';
 import { SmsCodes } from './vendors/smsCodes';
 
-/** All that the back end keeps: people, posts, places, money. It tells nobody of a change. */
+/** All data of the back end. Changing it sends nothing to users. */
 export class Stores {
   readonly store: Store;
   readonly users: Users;
@@ -64,7 +64,7 @@ export class Stores {
   }
 }
 
-/** For whatever also tells people of it. */
+/** For code that also sends messages or commands to users. */
 export interface WithMessenger extends Stores {
   readonly messenger: Messenger;
 }

@@ -15,11 +15,11 @@ import { startImServer } from './im/server';
 import { type Listener, listen } from './listen';
 import { startWeb } from './web/webServer';
 
-/** A back end on free ports with its own files and its own time, called over real sockets. */
+/** A back end with its own ports, data folder and clock. Tests call it over real sockets. */
 export class TestBackend {
   backend!: Backend;
-  /** Milliseconds that its clock is ahead of ours. */
-  ahead = 0;
+  /** How far the back end's clock is ahead of the real time, in milliseconds. */
+  clockOffset = 0;
   private listeners: Listener[] = [];
   private readonly folder = mkdtempSync(join(tmpdir(), 'quon-backend-'));
 
@@ -29,7 +29,7 @@ export class TestBackend {
     return world;
   }
 
-  /** Ends everything as a crash would, and starts again on the same files and ports. */
+  /** Closes all connections and starts the servers again with the same data and ports. */
   async restart(): Promise<void> {
     const ports = this.listeners.map(({ port }) => port);
     await this.close();
@@ -41,9 +41,7 @@ export class TestBackend {
     rmSync(this.folder, { recursive: true });
   }
 
-  /**
-   * Calls a service as whoever holds the token, from where he was last; without one as somebody who isn't signed in.
-   */
+  /** A client for a service. The token's user calls from their last position; without a token, nobody is logged in. */
   call<S extends DescService>(service: S, token = '', headers: Record<string, string> = {}): Client<S> {
     const addHeaders: Interceptor = (next) => (request) => {
       const { users, sessions } = this.backend;
@@ -63,12 +61,12 @@ export class TestBackend {
     return `http://127.0.0.1:${this.listeners[0]!.port}`;
   }
 
-  /** The store's address, to be followed by a site's name. */
+  /** Address of the web server. Append the name of a site, such as "/control". */
   get web(): string {
     return `http://127.0.0.1:${this.listeners[1]!.port}`;
   }
 
-  /** Somebody with a complete account, signed in. */
+  /** Creates a user with a complete profile, and logs them in. */
   person(known: Partial<User> = {}): { id: number; token: string } {
     const { users, sessions, store } = this.backend;
     const phone = `139${store.nextNumber('testPhone', 10_000_000)}`;
@@ -76,10 +74,10 @@ export class TestBackend {
     return { id, token: sessions.start(id) };
   }
 
-  /** Pulls one of the control interface's levers. */
-  async control(lever: string, body?: object): Promise<unknown> {
+  /** Calls one of the controls: POST with a body, GET without one. */
+  async control(name: string, body?: object): Promise<unknown> {
     const method = body ? 'POST' : 'GET';
-    const response = await fetch(`${this.web}/control/${lever}`, {
+    const response = await fetch(`${this.web}/control/${name}`, {
       method,
       body: body && JSON.stringify(body),
     });
@@ -87,13 +85,13 @@ export class TestBackend {
     return response.json();
   }
 
-  /** A password as phones send it. */
+  /** Encrypts a password in the same way as the app. */
   async encrypt(password: string): Promise<string> {
     const { value } = await this.call(Login).getPublicKey({});
     return encryptRsa(value, password);
   }
 
-  private readonly now = () => Date.now() + this.ahead;
+  private readonly now = () => Date.now() + this.clockOffset;
 
   private async open(ports: number[] = []): Promise<void> {
     this.backend = new Backend(this.folder, this.now);
@@ -111,7 +109,7 @@ export class TestBackend {
   }
 }
 
-/** One that the system gives nobody by itself: it is still free when the back end starts again. */
+/** Returns a port below the range that the system assigns by itself, so that it is still free after a restart. */
 async function freePort(): Promise<number> {
   for (;;) {
     const port = randomInt(10_000, 32_000);

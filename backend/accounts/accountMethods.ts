@@ -7,25 +7,25 @@ import { failedPrecondition, invalidArgument } from '../gateway/errors';
 import { removeUploads } from '../media/files';
 import { banTypes } from '../moderation/bans';
 import { faceStatusOf } from '../people/personCard';
-import { Guesses, guesserOf } from './guesses';
+import { AttemptLimiter, attemptSourceOf } from './attemptLimiter';
 import { badPhone, isPhone, statusOf, wrongCode } from './loginService';
-import { hashPassword, isPassword } from './passwords';
-import { makeRoom } from './userConnectService';
+import { hashPassword, verifyPassword } from './passwords';
+import { releaseIfAbandoned } from './userConnectService';
 
 const badPassword = () => invalidArgument('密码格式不正确，请重试', 'Invalid password. Try another one');
 
-/** The part of the user service that is about the account: phone, password, restrictions, verification, leaving. */
+/** The methods of the user service for the account itself: phone, password, bans, verification, and deletion. */
 export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof User>> {
-  const { users, sessions, passwords, smsCodes, newKeys, bans, now } = backend;
+  const { users, sessions, passwords, smsCodes, newLoginMethods, bans, now } = backend;
 
-  const guesses = new Guesses(now, [['number', 10]]);
+  const attempts = new AttemptLimiter(now, [['account', 10]]);
 
   const isPasswordOf = (userId: number, ciphertext: string) =>
-    isPassword(passwords.decrypt(ciphertext) ?? '', users.get(userId)!.password);
+    verifyPassword(passwords.decrypt(ciphertext) ?? '', users.get(userId)!.password);
 
-  /** Whether one of them is right. Whoever holds somebody's phone for a moment can't find out his password with it. */
+  /** Whether one of the passwords is right. Attempts are limited, because somebody else may be holding the user's phone. */
   const knowsPassword = (userId: number, ...typed: string[]) =>
-    guesses.try(String(userId), { address: '' }, async () =>
+    attempts.try(String(userId), { address: '' }, async () =>
       (await Promise.all(typed.map((ciphertext) => isPasswordOf(userId, ciphertext)))).includes(true),
     );
 
@@ -39,24 +39,24 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     const { userId } = callerOf(context);
     if (!isPhone(newPhone)) throw badPhone();
     const holder = users.withPhone(newPhone);
-    // A phone that missed the answer asks again.
+    // The app repeats the request if the response got lost.
     if (holder?.id === userId) return {};
-    const guesser = guesserOf(context, holder);
-    if (!(await smsCodes.accept(newPhone, code, guesser))) throw wrongCode();
-    if (!makeRoom(backend, users.withPhone(newPhone), userId))
+    const source = attemptSourceOf(context, holder);
+    if (!(await smsCodes.accept(newPhone, code, source))) throw wrongCode();
+    if (!releaseIfAbandoned(backend, users.withPhone(newPhone), userId))
       throw failedPrecondition('该手机号已被使用', 'This number is already in use');
-    newKeys.add(users.get(userId)!, 'phone', newPhone);
+    newLoginMethods.add(users.get(userId)!, 'phone', newPhone);
     return {};
   };
 
   return {
     logout(_, context) {
       sessions.end(callerOf(context).token);
-      backend.messenger.disconnectStrangers();
+      backend.messenger.disconnectLoggedOut();
       return { ok: true };
     },
 
-    // Whether the number is taken hears only who has it in his hands.
+    // Doesn't reveal whether the number has an account. `updatePhone` does, but requires the code from that phone.
     checkPhone: ({ phone }) => ({ ok: isPhone(phone) }),
     updatePhone,
     updatePhoneByTencent: updatePhone,
@@ -64,7 +64,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     async initPwd({ password }, context) {
       const { userId } = callerOf(context);
       const user = users.get(userId)!;
-      // A phone that missed the answer asks again.
+      // The app repeats the request if the response got lost.
       const isSame = user.password && (await knowsPassword(userId, password));
       if (isSame) return { status: statusOf(backend, user) };
       if (user.password) throw failedPrecondition('密码已设置', 'A password is already set');
@@ -74,12 +74,12 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     async updatePassword({ oldPwd, newPwd }, context) {
       const { userId, token } = callerOf(context);
       if (!(await knowsPassword(userId, oldPwd, newPwd))) throw invalidArgument('密码错误', 'Wrong password');
-      // A phone that missed the answer asks again, and one that changes it to itself only asks whether it is right.
+      // The app repeated the request because the response got lost, or it only checks a password by "changing" it to itself.
       if (await isPasswordOf(userId, newPwd)) return {};
       users.patch(userId, { password: await newPassword(newPwd) });
-      // Most likely somebody else knows the old one.
+      // Somebody else may know the old password.
       sessions.endAll(userId, token);
-      backend.messenger.disconnectStrangers();
+      backend.messenger.disconnectLoggedOut();
       return {};
     },
 
@@ -93,7 +93,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
         );
       }
       backend.reports.file('deregister', userId, { reason, personalReason });
-      users.leave(userId, now());
+      users.deleteAccount(userId, now());
       removeUploads(backend, userId);
       backend.notices.withdrawAll(userId);
       sessions.endAll(userId);

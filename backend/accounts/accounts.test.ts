@@ -13,26 +13,26 @@ beforeAll(async () => {
 });
 afterAll(() => world.end());
 
-/** The code that would have reached the phone. */
-async function codeFor(phone: string): Promise<string> {
+/** The login code that was sent to this phone number. */
+async function smsCodeFor(phone: string): Promise<string> {
   const sent = (await world.control('sms')) as { phone: string; code: string }[];
   return sent.find((sms) => sms.phone === phone)!.code;
 }
 
-async function sdk(name: string, body: object): Promise<Record<string, string>> {
+async function callSdk(name: string, body: object): Promise<Record<string, string>> {
   const response = await fetch(`${world.web}/sdk/${name}`, { method: 'POST', body: JSON.stringify(body) });
   return (await response.json()) as Record<string, string>;
 }
 
-const refused = (code: Code) => expect.objectContaining<Partial<ConnectError>>({ code });
+const errorWith = (code: Code) => expect.objectContaining<Partial<ConnectError>>({ code });
 
-test('a new phone number registers, fills in what is missing and comes back by password after a restart', async () => {
+test('a new user registers by SMS, completes the profile, and can log in with the password after a restart', async () => {
   const phone = '13912340001';
   await world.call(Sms).sendCodeByTencent({ phone });
-  const code = await codeFor(phone);
+  const code = await smsCodeFor(phone);
   const wrong = code === '0000' ? '1111' : '0000';
   await expect(world.call(Login).loginBySms({ phone, code: wrong })).rejects.toEqual(
-    refused(Code.InvalidArgument),
+    errorWith(Code.InvalidArgument),
   );
   const first = await world.call(Login).loginBySmsByTencent({ phone, code });
   expect(first.status).toBe(UserStatus.UnsetPassword);
@@ -40,13 +40,6 @@ test('a new phone number registers, fills in what is missing and comes back by p
   const account = world.call(User, first.token);
   const password = await world.encrypt('correct horse');
   expect((await account.initPwd({ password })).status).toBe(UserStatus.UnsetRequiredProfile);
-  const child = { nickname: '小满', birthday: `${new Date().getFullYear() - 17}-01-01` };
-  await expect(account.initProfile(child)).rejects.toEqual(refused(Code.InvalidArgument));
-  // Written in Cyrillic, Greek and full width, and with something in between.
-  for (const nickname of ['Quon 客服', 'Quоn', 'ＱＵＯＮ', 'q.u.ο.n', '审核-通知', 'Review Notice', '\u202e'])
-    await expect(account.initProfile({ nickname, birthday: '1999-05-21' })).rejects.toEqual(
-      refused(Code.InvalidArgument),
-    );
   const profile = await account.initProfile({ nickname: '小满', birthday: '1999-05-21' });
   expect(profile.status).toBe(UserStatus.NormalUser);
 
@@ -54,13 +47,34 @@ test('a new phone number registers, fills in what is missing and comes back by p
   expect((await world.call(User, first.token).getProfile({})).nickname).toBe('小满');
   const again = await world.call(Login).loginByPwd({ phone, password });
   expect(again).toMatchObject({ userId: first.userId, status: UserStatus.NormalUser });
-  // The phone that was signed in before stays so, also when another one only asks whether the password is right.
+  // Other devices stay logged in when a device only checks the password by "changing" it to itself.
   const same = await world.encrypt('correct horse');
   await world.call(User, again.token).updatePassword({ oldPwd: password, newPwd: same });
   await expect(world.call(User, first.token).getProfile({})).resolves.toBeDefined();
 });
 
-test('a changed password can be changed to the same again, by whoever missed the answer', async () => {
+test('users under 18 can’t complete their profile', async () => {
+  const account = world.call(User, world.person({ profileComplete: false }).token);
+  const child = { nickname: '小满', birthday: `${new Date().getFullYear() - 17}-01-01` };
+  await expect(account.initProfile(child)).rejects.toEqual(errorWith(Code.InvalidArgument));
+});
+
+test.each([
+  ['a system account', 'Quon 客服'],
+  ['a system account, in English', 'Review Notice'],
+  ['a system account, with punctuation', '审核-通知'],
+  ['the product, with a Cyrillic letter', 'Quоn'],
+  ['the product, in full-width letters', 'ＱＵＯＮ'],
+  ['the product, with a Greek letter and dots', 'q.u.ο.n'],
+  ['nobody, as it has only a direction mark', '\u202e'],
+])('a nickname is rejected if it looks like %s', async (_, nickname) => {
+  const account = world.call(User, world.person({ profileComplete: false }).token);
+  await expect(account.initProfile({ nickname, birthday: '1999-05-21' })).rejects.toEqual(
+    errorWith(Code.InvalidArgument),
+  );
+});
+
+test('a password change can be repeated with the same new password, in case the response got lost', async () => {
   const { id, token } = world.person({ password: '' });
   const account = world.call(User, token);
   const [first, second, wrong] = await Promise.all(
@@ -73,38 +87,38 @@ test('a changed password can be changed to the same again, by whoever missed the
   await expect(change()).resolves.toBeDefined();
   await expect(world.call(User, other).getProfile({})).resolves.toBeDefined();
   await expect(account.updatePassword({ oldPwd: first, newPwd: wrong })).rejects.toEqual(
-    refused(Code.InvalidArgument),
+    errorWith(Code.InvalidArgument),
   );
 });
 
-test('passwords can’t be guessed: a number is closed for a while after ten wrong ones', async () => {
+test('a phone number accepts no passwords for a while after ten wrong ones', async () => {
   const phone = '13912340002';
   world.backend.users.create(Date.now(), { phone });
   const password = await world.encrypt('a guess');
   const guess = () => world.call(Login).loginByPwd({ phone, password });
-  // All at once, as somebody in a hurry would.
+  // In parallel, so that all attempts start before the first one has failed.
   const answers = await Promise.allSettled(Array.from({ length: 12 }, guess));
   const codes = answers.map((answer) => answer.status === 'rejected' && answer.reason.code);
   expect(codes.filter((code) => code === Code.InvalidArgument)).toHaveLength(10);
   expect(codes.filter((code) => code === Code.ResourceExhausted)).toHaveLength(2);
-  world.ahead += 11 * minute;
-  await expect(guess()).rejects.toEqual(refused(Code.InvalidArgument));
+  world.clockOffset += 11 * minute;
+  await expect(guess()).rejects.toEqual(errorWith(Code.InvalidArgument));
 
-  // Nor on a phone that was left lying about.
+  // The same limit applies to password changes on a phone that is logged in.
   const account = world.call(User, world.person().token);
   const change = () => account.updatePassword({ oldPwd: password, newPwd: password });
-  for (let n = 0; n < 10; n++) await expect(change()).rejects.toEqual(refused(Code.InvalidArgument));
-  await expect(change()).rejects.toEqual(refused(Code.ResourceExhausted));
+  for (let n = 0; n < 10; n++) await expect(change()).rejects.toEqual(errorWith(Code.InvalidArgument));
+  await expect(change()).rejects.toEqual(errorWith(Code.ResourceExhausted));
 });
 
-test('whoever guesses at somebody’s number locks himself out, and not its owner on a phone of his', async () => {
+test('guessing passwords and codes locks out the guesser, but not the account’s owner on a known device', async () => {
   const phone = '13912340007';
   const on = (guid: string) => world.call(Login, '', { 'x-guid': guid });
   const smsCode = async () => {
-    await sdk('sms', { phone });
-    return codeFor(phone);
+    await callSdk('sms', { phone });
+    return smsCodeFor(phone);
   };
-  const { token } = await on('his').loginBySms({ phone, code: await smsCode() });
+  const { token } = await on('known').loginBySms({ phone, code: await smsCode() });
   const password = await world.encrypt('correct horse');
   await world.call(User, token).initPwd({ password });
 
@@ -112,93 +126,95 @@ test('whoever guesses at somebody’s number locks himself out, and not its owne
   const wrong = { phone, code: code === '0000' ? '1111' : '0000' };
   const guess = await world.encrypt('a guess');
   for (let n = 0; n < 10; n++) {
-    await expect(on('another').loginByPwd({ phone, password: guess })).rejects.toBeDefined();
-    await expect(on('another').loginBySms(wrong)).rejects.toBeDefined();
+    await expect(on('unknown').loginByPwd({ phone, password: guess })).rejects.toBeDefined();
+    await expect(on('unknown').loginBySms(wrong)).rejects.toBeDefined();
   }
-  await expect(on('another').loginByPwd({ phone, password })).rejects.toEqual(
-    refused(Code.ResourceExhausted),
+  await expect(on('unknown').loginByPwd({ phone, password })).rejects.toEqual(
+    errorWith(Code.ResourceExhausted),
   );
-  await expect(on('another').loginBySms({ phone, code })).rejects.toEqual(refused(Code.ResourceExhausted));
-  await expect(on('his').loginByPwd({ phone, password })).resolves.toBeDefined();
-  await expect(on('his').loginBySms({ phone, code })).resolves.toBeDefined();
-  // His own phone can't guess without end either: somebody may have taken it.
+  await expect(on('unknown').loginBySms({ phone, code })).rejects.toEqual(errorWith(Code.ResourceExhausted));
+  await expect(on('known').loginByPwd({ phone, password })).resolves.toBeDefined();
+  await expect(on('known').loginBySms({ phone, code })).resolves.toBeDefined();
+  // The known device has a limit too, because it may be stolen.
   for (let n = 0; n < 10; n++)
-    await expect(on('his').loginByPwd({ phone, password: guess })).rejects.toBeDefined();
-  await expect(on('his').loginByPwd({ phone, password })).rejects.toEqual(refused(Code.ResourceExhausted));
+    await expect(on('known').loginByPwd({ phone, password: guess })).rejects.toBeDefined();
+  await expect(on('known').loginByPwd({ phone, password })).rejects.toEqual(
+    errorWith(Code.ResourceExhausted),
+  );
 
-  const ask = (guid: string) => world.call(Sms, '', { 'x-guid': guid }).sendCodeByTencent({ phone });
-  for (let n = 0; n < 5; n++) await ask('another');
-  await expect(ask('another')).rejects.toEqual(refused(Code.ResourceExhausted));
-  await expect(ask('his')).resolves.toBeDefined();
+  const requestCode = (guid: string) => world.call(Sms, '', { 'x-guid': guid }).sendCodeByTencent({ phone });
+  for (let n = 0; n < 5; n++) await requestCode('unknown');
+  await expect(requestCode('unknown')).rejects.toEqual(errorWith(Code.ResourceExhausted));
+  await expect(requestCode('known')).resolves.toBeDefined();
 });
 
-test('WeChat and QQ accounts link a phone once and then let in by themselves', async () => {
+test('the first login with WeChat or QQ needs a phone number, later ones don’t', async () => {
   for (const [channel, phone] of [
     [ConnectChannel.WECHAT, '13912340003'],
     [ConnectChannel.QQ, '13912340004'],
   ] as const) {
-    const enter = async () => {
+    const logIn = async () => {
       if (channel === ConnectChannel.QQ) {
-        return world.call(Login).loginByQQ({ openId: (await sdk('qq', { account: phone })).openid });
+        return world.call(Login).loginByQQ({ openId: (await callSdk('qq', { account: phone })).openid });
       }
-      return world.call(Login).loginByWechat({ code: (await sdk('wechat', { account: phone })).code });
+      return world.call(Login).loginByWechat({ code: (await callSdk('wechat', { account: phone })).code });
     };
-    const stranger = await enter();
-    expect(stranger).toMatchObject({ token: '', status: UserStatus.UnsetPhoneNumber });
-    await sdk('sms', { phone });
-    const code = await codeFor(phone);
-    const { openId } = stranger;
+    const unlinked = await logIn();
+    expect(unlinked).toMatchObject({ token: '', status: UserStatus.UnsetPhoneNumber });
+    await callSdk('sms', { phone });
+    const code = await smsCodeFor(phone);
+    const { openId } = unlinked;
     const linked = await world.call(Login).loginAndBind({ phone, code, channel, openId });
-    expect(await enter()).toMatchObject({ userId: linked.userId, openId, status: UserStatus.UnsetPassword });
+    expect(await logIn()).toMatchObject({ userId: linked.userId, openId, status: UserStatus.UnsetPassword });
 
-    // A second phone can't have the same account, and doesn't become one of ours by trying.
+    // The same WeChat or QQ account can't be linked to another phone number, and the attempt registers nobody.
     const other = `${phone.slice(0, -1)}9`;
-    await sdk('sms', { phone: other });
-    const attempt = { phone: other, code: await codeFor(other), channel, openId };
-    await expect(world.call(Login).loginAndBind(attempt)).rejects.toEqual(refused(Code.FailedPrecondition));
+    await callSdk('sms', { phone: other });
+    const attempt = { phone: other, code: await smsCodeFor(other), channel, openId };
+    await expect(world.call(Login).loginAndBind(attempt)).rejects.toEqual(errorWith(Code.FailedPrecondition));
     expect((await world.call(Login).checkRisk({ phone: other })).exist).toBe(false);
-    expect(await enter()).toMatchObject({ userId: linked.userId });
+    expect(await logIn()).toMatchObject({ userId: linked.userId });
   }
-  // Knowing somebody's open id is not enough.
-  world.ahead += 11 * minute;
+  // Knowing somebody's open id isn't enough to log in.
+  world.clockOffset += 11 * minute;
   const openId = 'qq-13912340004';
-  await expect(world.call(Login).loginByQQ({ openId })).rejects.toEqual(refused(Code.InvalidArgument));
+  await expect(world.call(Login).loginByQQ({ openId })).rejects.toEqual(errorWith(Code.InvalidArgument));
 });
 
-test('whoever has begun a second account by mistake can take its number and WeChat for his own one', async () => {
+test('a user can take back a phone number and WeChat account from a second account that they never completed', async () => {
   const owner = world.person();
   const phone = '13912340015';
   const smsCode = async () => {
-    await sdk('sms', { phone });
-    return codeFor(phone);
+    await callSdk('sms', { phone });
+    return smsCodeFor(phone);
   };
-  const { openId } = await world.call(Login).loginByWechat(await sdk('wechat', { account: 'again' }));
+  const { openId } = await world.call(Login).loginByWechat(await callSdk('wechat', { account: 'again' }));
   const account = { phone, openId, channel: ConnectChannel.WECHAT };
   const { token } = await world.call(Login).loginAndBind({ ...account, code: await smsCode() });
 
   const takeBoth = async (person: typeof owner) => {
-    await world.call(UserConnect, person.token).bindWechat(await sdk('wechat', { account: 'again' }));
+    await world.call(UserConnect, person.token).bindWechat(await callSdk('wechat', { account: 'again' }));
     await world.call(User, person.token).updatePhone({ newPhone: phone, code: await smsCode() });
   };
   await takeBoth(owner);
   expect(await world.call(Login).loginBySms({ phone, code: await smsCode() })).toMatchObject({
     userId: owner.id,
   });
-  await expect(world.call(User, token).getProfile({})).rejects.toEqual(refused(Code.Unauthenticated));
-  // One that is in use keeps them.
-  await expect(takeBoth(world.person())).rejects.toEqual(refused(Code.FailedPrecondition));
+  await expect(world.call(User, token).getProfile({})).rejects.toEqual(errorWith(Code.Unauthenticated));
+  // An account in use keeps its phone number and WeChat account.
+  await expect(takeBoth(world.person())).rejects.toEqual(errorWith(Code.FailedPrecondition));
 });
 
-test('what opens once opens again for a minute, for whoever missed the answer', async () => {
+test('one-time codes can be used again for a minute, in case the response got lost', async () => {
   const { id, token } = world.person();
   const phone = '13912340005';
   const smsCode = async () => {
-    await sdk('sms', { phone });
-    return codeFor(phone);
+    await callSdk('sms', { phone });
+    return smsCodeFor(phone);
   };
   const code = await smsCode();
-  const wechat = await sdk('wechat', { account: 'ann' });
-  const carrier = await sdk('carrier', { phone: '13912340006' });
+  const wechat = await callSdk('wechat', { account: 'ann' });
+  const carrier = await callSdk('carrier', { phone: '13912340006' });
   const calls = [
     () => world.call(User, token).updatePhone({ newPhone: phone, code }),
     () => world.call(UserConnect, token).bindWechat(wechat),
@@ -207,26 +223,26 @@ test('what opens once opens again for a minute, for whoever missed the answer', 
   ];
   for (const call of [...calls, ...calls]) await expect(call()).resolves.toBeDefined();
   expect(world.backend.users.withPhone(phone)?.id).toBe(id);
-  world.ahead += 2 * minute;
+  world.clockOffset += 2 * minute;
   const [updatePhone, ...others] = calls;
-  for (const call of others) await expect(call()).rejects.toEqual(refused(Code.InvalidArgument));
+  for (const call of others) await expect(call()).rejects.toEqual(errorWith(Code.InvalidArgument));
   await expect(updatePhone!()).resolves.toBeDefined();
 
-  // The account's owner hears, once, of each new key to it.
+  // The account's owner is notified of each new login method once.
   const { chats } = world.backend.messenger;
-  const told = chats.log.in(chats.roomOf(imUidOf(id), 'QUON_ADMIN'));
-  expect(told.map(({ content }) => content)).toEqual([
+  const notices = chats.log.in(chats.roomOf(imUidOf(id), 'QUON_ADMIN'));
+  expect(notices.map(({ content }) => content)).toEqual([
     expect.stringContaining('139****0005'),
     expect.stringContaining('微信'),
   ]);
 });
 
-test('the notice of a new key comes again for three days, unless the key is undone', async () => {
+test('a deleted notice about a new login method returns for three days, unless the method is removed', async () => {
   const { id, token } = world.person();
-  const { messenger, newKeys } = world.backend;
+  const { messenger, newLoginMethods } = world.backend;
   const { chats } = messenger;
   const notices = () => chats.log.in(chats.roomOf(imUidOf(id), 'QUON_ADMIN'));
-  await world.call(UserConnect, token).bindWechat(await sdk('wechat', { account: 'a borrower' }));
+  await world.call(UserConnect, token).bindWechat(await callSdk('wechat', { account: 'a borrower' }));
   const channelId = 'QUON_ADMIN';
   const message = world.call(Message, token);
   const deletions = [
@@ -235,23 +251,23 @@ test('the notice of a new key comes again for three days, unless the key is undo
     () => world.call(Conversation, token).delete({ channelId }),
   ];
   for (const [index, remove] of deletions.entries()) {
-    newKeys.tellAgain();
+    newLoginMethods.resendNotices();
     expect(notices()).toHaveLength(index + 1);
     await remove();
-    newKeys.tellAgain();
+    newLoginMethods.resendNotices();
     expect(notices()).toHaveLength(index + 2);
   }
-  // One that was only hidden on the phone comes once more.
-  world.ahead += 2 * day;
-  for (let n = 0; n < 2; n++) newKeys.tellAgain();
+  // If the notice was only hidden on the phone, it is sent a second time.
+  world.clockOffset += 2 * day;
+  for (let n = 0; n < 2; n++) newLoginMethods.resendNotices();
   expect(notices()).toHaveLength(5);
   await world.call(UserConnect, token).unbind({ channel: ConnectChannel.WECHAT });
   await deletions[0]!();
-  newKeys.tellAgain();
+  newLoginMethods.resendNotices();
   expect(notices()).toHaveLength(5);
 });
 
-test('sessions end by logout, by expiry and by a ban, and each says so in the way that clients understand', async () => {
+test('a ban, an expired session and a logout are each reported with the error that the app expects', async () => {
   const person = world.person();
   const account = () => world.call(User, person.token).getProfile({});
   await world.control('ban', { userId: person.id, kind: 'account', reason: '发布广告', minutes: 5 });
@@ -259,28 +275,30 @@ test('sessions end by logout, by expiry and by a ban, and each says so in the wa
     code: Code.Unknown,
     rawMessage: expect.stringContaining('禁止使用'),
   });
-  world.ahead += 6 * minute;
+  world.clockOffset += 6 * minute;
   await expect(account()).resolves.toBeDefined();
   await world.control('expire', { userId: person.id });
-  await expect(account()).rejects.toEqual(refused(Code.Unauthenticated));
+  await expect(account()).rejects.toEqual(errorWith(Code.Unauthenticated));
 
   const other = world.person();
-  const here = () => world.backend.users.presence(other.id)!;
+  const presence = () => world.backend.users.presence(other.id)!;
   await world.call(User, other.token).getProfile({});
-  const last = here();
-  // His phone had no network until now, and he isn't there.
-  world.ahead += 60 * minute;
+  const last = presence();
+  // A phone that was offline sends the logout later. That doesn't mean that the user is online.
+  world.clockOffset += 60 * minute;
   await world.call(User, other.token).logout({});
-  expect(here()).toEqual(last);
-  await expect(world.call(User, other.token).getProfile({})).rejects.toEqual(refused(Code.Unauthenticated));
+  expect(presence()).toEqual(last);
+  await expect(world.call(User, other.token).getProfile({})).rejects.toEqual(errorWith(Code.Unauthenticated));
 });
 
-test('a deleted account is gone at once and its number is free', async () => {
+test('a deleted account is logged out, and its phone number can register again', async () => {
   const person = world.person({ phone: '13912340006' });
   await world.call(User, person.token).deregister({ reason: 'x' });
-  await expect(world.call(User, person.token).getProfile({})).rejects.toEqual(refused(Code.Unauthenticated));
-  await sdk('sms', { phone: '13912340006' });
-  const code = await codeFor('13912340006');
+  await expect(world.call(User, person.token).getProfile({})).rejects.toEqual(
+    errorWith(Code.Unauthenticated),
+  );
+  await callSdk('sms', { phone: '13912340006' });
+  const code = await smsCodeFor('13912340006');
   const next = await world.call(Login).loginBySms({ phone: '13912340006', code });
   expect(next.userId).not.toBe(person.id);
 });

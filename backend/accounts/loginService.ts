@@ -2,9 +2,9 @@ import type { HandlerContext, ServiceImpl } from '@connectrpc/connect';
 import { ConnectChannel, type Login, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from '../backend';
 import { failedPrecondition, invalidArgument } from '../gateway/errors';
-import { Guesses, guesserOf, notePhone } from './guesses';
-import { isPassword } from './passwords';
-import { takenAlready } from './userConnectService';
+import { AttemptLimiter, attemptSourceOf, trustDevice } from './attemptLimiter';
+import { verifyPassword } from './passwords';
+import { linkedToOtherUser } from './userConnectService';
 import { accountStatus, type User } from './users';
 
 export const isPhone = (text: string) => /^1[2-9]\d{9}$/.test(text);
@@ -16,38 +16,38 @@ const notAuthorised = () =>
   invalidArgument('授权已失效，请重新登录', 'Authorization expired. Please log in again');
 
 export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login>> {
-  const { users, sessions, passwords, smsCodes, identityProviders, newKeys, now } = backend;
-  /** One password for many numbers is a guess as well. */
-  const guesses = new Guesses(now, [
-    ['guesser', 10],
-    ['number', 50],
-    ['caller', 100],
+  const { users, sessions, passwords, smsCodes, identityProviders, newLoginMethods, now } = backend;
+  const attempts = new AttemptLimiter(now, [
+    ['source', 10],
+    ['account', 50],
+    // Also limits somebody who tries one common password at many accounts.
+    ['address', 100],
   ]);
 
-  /** The phone's user, registered now if it has none. */
+  /** The user with this phone number. A new number is registered. */
   const userWithPhone = (phone: string) => users.withPhone(phone) ?? users.create(now(), { phone });
 
-  const enter = (user: User, context: HandlerContext) => {
+  const logIn = (user: User, context: HandlerContext) => {
     const status = statusOf(backend, user);
     const token = status === UserStatus.FrozenUser ? '' : sessions.start(user.id);
-    notePhone(backend, user, context);
+    trustDevice(backend, user, context);
     return { userId: user.id, status, token, phone: user.phone };
   };
 
   const checkCode = async (phone: string, code: string, context: HandlerContext) => {
-    const isRight = await smsCodes.accept(phone, code, guesserOf(context, users.withPhone(phone)));
+    const isRight = await smsCodes.accept(phone, code, attemptSourceOf(context, users.withPhone(phone)));
     if (!isRight) throw wrongCode();
   };
 
   const loginBySms = async ({ phone, code }: { phone: string; code: string }, context: HandlerContext) => {
     if (!isPhone(phone)) throw badPhone();
     await checkCode(phone, code, context);
-    return enter(userWithPhone(phone), context);
+    return logIn(userWithPhone(phone), context);
   };
 
-  /** After a login at QQ or WeChat: known people get in, new ones have to link a phone first. */
-  const enterWith = (user: User | undefined, openId: string, context: HandlerContext) =>
-    user ? { ...enter(user, context), openId } : { status: UserStatus.UnsetPhoneNumber, openId };
+  /** Completes a login with QQ or WeChat. A new user has to link a phone number first. */
+  const logInWith = (user: User | undefined, openId: string, context: HandlerContext) =>
+    user ? { ...logIn(user, context), openId } : { status: UserStatus.UnsetPhoneNumber, openId };
 
   const loginAndBind = async (
     request: { phone: string; code: string; channel: ConnectChannel; openId: string },
@@ -58,31 +58,31 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     if (!isPhone(phone)) throw badPhone();
     if (!identityProviders.confirms(channel, openId)) throw notAuthorised();
     const owner = kind === 'qq' ? users.withQq(openId) : users.withWechat(openId);
-    if (owner && owner.phone !== phone) throw takenAlready();
+    if (owner && owner.phone !== phone) throw linkedToOtherUser();
     await checkCode(phone, code, context);
     const user = userWithPhone(phone);
     if (user[kind] && user[kind] !== openId) {
       throw failedPrecondition('该手机号已绑定其他账号', 'This number is linked to another account');
     }
-    return enter(newKeys.add(user, kind, openId), context);
+    return logIn(newLoginMethods.add(user, kind, openId), context);
   };
 
   return {
     getPublicKey: () => ({ value: passwords.publicKey }),
-    // "exist" stays empty: whether somebody is a member is nobody's business.
+    // `exist` stays empty, so that nobody can find out whether a number has an account.
     checkRisk: ({ phone }) => ({ ok: isPhone(phone) }),
     checkRiskByPhone: ({ phone }) => ({ ok: isPhone(phone) }),
 
     async loginByPwd({ phone, password }, context) {
       const user = users.withPhone(phone);
-      const isRight = await guesses.try(phone, guesserOf(context, user), async () => {
+      const isRight = await attempts.try(phone, attemptSourceOf(context, user), async () => {
         const typed = passwords.decrypt(password);
-        // A number without an account takes as long as one with, so that nobody can tell them apart.
-        const isSame = await isPassword(typed ?? '', user?.password || unknownPassword);
+        // Also takes as long without an account. Otherwise the time would reveal which numbers have one.
+        const isSame = await verifyPassword(typed ?? '', user?.password || UNMATCHABLE_HASH);
         return typed !== undefined && isSame;
       });
       if (!user?.password || !isRight) throw wrongPassword();
-      return enter(user, context);
+      return logIn(user, context);
     },
 
     loginBySms,
@@ -91,18 +91,18 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     loginBySec({ token }, context) {
       const phone = identityProviders.carrierNumber(token);
       if (!phone) throw notAuthorised();
-      return enter(userWithPhone(phone), context);
+      return logIn(userWithPhone(phone), context);
     },
 
     loginByQQ({ openId }, context) {
       if (!identityProviders.confirms(ConnectChannel.QQ, openId)) throw notAuthorised();
-      return enterWith(users.withQq(openId), openId, context);
+      return logInWith(users.withQq(openId), openId, context);
     },
 
     loginByWechat({ code }, context) {
       const openId = identityProviders.wechatIdentity(code);
       if (!openId) throw notAuthorised();
-      return enterWith(users.withWechat(openId), openId, context);
+      return logInWith(users.withWechat(openId), openId, context);
     },
 
     loginAndBind,
@@ -110,8 +110,8 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
   };
 }
 
-/** A hash that no password has. */
-const unknownPassword = `${Buffer.alloc(16).toString('base64')}:${Buffer.alloc(32).toString('base64')}`;
+/** Matches no password. */
+const UNMATCHABLE_HASH = `${Buffer.alloc(16).toString('base64')}:${Buffer.alloc(32).toString('base64')}`;
 
 export function statusOf({ bans }: Backend, user: User): UserStatus {
   return bans.of(user.id, 'account') ? UserStatus.FrozenUser : accountStatus(user);

@@ -13,11 +13,11 @@ import type { Store } from '../storage/store';
 const derive = promisify<string, Buffer, number, Buffer>(scrypt);
 
 /**
- * Passwords arrive encrypted with this server's RSA key. Phones fetch the key once and keep what they sent
- * for their silent logins, so the key has to outlive every restart and old ciphertexts stay good.
+ * Decrypts the passwords that the app sends. Phones store the public key and their encrypted password for automatic logins,
+ * so the key pair must stay the same for ever.
  */
 export class Passwords {
-  /** The Base64 body of the public key's PEM block. */
+  /** Base64 content of the public key's PEM block. */
   readonly publicKey: string;
   private readonly privateKey;
 
@@ -28,10 +28,10 @@ export class Passwords {
     this.privateKey = createPrivateKey(pair.privateKey);
   }
 
-  /** The password inside a ciphertext (Base64, either alphabet); undefined when this key didn't make it. */
+  /** Decrypts a Base64 text, standard or URL-safe. Returns undefined if it wasn't encrypted with this key. */
   decrypt(ciphertext: string): string | undefined {
     try {
-      // Node no longer removes PKCS #1 v1.5 padding by itself, hence the raw operation.
+      // Node no longer removes PKCS #1 v1.5 padding, so it is removed below.
       const block = privateDecrypt(
         { key: this.privateKey, padding: constants.RSA_NO_PADDING },
         Buffer.from(ciphertext, 'base64'),
@@ -49,13 +49,13 @@ export async function hashPassword(password: string): Promise<string> {
   return `${salt.toString('base64')}:${hash.toString('base64')}`;
 }
 
-export async function isPassword(password: string, stored: string): Promise<boolean> {
+export async function verifyPassword(password: string, stored: string): Promise<boolean> {
   const [salt, hash] = stored.split(':').map((part) => Buffer.from(part, 'base64'));
   if (!salt || !hash?.length) return false;
   return timingSafeEqual(await derive(password, salt, hash.length), hash);
 }
 
-/** 00 02, at least eight bytes that aren't zero, 00, and then the message. */
+/** A decrypted block contains 00 02, at least eight bytes other than 0, 00, and the message. */
 function withoutPadding(block: Buffer): Buffer | undefined {
   const end = block.indexOf(0, 2);
   return block[0] === 0 && block[1] === 2 && end >= 10 ? block.subarray(end + 1) : undefined;

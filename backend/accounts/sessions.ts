@@ -5,11 +5,11 @@ import type { Collection, Store } from '../storage/store';
 interface Session {
   userId: number;
   at: number;
-  /** The session that asked for it, and with which it ends. */
+  /** Id of the session that started this one. Both end together. */
   within?: string;
 }
 
-/** Who is logged in. The store keeps only a hash of each token, so that its file lets nobody in. */
+/** Login sessions. Only hashes of the tokens are stored, so the stored data can't be used to log in. */
 export class Sessions {
   private readonly sessions: Collection<Session>;
 
@@ -17,12 +17,12 @@ export class Sessions {
     store: Store,
     private readonly now: Clock,
     collection = 'sessions',
-    private readonly outer?: Sessions,
+    private readonly parent?: Sessions,
   ) {
     this.sessions = store.collection(collection);
   }
 
-  /** A new token. Older ones stay good: a phone that logs in again silently goes on with its old one. */
+  /** Starts a session. Older ones stay valid, because a phone may still use its old token after an automatic login. */
   start(userId: number, within?: string): string {
     const token = randomBytes(24).toString('base64url');
     this.sessions.put(sessionId(token), { userId, at: this.now(), within: within && sessionId(within) });
@@ -33,7 +33,7 @@ export class Sessions {
     return this.find(sessionId(token))?.userId;
   }
 
-  /** When the session began; 0 for one that is over. */
+  /** When the session started, or 0 if it has ended. */
   startOf(id: string): number {
     return this.find(id)?.at ?? 0;
   }
@@ -42,7 +42,7 @@ export class Sessions {
     this.sessions.delete(sessionId(token));
   }
 
-  /** Of all phones, or of all but the one with this token. */
+  /** Ends all sessions of a user, except for the one with this token. */
   endAll(userId: number, but = ''): void {
     for (const [key, session] of [...this.sessions.entries()]) {
       if (session.userId === userId && key !== sessionId(but)) this.sessions.delete(key);
@@ -51,10 +51,10 @@ export class Sessions {
 
   private find(id: string): Session | undefined {
     const session = this.sessions.get(id);
-    const isOver = session?.within && !this.outer?.sessions.has(session.within);
+    const isOver = session?.within && !this.parent?.sessions.has(session.within);
     return isOver ? undefined : session;
   }
 }
 
-/** By this a session can be remembered: it lets nobody in. */
+/** Identifies a session without revealing its token. */
 export const sessionId = (token: string) => createHash('sha256').update(token).digest('base64url');

@@ -7,18 +7,18 @@ import type { Backend } from '../backend';
 import { callerOf } from '../gateway/authentication';
 import { permissionDenied } from '../gateway/errors';
 import { presentFields } from '../gateway/presentFields';
-import { isOn, type Switches } from './switches';
+import { isSettingOn, type Switches } from './switches';
 import type { User } from './users';
 
-/** Two services share the switches. */
+/** The same methods for both services: they differ only in the group of settings. */
 function switchesOf<Group extends 'settings' | 'privacy'>(backend: Backend, group: Group) {
   const { users, memberships } = backend;
   return {
-    /** As they are in force. */
+    /** Returns the settings that are in effect: without a membership, some of them are always off. */
     get(_: Message, context: HandlerContext): User[Group] {
       const user = users.get(callerOf(context).userId)!;
       const names = Object.keys(user[group]) as (keyof Switches)[];
-      return Object.fromEntries(names.map((name) => [name, isOn(backend, user, name)])) as User[Group];
+      return Object.fromEntries(names.map((name) => [name, isSettingOn(backend, user, name)])) as User[Group];
     },
 
     update(request: Message, context: HandlerContext) {
@@ -40,7 +40,7 @@ export function userSettingService(backend: Backend): Partial<ServiceImpl<typeof
   return { getUserSetting: get, updateUserSetting: update };
 }
 
-/** Who may write to somebody, and whether visits and reading show. */
+/** Who may send messages to the user, and whether the user's visits and read receipts are visible. */
 export function snsSettingService(backend: Backend): Partial<ServiceImpl<typeof Setting>> {
   const { get, update } = switchesOf(backend, 'privacy');
   return { getUserPrivacySetting: get, updateUserPrivacySetting: update };

@@ -4,23 +4,22 @@ import type { Backend } from '../backend';
 import { minute } from '../clock';
 import { resourceExhausted } from '../gateway/errors';
 import { RateLimiter } from '../gateway/rateLimiter';
-import { guesserOf } from './guesses';
+import { attemptSourceOf } from './attemptLimiter';
 import { badPhone, isPhone } from './loginService';
 
-/** Codes that prove whose phone it is. */
 export function smsService({ smsCodes, users, now }: Backend): Partial<ServiceImpl<typeof Sms>> {
-  const recent = new RateLimiter(now, 5, 10 * minute);
-  const fromCaller = new RateLimiter(now, 100, 10 * minute);
+  const perNumber = new RateLimiter(now, 5, 10 * minute);
+  const perAddress = new RateLimiter(now, 100, 10 * minute);
   return {
     sendCodeByTencent({ phone }, context) {
-      const { address, ownPhone = '' } = guesserOf(context, users.withPhone(phone));
+      const { address, trustedDevice = '' } = attemptSourceOf(context, users.withPhone(phone));
       if (!isPhone(phone)) throw badPhone();
-      // Strangers can't use up the codes of its owner's phones.
-      const name = `${phone} ${ownPhone}`;
-      if (!recent.allows(name) || !fromCaller.allows(address))
+      // Trusted devices have a limit of their own, so that strangers can't use up the owner's codes.
+      const key = `${phone} ${trustedDevice}`;
+      if (!perNumber.allows(key) || !perAddress.allows(address))
         throw resourceExhausted('发送过于频繁，请稍后再试', 'Too many codes requested. Try again later');
-      recent.count(name);
-      fromCaller.count(address);
+      perNumber.count(key);
+      perAddress.count(address);
       smsCodes.send(phone);
       return {};
     },

@@ -4,8 +4,8 @@ import type { PrivacySettings, User, UserSettings } from './users';
 
 export type Switches = UserSettings & PrivacySettings;
 
-/** Whether a switch of somebody's settings is in force: what only members may turn on ends with their membership. */
-export function isOn(
+/** Whether a setting is in effect. Without a membership, settings for members are always off. */
+export function isSettingOn(
   { memberships }: Stores,
   { id, settings, privacy }: User,
   name: keyof Switches,

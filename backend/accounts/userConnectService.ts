@@ -6,28 +6,29 @@ import { failedPrecondition, invalidArgument } from '../gateway/errors';
 import type { User } from './users';
 
 const notAuthorised = () => invalidArgument('授权已失效，请重试', 'Authorization expired. Try again');
-export const takenAlready = () =>
+export const linkedToOtherUser = () =>
   failedPrecondition('该账号已绑定其他用户', 'This account is already linked to another user');
 
 /**
- * Frees a number, or an account elsewhere, for the user who wants it and has proved that it is his. Whoever logs in with it
- * by mistake begins a second account: left at its first step, that one gives way. Gives false when it is in use.
+ * Frees a phone number or a linked account for the user who has just proved that it is theirs. Users sometimes start a second
+ * account by mistake when they log in with it. If that account was never completed, it is deleted. Returns false if the
+ * current holder is an account in use.
  */
-export function makeRoom(
+export function releaseIfAbandoned(
   { users, sessions, now }: Backend,
   holder: User | undefined,
   userId: number,
 ): boolean {
   if (!holder || holder.id === userId) return true;
   if (holder.password || holder.profileComplete) return false;
-  users.leave(holder.id, now());
+  users.deleteAccount(holder.id, now());
   sessions.endAll(holder.id);
   return true;
 }
 
-/** Links between an account and the person's accounts elsewhere. */
+/** Links between an account and the user's WeChat and QQ accounts. */
 export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof UserConnect>> {
-  const { users, identityProviders, newKeys } = backend;
+  const { users, identityProviders, newLoginMethods } = backend;
   return {
     getConnectInfo(_, context) {
       const { wechat, qq } = users.get(callerOf(context).userId)!;
@@ -37,8 +38,8 @@ export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof
     bindQQ({ openId }, context) {
       const { userId } = callerOf(context);
       if (!identityProviders.confirms(ConnectChannel.QQ, openId)) throw notAuthorised();
-      if (!makeRoom(backend, users.withQq(openId), userId)) throw takenAlready();
-      newKeys.add(users.get(userId)!, 'qq', openId);
+      if (!releaseIfAbandoned(backend, users.withQq(openId), userId)) throw linkedToOtherUser();
+      newLoginMethods.add(users.get(userId)!, 'qq', openId);
       return {};
     },
 
@@ -46,8 +47,8 @@ export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof
       const { userId } = callerOf(context);
       const openId = identityProviders.wechatIdentity(code);
       if (!openId) throw notAuthorised();
-      if (!makeRoom(backend, users.withWechat(openId), userId)) throw takenAlready();
-      newKeys.add(users.get(userId)!, 'wechat', openId);
+      if (!releaseIfAbandoned(backend, users.withWechat(openId), userId)) throw linkedToOtherUser();
+      newLoginMethods.add(users.get(userId)!, 'wechat', openId);
       return {};
     },
 

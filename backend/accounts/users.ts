@@ -8,11 +8,11 @@ import {
 } from '@/api/schema/gen/user/v1/user_pb';
 import type { Language } from '../formatting';
 import { nowhere, positionIn } from '../places/regions';
-import type { Collection, Group, Store } from '../storage/store';
+import type { Collection, Index, Store } from '../storage/store';
 
 type Plain<T extends Message> = Omit<T, keyof Message>;
 
-/** What people write about themselves. Pictures are object paths ("bucket/key"), never addresses. */
+/** The user's data about themselves. Pictures are object paths ("bucket/key"), not addresses. */
 export type Profile = Omit<Plain<GetInfoReply>, 'zodiac' | 'openPrivateAlbum'>;
 
 export type UserSettings = Plain<GetUserSettingResp>;
@@ -20,39 +20,39 @@ export type PrivacySettings = Plain<GetUserPrivacySettingResponse>;
 
 export interface User {
   id: number;
-  /** Empty until a phone is linked; freed when the account is deleted. */
+  /** Empty until a phone number is linked, and after the account is deleted. */
   phone: string;
-  /** Hash of the password; empty until one is set. */
+  /** Hash of the password. Empty until one is set. */
   password: string;
   wechat: string;
   qq: string;
   registeredAt: number;
   deletedAt?: number;
   profile: Profile;
-  /** Whether the first profile was handed in: without it the account can't be used yet. */
+  /** Whether the user has submitted a first profile. Until then, the account can't be used. */
   profileComplete: boolean;
-  /** What the face check said, and of which avatar: see `faceStatusOf`. */
+  /** The result of the last face check, and the avatar that was checked. See `faceStatusOf`. */
   faceStatus: FaceAuthStatus;
   checkedAvatar: string;
-  /** The last avatar that passed the review, while a newer one waits. */
+  /** The last approved avatar, while a newer one is under review. */
   approvedAvatar?: string;
   settings: UserSettings;
   privacy: PrivacySettings;
   contacts: Record<string, string>;
-  /** On which he has logged in, by a hash of what they call themselves. */
+  /** The devices on which the user has logged in, as hashes of their ids. */
   phones?: string[];
 }
 
-/** Where and when somebody was last seen. Kept apart from the account because it changes with every report. */
+/** Where and when a user was last seen. Stored apart from the user because it changes much more often. */
 export interface Presence {
   at: number;
   lat: number;
   lng: number;
-  /** The language that the person's app was in. */
+  /** The language of the user's app. */
   language?: Language;
 }
 
-/** Accounts that are not people: customer service and the senders of system messages. */
+/** Accounts that aren't people: customer support and the sender of system messages. */
 export const serviceUserId = 30;
 export const systemUserId = 43;
 
@@ -61,16 +61,16 @@ const firstUserId = 1001;
 export class Users {
   readonly all: Collection<User>;
   private readonly presences: Collection<Presence>;
-  private readonly byPhone: Group<User>;
-  private readonly byWechat: Group<User>;
-  private readonly byQq: Group<User>;
+  private readonly byPhone: Index<User>;
+  private readonly byWechat: Index<User>;
+  private readonly byQq: Index<User>;
 
   constructor(private readonly store: Store) {
     this.all = store.collection<User>('users');
     this.presences = store.collection<Presence>('presences');
-    this.byPhone = this.all.groupBy((user) => user.phone || undefined);
-    this.byWechat = this.all.groupBy((user) => user.wechat || undefined);
-    this.byQq = this.all.groupBy((user) => user.qq || undefined);
+    this.byPhone = this.all.indexBy((user) => user.phone || undefined);
+    this.byWechat = this.all.indexBy((user) => user.wechat || undefined);
+    this.byQq = this.all.indexBy((user) => user.qq || undefined);
   }
 
   get(id: number): User | undefined {
@@ -102,8 +102,8 @@ export class Users {
     return this.patch(id, { profile: { ...this.all.get(id)!.profile, ...changes } });
   }
 
-  /** Nothing stays of an account but the name under which others knew it. */
-  leave(id: number, at: number): void {
+  /** Deletes all data of an account except for the nickname, which others still see in their chats. */
+  deleteAccount(id: number, at: number): void {
     const { registeredAt, profile } = this.all.get(id)!;
     const empty = newUser(id, registeredAt);
     this.all.put(id, { ...empty, deletedAt: at, profile: { ...empty.profile, nickname: profile.nickname } });
@@ -114,8 +114,8 @@ export class Users {
     return this.presences.get(id);
   }
 
-  /** Notes a sign of life, and where it came from: whoever no longer tells that is nowhere. Without a word he has stayed. */
-  seen(id: number, at: number, place?: { lat: number; lng: number }, language?: Language): void {
+  /** Records that a user is active. Without a place, the last position stays. `nowhere` deletes it. */
+  setPresence(id: number, at: number, place?: { lat: number; lng: number }, language?: Language): void {
     const last = this.presence(id);
     const { lat, lng } = positionIn(place ?? last ?? nowhere);
     this.presences.put(id, { at, lat, lng, language: language ?? last?.language });
@@ -124,13 +124,13 @@ export class Users {
 
 export const imUidOf = (userId: number): string => `quon-${userId}`;
 
-/** The user behind an IM uid; undefined for the named system senders such as "QUON_ADMIN". */
+/** The user id in an IM uid. Undefined for named system accounts such as "QUON_ADMIN". */
 export function userIdOf(imUid: string): number | undefined {
   const match = imUid.match(/^quon-([1-9]\d{0,8})$/);
   return match ? Number(match[1]) : undefined;
 }
 
-/** Where the app must send somebody after a login. A ban from use is not part of the account: see `Bans`. */
+/** The first missing step of the registration, if any. Bans are stored separately: see `Bans`. */
 export function accountStatus(user: User): UserStatus {
   if (user.deletedAt !== undefined) return UserStatus.DeactivatedUser;
   if (!user.phone) return UserStatus.UnsetPhoneNumber;

@@ -12,45 +12,63 @@ import { follow } from '../people/follow';
 import { likePost } from '../posts/likePost';
 import { HttpError, type HttpRequest, readJson, sendJson } from '../web/http';
 
-const help = `Levers of the stand-in back end, for tests and for people. Send a JSON object with POST:
+const help = `Controls of the simulated back end, for tests and developers. Send a JSON object with POST:
 
   curl ADDRESS/say -d '{"from": 1003, "to": 1001, "text": "Hello"}'
 
-  review        {kind: picture|face|post|place|correction|report, id, approved}   decides about something that waits
-  review-after  {seconds}                 approves by itself after so long; null leaves it to people
-  ban           {userId, kind: account|post|comment|im|profile, reason, minutes}   without minutes for good
-  unban         {userId, kind}
-  expire        {userId}                  ends the user's sessions
-  say           {from, to, text}          lets user "from" write a chat message to user "to"; or instead of
-                                          text any content: {type: 16, location: {...}}; "to" may name a group,
-                                          and "from" an account of the house: "quon-30"
-  group         {name, members}           makes a group of these users and answers with its id
-  visit         {from, to, byPin}         lets "from" look at the homepage of "to"
-  follow        {from, to}                lets "from" follow "to"
-  like          {from, post}              lets "from" like a post
-  offline       {place}                   takes a place off the map
-  sparks        {userId, amount}          gives Sparks, or takes them when negative
-  member        {userId, months}          gives a membership
-  end           {userId, what: sparkle|membership}   ends it at once
-  more-messages {from, to, count}         repeats what the two have said, for a chat of years
-  bots          {on}                      whether the people of the seed data answer chat messages
-  more-posts    {count}                   copies of the posts that are there, for a feed without end
-  fault         {path, userId, code, message, delay, count}   makes somebody's calls, or everybody's, fail
-                                          (gRPC status code) or wait (ms);
-                                          path: "/feed.v1.Post/LikePost" or a beginning of it
-  no-faults     {}
-  release       {version, changelog, url, isForce}    the app's newest version
+Reviews and bans
+  review         {kind, id, approved}             approve or reject something that waits for its review
+                                                  kind: picture, face, post, place, correction or report
+  review-after   {seconds}                        approve everything automatically after this time, or never (null)
+  ban            {userId, kind, reason, minutes}  ban a user; without "minutes", the ban is permanent
+                                                  kind: account, post, comment, im or profile
+  unban          {userId, kind}                   end a ban
+  expire         {userId}                         log a user out on all devices
 
-or read with GET, as in curl ADDRESS/people, above all to learn the ids:
+What users do
+  say            {from, to, text}                 send a chat message from user "from" to user "to"
+                                                  to: also the id of a group
+                                                  from: also a system account such as "quon-30"
+                 {from, to, content}              send any other content, such as {type: 16, location: {...}}
+  visit          {from, to, byPin}                visit the homepage of user "to"; byPin: from a pin on the map
+  follow         {from, to}                       follow user "to"
+  like           {from, post}                     like a post
+  group          {name, members}                  create a group chat of these users; returns its id
+  bots           {on}                             turn the automatic replies of the demo users on or off
 
-  people, posts, places, groups           ids, and names or words
-  reviews, reports                        what waits, what was reported
-  sms                                     codes on their way to phones
+Payments
+  sparks         {userId, amount}                 add Sparks, or remove them with a negative amount
+  member         {userId, months}                 give a user a membership
+  end            {userId, what}                   end a membership or a Sparkle now
+                                                  what: membership or sparkle
+
+Large amounts of data
+  more-messages  {from, to, count}                repeat the messages of a chat until it has this many more
+  more-posts     {count}                          publish this many copies of the existing posts
+
+Everything else
+  offline        {place}                          take a place off the map
+  release        {version, changelog, url, isForce}  publish a new version of the app
+  fault          {path, userId, code, message, delay, count}
+                                                  make calls fail, or delay them
+                                                  path: a method such as "/feed.v1.Post/LikePost", or its beginning
+                                                  userId: only calls of this user
+                                                  code: the gRPC status code of the error; without it, calls are only slow
+                                                  delay: in milliseconds
+                                                  count: how many calls are affected; without it, all of them
+  no-faults      {}                               remove all faults
+
+Read these lists with GET, as in curl ADDRESS/people:
+
+  people, posts, places, groups                   ids and names or texts
+  reviews                                         everything that waits for a review
+  reports                                         what users have reported
+  sms                                             login codes that were "sent" to phones
 `;
 
 type Body = Record<string, unknown>;
 
-/** Reached at http://QUON_STORE/control. */
+/** Handles requests to http://QUON_STORE/control. */
 export async function control({ backend, request, response, path }: HttpRequest): Promise<void> {
   if (!path) {
     const address = `http://${request.headers.host}/control`;
@@ -58,16 +76,19 @@ export async function control({ backend, request, response, path }: HttpRequest)
     response.writeHead(200, { 'content-type': type }).end(help.replaceAll('ADDRESS', address));
     return;
   }
-  const levers = request.method === 'POST' ? orders : questions;
-  const lever = Object.hasOwn(levers, path) ? levers[path] : undefined;
-  if (!lever)
-    throw new HttpError(404, `There is no lever "${path}" for ${request.method}: /control lists them`);
+  const controls = request.method === 'POST' ? commands : lists;
+  const run = Object.hasOwn(controls, path) ? controls[path] : undefined;
+  if (!run)
+    throw new HttpError(
+      404,
+      `There is no control "${path}" for ${request.method}. Open /control to see all of them.`,
+    );
   const body = request.method === 'POST' ? await readJson(request) : {};
-  checkPeople(backend, body);
-  sendJson(response, lever(backend, body) ?? {});
+  checkUsers(backend, body);
+  sendJson(response, run(backend, body) ?? {});
 }
 
-const questions: Record<string, (backend: Backend, body: Body) => unknown> = {
+const lists: Record<string, (backend: Backend, body: Body) => unknown> = {
   sms: ({ smsCodes }) => smsCodes.latest(),
   reviews: ({ reviews }) => reviews.list(),
   reports: ({ reports }) => reports.list(),
@@ -80,9 +101,9 @@ const questions: Record<string, (backend: Backend, body: Body) => unknown> = {
   groups: ({ messenger }) => messenger.chats.groups.all(),
 };
 
-const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
+const commands: Record<string, (backend: Backend, body: Body) => unknown> = {
   review({ reviews }, body) {
-    const kind = oneOf(body, 'kind', reviewKinds);
+    const kind = readChoice(body, 'kind', reviewKinds);
     reviews.decide(kind, String(body.id), body.approved !== false);
   },
 
@@ -91,8 +112,8 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
   },
 
   ban({ bans, messenger, now }, body) {
-    const userId = number(body, 'userId');
-    const kind = oneOf<BanKind>(body, 'kind', banKinds);
+    const userId = readNumber(body, 'userId');
+    const kind = readChoice<BanKind>(body, 'kind', banKinds);
     const reason = typeof body.reason === 'string' ? body.reason : '';
     const until = typeof body.minutes === 'number' ? now() + body.minutes * minute : undefined;
     bans.set(userId, kind, { reason, until });
@@ -101,74 +122,75 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
   },
 
   unban({ bans, messenger }, body) {
-    const userId = number(body, 'userId');
-    bans.set(userId, oneOf<BanKind>(body, 'kind', banKinds), undefined);
+    const userId = readNumber(body, 'userId');
+    bans.set(userId, readChoice<BanKind>(body, 'kind', banKinds), undefined);
     messenger.command(userId, CmdType.SyncBanInfo);
   },
 
   expire({ sessions, messenger }, body) {
-    sessions.endAll(number(body, 'userId'));
-    messenger.disconnectStrangers();
+    sessions.endAll(readNumber(body, 'userId'));
+    messenger.disconnectLoggedOut();
   },
 
   say({ messenger }, body) {
     const content = (body.content ?? { type: 11, text: { content: String(body.text) } }) as JsonObject;
     if (typeof body.from === 'string' && isSystemAccount(body.from))
-      return messenger.write(body.from, number(body, 'to'), { zh: content, en: content });
-    const channel = typeof body.to === 'string' ? body.to : imUidOf(number(body, 'to'));
-    return messenger.sendAs(imUidOf(number(body, 'from')), channel, content);
+      return messenger.sendSystemMessage(body.from, readNumber(body, 'to'), { zh: content, en: content });
+    const channel = typeof body.to === 'string' ? body.to : imUidOf(readNumber(body, 'to'));
+    return messenger.sendAs(imUidOf(readNumber(body, 'from')), channel, content);
   },
 
   visit(backend, body) {
-    backend.visits.record(number(body, 'from'), number(body, 'to'), body.byPin === true);
+    backend.visits.record(readNumber(body, 'from'), readNumber(body, 'to'), body.byPin === true);
   },
 
   follow(backend, body) {
-    follow(backend, number(body, 'from'), number(body, 'to'));
+    follow(backend, readNumber(body, 'from'), readNumber(body, 'to'));
   },
 
   like(backend, body) {
-    likePost(backend, number(body, 'from'), number(body, 'post'));
+    likePost(backend, readNumber(body, 'from'), readNumber(body, 'post'));
   },
 
   offline({ clubs, messenger }, body) {
-    const id = number(body, 'place');
+    const id = readNumber(body, 'place');
     if (!clubs.get(id)) throw new HttpError(404, `There is no place ${id}`);
     const club = clubs.all.patch(id, { status: ClubStatus.OFFLINE });
-    messenger.write(systemAccounts.reviews, club.owner, placeVerdict(club, false));
+    messenger.sendSystemMessage(systemAccounts.reviews, club.owner, placeVerdict(club, false));
   },
 
   sparks({ balances, messenger }, body) {
-    const [userId, amount] = [number(body, 'userId'), number(body, 'amount')];
+    const [userId, amount] = [readNumber(body, 'userId'), readNumber(body, 'amount')];
     if (!balances.move(userId, amount, { zh: '系统调整', en: 'Adjustment' }))
       throw new HttpError(409, 'Not enough Sparks');
     messenger.command(userId, CmdType.PayCoin);
   },
 
   member({ memberships, messenger }, body) {
-    const userId = number(body, 'userId');
-    memberships.extend(userId, number(body, 'months'), 1, 'gift');
+    const userId = readNumber(body, 'userId');
+    memberships.extend(userId, readNumber(body, 'months'), 1, 'gift');
     messenger.command(userId, CmdType.PayMember);
   },
 
   end({ sparkles, memberships, messenger }, body) {
-    const userId = number(body, 'userId');
-    if (oneOf(body, 'what', ['sparkle', 'membership']) === 'sparkle') sparkles.end(userId);
+    const userId = readNumber(body, 'userId');
+    if (readChoice(body, 'what', ['sparkle', 'membership']) === 'sparkle') sparkles.end(userId);
     else {
-      // Phones hear only of payments, and ask again.
       memberships.end(userId);
+      // There is no command for the end of a membership. This one makes the app reload it.
       messenger.command(userId, CmdType.PayMember);
     }
   },
 
+  /** The copies are spread evenly over the time since the chat's last message. */
   'more-messages'({ messenger, now }, body) {
-    const [one, other] = [imUidOf(number(body, 'from')), imUidOf(number(body, 'to'))];
+    const [one, other] = [imUidOf(readNumber(body, 'from')), imUidOf(readNumber(body, 'to'))];
     const { chats } = messenger;
-    const said = [...chats.log.in(chats.roomOf(one, other))];
-    const since = said.at(-1)?.time ?? 0;
-    const count = number(body, 'count');
-    for (let n = 1; n <= count && said.length > 0; n++) {
-      const { from, to, content } = said[n % said.length]!;
+    const originals = [...chats.log.in(chats.roomOf(one, other))];
+    const since = originals.at(-1)?.time ?? 0;
+    const count = readNumber(body, 'count');
+    for (let n = 1; n <= count && originals.length > 0; n++) {
+      const { from, to, content } = originals[n % originals.length]!;
       const time = Math.floor(since + ((now() / second - since) * n) / count);
       chats.post(from, { to, content, clientMsgNo: randomUUID(), time });
     }
@@ -190,10 +212,11 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
     messenger.bots.isOn = on === true;
   },
 
+  /** The copies are spread evenly over the time since the latest post. */
   'more-posts'({ posts, now }, body) {
     const originals = posts.newest().filter((post) => !post.sourceId);
     const since = originals[0]?.at ?? 0;
-    const count = number(body, 'count');
+    const count = readNumber(body, 'count');
     for (let n = 1; n <= count && originals.length > 0; n++) {
       const { id, at, ...post } = originals[n % originals.length]!;
       posts.publish(post, since + ((now() - since) * n) / count);
@@ -202,15 +225,15 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
 
   fault({ faults }, body) {
     if (typeof body.path !== 'string') throw new HttpError(400, '"path" is missing');
-    const optional = (name: string) => (body[name] === undefined ? undefined : number(body, name));
+    const readOptional = (name: string) => (body[name] === undefined ? undefined : readNumber(body, name));
     const message = typeof body.message === 'string' ? body.message : undefined;
     faults.add({
       path: body.path,
       message,
-      userId: optional('userId'),
-      code: optional('code'),
-      delay: optional('delay'),
-      count: optional('count'),
+      userId: readOptional('userId'),
+      code: readOptional('code'),
+      delayMs: readOptional('delay'),
+      count: readOptional('count'),
     });
   },
 
@@ -226,20 +249,20 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
 
 const banKinds: BanKind[] = ['account', ...(Object.keys(banTypes) as BanKind[])];
 
-function number(body: Body, name: string): number {
+function readNumber(body: Body, name: string): number {
   const value = body[name];
   if (typeof value !== 'number' || !Number.isFinite(value))
     throw new HttpError(400, `"${name}" must be a number`);
   return value;
 }
 
-/** Every lever names people in the same fields. */
-function checkPeople({ users }: Backend, { userId, from, to, members }: Body): void {
-  const stranger = [userId, from, to, members].flat().find((id) => typeof id === 'number' && !users.get(id));
-  if (stranger !== undefined) throw new HttpError(404, `Nobody has the number ${stranger}`);
+/** All controls use the same field names for users. */
+function checkUsers({ users }: Backend, { userId, from, to, members }: Body): void {
+  const unknownId = [userId, from, to, members].flat().find((id) => typeof id === 'number' && !users.get(id));
+  if (unknownId !== undefined) throw new HttpError(404, `There is no user ${unknownId}`);
 }
 
-function oneOf<T extends string>(body: Body, name: string, choices: readonly T[]): T {
+function readChoice<T extends string>(body: Body, name: string, choices: readonly T[]): T {
   const choice = choices.find((candidate) => candidate === body[name]);
   if (!choice) throw new HttpError(400, `"${name}" must be one of: ${choices.join(', ')}`);
   return choice;

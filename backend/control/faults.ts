@@ -1,15 +1,15 @@
-/** Trouble on demand: calls that fail or take long, for tests and for people who want to see how the app copes. */
+/** A simulated fault: calls fail or take longer, to test how the app copes. */
 export interface Fault {
-  /** Which calls: a path such as "/feed.v1.Post/LikePost", or the beginning of one. */
+  /** Path of the method, such as "/feed.v1.Post/LikePost", or the beginning of several paths. */
   path: string;
-  /** Whose calls; without it everybody's. */
+  /** Only calls of this user are affected. Without it, all calls are. */
   userId?: number;
-  /** Status code; without one the call is only slow. */
+  /** gRPC status code. Without one, the call is delayed but succeeds. */
   code?: number;
   message?: string;
-  /** Milliseconds before the call goes on or fails. */
-  delay?: number;
-  /** How many calls it hits; without a number all of them until it is taken away. */
+  /** How long the call waits before it continues or fails. */
+  delayMs?: number;
+  /** Number of affected calls. Without it, the fault stays until it is cleared. */
   count?: number;
 }
 
@@ -24,8 +24,8 @@ export class Faults {
     this.faults = [];
   }
 
-  /** The fault that this call meets, which counts as one hit. */
-  meet(path: string, caller: number): Fault | undefined {
+  /** Returns the fault that affects this call, if any, and counts the call. */
+  take(path: string, caller: number): Fault | undefined {
     const fault = this.faults.find(
       (candidate) => path.startsWith(candidate.path) && (candidate.userId ?? caller) === caller,
     );

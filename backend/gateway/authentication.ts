@@ -1,32 +1,32 @@
 import { createContextKey, type HandlerContext } from '@connectrpc/connect';
 import { type Language, languageOf } from '../formatting';
 import { isPosition } from '../places/regions';
-import { sessionOver } from './errors';
+import { sessionExpired } from './errors';
 
-/** Who makes a call, and from where. */
+/** The user who makes a call, and the data that their device sends with each call. */
 export interface Caller {
   userId: number;
   token: string;
   language: Language;
-  /** Where he is, as far as his device may say it. */
-  here?: { lat: number; lng: number };
-  /** His device says where he is, or that it may not. One that he has left for another says nothing. */
-  isLocated?: boolean;
+  /** Undefined if the device doesn't know or share it. */
+  position?: { lat: number; lng: number };
+  /** False if the user has switched to another device: only the device in use sends its position. */
+  sendsPosition?: boolean;
 }
 
 export const callerKey = createContextKey<Caller | undefined>(undefined);
 
-/** The network address that a call comes from. */
+/** The IP address that a call comes from. */
 export const addressKey = createContextKey('');
 
-/** The signed-in caller. */
+/** The signed-in caller. Throws an error if nobody is signed in. */
 export function callerOf(context: Pick<HandlerContext, 'values'>): Caller {
   const caller = context.values.get(callerKey);
-  if (!caller) throw sessionOver();
+  if (!caller) throw sessionExpired();
   return caller;
 }
 
-/** What the headers of a call say, whether or not somebody is signed in. */
+/** Reads the headers of a call. Without a valid token, `userId` is 0. */
 export function readCaller(header: Headers, userOf: (token: string) => number | undefined): Caller {
   const token = header.get('authorization')?.replace(/^Bearer /, '') ?? '';
   const [lat, lng] = ['x-lat', 'x-lng'].map((name) => Number(header.get(name))) as [number, number];
@@ -34,7 +34,7 @@ export function readCaller(header: Headers, userOf: (token: string) => number | 
     userId: (token && userOf(token)) || 0,
     token,
     language: languageOf(header.get('x-language')),
-    here: isPosition({ lat, lng }) ? { lat, lng } : undefined,
-    isLocated: header.has('x-lat'),
+    position: isPosition({ lat, lng }) ? { lat, lng } : undefined,
+    sendsPosition: header.has('x-lat'),
   };
 }

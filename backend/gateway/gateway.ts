@@ -13,16 +13,16 @@ import { type Listener, listen } from '../listen';
 import { nowhere } from '../places/regions';
 import type { Address } from '../settings';
 import { addressKey, type Caller, callerKey, readCaller } from './authentication';
-import { ApiError, sessionOver, shutOut } from './errors';
+import { ApiError, accountBanned, sessionExpired } from './errors';
 import { registerServices } from './services';
 import { checkFields } from './validation';
 
-/** Methods for people who aren't signed in yet. */
-const openToAll = /^\/(user\.v1\.Login|third\.v1\.Sms)\/|^\/system\.v1\.System\/CheckAppVersion$/;
-const longestRequest = 1024 * 1024;
-const logout = '/user.v1.User/Logout';
+/** Methods that need no login. */
+const publicMethods = /^\/(user\.v1\.Login|third\.v1\.Sms)\/|^\/system\.v1\.System\/CheckAppVersion$/;
+const MAX_REQUEST_BYTES = 1024 * 1024;
+const logoutPath = '/user.v1.User/Logout';
 
-/** Serves all packages over gRPC on plain HTTP/2. What somebody asks is answered once he has been welcomed where he is. */
+/** Serves all gRPC packages over plain HTTP/2. `welcome` runs before each call, and can prepare data near the caller. */
 export async function startGateway(
   backend: Backend,
   address: Address,
@@ -32,8 +32,8 @@ export async function startGateway(
     connectNodeAdapter({
       routes: (router: ConnectRouter) => registerServices(router, backend),
       contextValues: ({ socket }) => createContextValues().set(addressKey, socket.remoteAddress ?? ''),
-      interceptors: [answerRefusals(backend), checkSession(backend, welcome), checkFields],
-      readMaxBytes: longestRequest,
+      interceptors: [translateErrors(backend), checkSession(backend, welcome), checkFields],
+      readMaxBytes: MAX_REQUEST_BYTES,
     }),
   );
   const sessions = new Set<{ destroy(): void }>();
@@ -49,15 +49,15 @@ export async function startGateway(
   return { port: await listen(server, address), close };
 }
 
-/** Puts what went wrong into the caller's language; what nobody foresaw is logged here and says nothing outside. */
-function answerRefusals(backend: Backend): Interceptor {
+/** Translates errors into the caller's language. Unexpected errors are logged, and the caller gets a general text. */
+function translateErrors(backend: Backend): Interceptor {
   return (next) => async (request) => {
     const path = new URL(request.url).pathname;
     const caller = readCaller(request.header, (token) => backend.sessions.userOf(token));
     request.contextValues.set(callerKey, caller.userId ? caller : undefined);
     try {
-      const fault = backend.faults.meet(path, caller.userId);
-      if (fault?.delay) await wait(fault.delay);
+      const fault = backend.faults.take(path, caller.userId);
+      if (fault?.delayMs) await wait(fault.delayMs);
       if (fault?.code) throw new ConnectError(fault.message ?? '', fault.code);
       return await next(request);
     } catch (error) {
@@ -71,33 +71,33 @@ function answerRefusals(backend: Backend): Interceptor {
   };
 }
 
-/** The one place that decides whether somebody may call at all. */
+/** Rejects calls without a valid session, and calls of banned users. */
 function checkSession(backend: Backend, welcome: (visitor: Caller) => Promise<void>): Interceptor {
   return (next) => async (request) => {
     const path = new URL(request.url).pathname;
     const caller = request.contextValues.get(callerKey);
-    if (!openToAll.test(path)) {
-      if (!caller) throw sessionOver();
-      // That is no sign of life: a phone without a network may say it days later.
-      if (path === logout) return next(request);
+    if (!publicMethods.test(path)) {
+      if (!caller) throw sessionExpired();
+      // A logout says nothing about the user's presence: a phone that was offline may send it days later.
+      if (path === logoutPath) return next(request);
       const ban = backend.bans.of(caller.userId, 'account');
-      if (ban) throw shutOut(ban.reason);
-      noteVisit(backend, caller);
+      if (ban) throw accountBanned(ban.reason);
+      updatePresence(backend, caller);
       await welcome(caller);
     }
     return next(request);
   };
 }
 
-const noteEvery = 60_000;
+const PRESENCE_INTERVAL = 60_000;
 
-/** Every call is a sign of life, but not every one is worth writing down. */
-function noteVisit({ users, now }: Backend, caller: Caller): void {
-  const { userId, language, isLocated } = caller;
+/** Every call proves that the user is online, but an unchanged position is stored only once a minute. */
+function updatePresence({ users, now }: Backend, caller: Caller): void {
+  const { userId, language, sendsPosition } = caller;
   const last = users.presence(userId);
-  const here = isLocated ? (caller.here ?? nowhere) : undefined;
+  const here = sendsPosition ? (caller.position ?? nowhere) : undefined;
   const moved = here && (here.lat !== last?.lat || here.lng !== last.lng);
-  if (moved || language !== last?.language || now() - (last?.at ?? 0) > noteEvery) {
-    users.seen(userId, now(), here, language);
+  if (moved || language !== last?.language || now() - (last?.at ?? 0) > PRESENCE_INTERVAL) {
+    users.setPresence(userId, now(), here, language);
   }
 }

@@ -1,13 +1,13 @@
-/** A part of a list, and the cursor for the part after it; 0 says that nothing follows. */
+/** A page of a list. `last` is the cursor for the next page, or 0 after the last one. */
 export interface Page<T> {
   last: number;
   list: T[];
 }
 
 /**
- * The next part of a list whose positions fall from item to item. Cursors are positions, not counts, so
- * nobody misses an item or sees one twice because of what came or went meanwhile. Items that share a
- * position stay together, even if that makes the page longer.
+ * Returns the page that follows the cursor `last`. The items are sorted by descending position. A cursor is a position and
+ * not a count, so that no item is skipped or repeated when others were added or deleted in between. Items with the same
+ * position stay on one page, even if that makes it longer than `size`.
  */
 export function pageOf<T>(
   items: readonly T[],
@@ -15,17 +15,17 @@ export function pageOf<T>(
   last: number,
   size: number,
 ): Page<T> {
-  const list = partOf(items, positionOf, last, size);
+  const list = itemsAfter(items, positionOf, last, size);
   const end = list.at(-1);
   return { list, last: end && end !== items.at(-1) ? positionOf(end) : 0 };
 }
 
-/** Feeds lose a shorter page when the end comes right after it. */
-const leastInFeed = 15;
+/** A feed's last page with posts has at least this many, unless it is the only page. */
+const MIN_FEED_PAGE = 15;
 
 /**
- * The same for the feeds of posts. Their pages drop whatever comes together with cursor 0, so the end is an
- * empty page of its own, and a short rest goes out with the page before it.
+ * Like `pageOf`, but for the feeds of posts, which ignore the posts of a later page if its cursor is 0. So every page with
+ * posts has a cursor, and an empty page marks the end. A short remainder is added to the page before it.
  */
 export function feedPageOf<T>(
   items: readonly T[],
@@ -33,16 +33,21 @@ export function feedPageOf<T>(
   last: number,
   size: number,
 ): Page<T> {
-  const part = partOf(items, positionOf, last, size);
-  const all = partOf(items, positionOf, last, items.length);
-  const list = all.length - part.length < leastInFeed ? all : part;
+  const part = itemsAfter(items, positionOf, last, size);
+  const all = itemsAfter(items, positionOf, last, items.length);
+  const list = all.length - part.length < MIN_FEED_PAGE ? all : part;
   const end = list.at(-1);
-  const onlyPage = last <= 0 && all.length < leastInFeed;
-  return { list, last: end && !onlyPage ? positionOf(end) : 0 };
+  const isOnlyPage = last <= 0 && all.length < MIN_FEED_PAGE;
+  return { list, last: end && !isOnlyPage ? positionOf(end) : 0 };
 }
 
-function partOf<T>(items: readonly T[], positionOf: (item: T) => number, last: number, size: number): T[] {
-  // Some lists ask with -1 for the beginning.
+function itemsAfter<T>(
+  items: readonly T[],
+  positionOf: (item: T) => number,
+  last: number,
+  size: number,
+): T[] {
+  // Some lists request their first page with -1.
   const start = last > 0 ? items.findIndex((item) => positionOf(item) < last) : 0;
   if (start < 0) return [];
   let end = start + Math.min(Math.max(size, 1), 100);

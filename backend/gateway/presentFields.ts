@@ -1,6 +1,6 @@
 import type { Message } from '@bufbuild/protobuf';
 
-/** The fields that a request with optional fields really holds: a false is one of them, an absent field isn't. */
+/** The fields that a request contains. A field with the value `false` is included, a missing optional field isn't. */
 export function presentFields<T extends Message>(
   request: T,
 ): { [K in Exclude<keyof T, keyof Message>]-?: NonNullable<T[K]> } {

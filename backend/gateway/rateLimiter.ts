@@ -1,29 +1,29 @@
 import { type Clock, minute } from '../clock';
 
-/** Slows down guessing and flooding: whoever did something too often in a while has to wait. */
+/** Limits how often something may happen within a time window, such as attempts to guess a password. */
 export class RateLimiter {
   private readonly counts = new Map<string, { count: number; since: number }>();
 
   constructor(
     private readonly now: Clock,
-    private readonly allowed = 10,
-    private readonly window = 10 * minute,
+    private readonly limit = 10,
+    private readonly windowMs = 10 * minute,
   ) {}
 
-  allows(name: string): boolean {
-    const known = this.counts.get(name);
-    if (known && known.since + this.window < this.now()) this.counts.delete(name);
-    return (this.counts.get(name)?.count ?? 0) < this.allowed;
+  allows(key: string): boolean {
+    const counted = this.counts.get(key);
+    if (counted && counted.since + this.windowMs < this.now()) this.counts.delete(key);
+    return (this.counts.get(key)?.count ?? 0) < this.limit;
   }
 
-  count(name: string): void {
-    const known = this.counts.get(name) ?? { count: 0, since: this.now() };
-    this.counts.set(name, { ...known, count: known.count + 1 });
+  count(key: string): void {
+    const counted = this.counts.get(key) ?? { count: 0, since: this.now() };
+    this.counts.set(key, { ...counted, count: counted.count + 1 });
   }
 
-  /** It wasn't one of those that count. */
-  takeBack(name: string): void {
-    const known = this.counts.get(name);
-    if (known) this.counts.set(name, { ...known, count: known.count - 1 });
+  /** Reverts `count`, for example after the right password. */
+  uncount(key: string): void {
+    const counted = this.counts.get(key);
+    if (counted) this.counts.set(key, { ...counted, count: counted.count - 1 });
   }
 }

@@ -32,7 +32,7 @@ import { searchService } from '../search/searchService';
 import { onlineService } from '../system/onlineService';
 import { systemService } from '../system/systemService';
 
-/** All services of the gateway. Methods that a service leaves out answer "unimplemented". */
+/** Registers all services. Methods that a service leaves out fail with the status "unimplemented". */
 export function registerServices(router: ConnectRouter, backend: Backend): void {
   router.service(user.Login, loginService(backend));
   router.service(user.User, userService(backend));

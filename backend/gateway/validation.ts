@@ -3,9 +3,8 @@ import { isReflectMessage, type ReflectMessage, reflect } from '@bufbuild/protob
 import type { Interceptor } from '@connectrpc/connect';
 import { type ApiError, invalidArgument } from './errors';
 
-/** In characters. */
-const LONGEST_TEXT = 1000;
-const longestTexts: Record<string, number> = {
+const MAX_TEXT_LENGTH = 1000;
+const maxTextLengths: Record<string, number> = {
   nickname: 20,
   intro: 500,
   remark: 20,
@@ -16,12 +15,12 @@ const longestTexts: Record<string, number> = {
   locationAddress: 200,
   content: 2000,
   description: 2000,
-  /** One entry for each conversation. */
+  /** Contains an entry for each conversation. */
   lastMsgSeqs: 200_000,
 };
 
-const MOST_ITEMS = 1000;
-const mostItems: Record<string, number> = {
+const MAX_ITEMS = 1000;
+const maxItemCounts: Record<string, number> = {
   privateAlbum: 12,
   images: 9,
   screenshot: 9,
@@ -30,8 +29,8 @@ const mostItems: Record<string, number> = {
   mentions: 50,
 };
 
-/** By message where other messages mean something else by the name. */
-const numbers: Record<string, [least: number, most: number]> = {
+/** Allowed ranges by field name, or by "message.field" if the name has different meanings. */
+const numberRanges: Record<string, [least: number, most: number]> = {
   'UpdateInfoReq.height': [0, 250],
   'UpdateInfoReq.weight': [0, 300],
   lat: [-90, 90],
@@ -41,7 +40,7 @@ const numbers: Record<string, [least: number, most: number]> = {
   videoDuration: [0, 3600],
 };
 
-/** The labels that the app's forms give these fields. Errors name other fields as the message does. */
+/** Labels of these fields in the app. Errors about other fields contain their technical name. */
 const labels: Record<string, { zh: string; en: string }> = {
   nickname: { zh: '昵称', en: 'Nickname' },
   intro: { zh: '简介', en: 'Bio' },
@@ -56,7 +55,7 @@ const labels: Record<string, { zh: string; en: string }> = {
   weight: { zh: '体重', en: 'Weight' },
 };
 
-/** Refuses what no form of the app lets through, before any service sees it: each would keep it as it came. */
+/** Rejects values that the app's forms don't allow. Services store most fields without checking them again. */
 export const checkFields: Interceptor = (next) => (request) => {
   if (!request.stream) checkMessage(reflect(request.method.input, request.message));
   return next(request);
@@ -67,11 +66,11 @@ function checkMessage(message: ReflectMessage): void {
     if (!message.isSet(field)) continue;
     if (field.fieldKind === 'list') {
       const list = message.get(field);
-      checkMost(field, list.size, mostItems, MOST_ITEMS, 'items');
+      checkSize(field, list.size, maxItemCounts, MAX_ITEMS, 'items');
       for (const item of list) checkValue(message.desc, field, item);
     } else if (field.fieldKind === 'map') {
       const map = message.get(field);
-      checkMost(field, map.size, mostItems, MOST_ITEMS, 'items');
+      checkSize(field, map.size, maxItemCounts, MAX_ITEMS, 'items');
       for (const [key, value] of map) for (const text of [key, value]) checkValue(message.desc, field, text);
     } else {
       checkValue(message.desc, field, message.get(field));
@@ -80,12 +79,13 @@ function checkMessage(message: ReflectMessage): void {
 }
 
 function checkValue(message: DescMessage, field: DescField, value: unknown): void {
-  if (typeof value === 'string') checkMost(field, value.length, longestTexts, LONGEST_TEXT, 'characters');
+  if (typeof value === 'string')
+    checkSize(field, value.length, maxTextLengths, MAX_TEXT_LENGTH, 'characters');
   else if (typeof value === 'number') checkNumber(message, field, value);
   else if (isReflectMessage(value)) checkMessage(value);
 }
 
-function checkMost(
+function checkSize(
   field: DescField,
   size: number,
   limits: Record<string, number>,
@@ -97,7 +97,8 @@ function checkMost(
 }
 
 function checkNumber(message: DescMessage, field: DescField, value: number): void {
-  const [least, most] = numbers[`${message.name}.${field.name}`] ?? numbers[field.name.toLowerCase()] ?? [];
+  const [least, most] =
+    numberRanges[`${message.name}.${field.name}`] ?? numberRanges[field.name.toLowerCase()] ?? [];
   const isOutside = least !== undefined && most !== undefined && !(value >= least && value <= most);
   if (isOutside || !Number.isFinite(value)) throw refusal(field, `${least}至${most}`, `${least} to ${most}`);
 }

@@ -1,7 +1,7 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { ChannelType, CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { FlameContent } from '@/im/contents';
-import { isOn } from '../accounts/switches';
+import { isSettingOn } from '../accounts/switches';
 import { minute, second } from '../clock';
 import { failedPrecondition, notFound, permissionDenied } from '../gateway/errors';
 import type { Stores } from '../stores';
@@ -10,12 +10,12 @@ import { type Chats, channelFor } from './chats';
 import { findPerson } from './findPerson';
 import type { Message } from './messageLog';
 
-const REVOKE_TIME = 2 * minute;
+const REVOKE_PERIOD = 2 * minute;
 
-/** What people do with messages and conversations after they were sent, and who must hear of it. */
+/** What users do with sent messages and conversations. All affected devices are notified. */
 export class Actions {
-  /** The sessions in which snaps were seen, by message. */
-  private readonly flamers = new Map<number, string>();
+  /** The session in which each snap was opened, by message id. */
+  private readonly viewers = new Map<number, string>();
 
   constructor(
     private readonly chats: Chats,
@@ -23,68 +23,68 @@ export class Actions {
     private readonly backend: Stores,
   ) {}
 
-  /** Marks a received message and all before it as read, and tells the sender. */
+  /** Marks a received message and all earlier ones as read, and notifies the sender. */
   read(reader: string, channelId: string, messageId: string): void {
     const message = this.find(reader, channelId, messageId);
-    if (message.from === reader || this.readsSecretly(reader, message.from)) return;
-    if (this.markReadTo(message)) this.tell([message.from], message, CmdType.SyncMessageExtra);
+    if (message.from === reader || this.hidesReadReceipt(reader, message.from)) return;
+    if (this.markReadTo(message)) this.notify([message.from], message, CmdType.SyncMessageExtra);
   }
 
   revoke(sender: string, channelId: string, messageId: string): void {
     const message = this.find(sender, channelId, messageId);
     if (message.from !== sender)
       throw permissionDenied('只能撤回自己发送的消息', 'You can only recall your own messages');
-    // A phone that missed the answer asks again, perhaps much later.
-    if (this.chats.log.marksOf(message.id)?.revokedBy) return;
-    if (this.backend.now() - message.time * second > REVOKE_TIME) {
+    // The app repeats the request if the response got lost, perhaps much later.
+    if (this.chats.log.stateOf(message.id)?.revokedBy) return;
+    if (this.backend.now() - message.time * second > REVOKE_PERIOD) {
       throw failedPrecondition(
         '发送超过2分钟的消息不能撤回',
         'Messages can only be recalled within 2 minutes',
       );
     }
-    // The other one's photo has been seen by then: his can't be taken back for it.
-    if (this.chats.log.marksOf(message.id)?.peerId !== undefined)
+    // The other user has already seen this photo in exchange for their own.
+    if (this.chats.log.stateOf(message.id)?.peerId !== undefined)
       throw failedPrecondition('已完成的交换不能撤回', 'Swapped photos can’t be recalled');
     this.withdraw(message);
-    this.tell(this.chats.members(message), message, CmdType.MessageRevoke, { message_id: messageId });
+    this.notify(this.chats.members(message), message, CmdType.MessageRevoke, { message_id: messageId });
   }
 
   /**
-   * What the product wrote holds no longer. However old it is, nobody is disturbed for that, and a phone asks once for
-   * all that is gone from a chat.
+   * Removes system messages without a trace, however old they are. Devices don't get a command for each message, but a single
+   * one for each chat.
    */
   withdrawQuietly(messages: readonly Message[]): void {
-    const standing = messages.filter(({ id }) => !this.chats.log.marksOf(id)?.revokedBy);
+    const standing = messages.filter(({ id }) => !this.chats.log.stateOf(id)?.revokedBy);
     for (const message of standing) this.withdraw(message);
     for (const message of new Map(standing.map((one) => [one.room, one])).values())
-      this.tell(this.chats.members(message), message, CmdType.SyncMessageExtra);
+      this.notify(this.chats.members(message), message, CmdType.SyncMessageExtra);
   }
 
   /**
-   * Somebody is about to see a burn-after-reading picture: from now on nobody gets it any more. The phone that asked
-   * may ask again, as the answer can get lost; another one comes too late.
+   * Marks a snap as seen. The app calls this before it shows the picture, and nobody can load it afterwards. The same device
+   * may repeat the request, because the response can get lost. Other devices get an error.
    */
   flame(reader: string, channelId: string, messageId: string, token = ''): void {
     const message = this.find(reader, channelId, messageId);
     if (message.from === reader || message.kind !== FlameContent.type) return;
-    const { revokedBy, flamed } = this.chats.log.marksOf(message.id) ?? {};
+    const { revokedBy, flamed } = this.chats.log.stateOf(message.id) ?? {};
     if (revokedBy) throw notFound('该消息已撤回', 'This message has been recalled');
     if (flamed) {
-      if (this.flamers.get(message.id) === token) return;
+      if (this.viewers.get(message.id) === token) return;
       throw failedPrecondition('这张闪照已经看过了', 'This snap has already been viewed');
     }
-    this.flamers.set(message.id, token);
-    this.chats.log.mark(message, { flamed: true });
-    this.files.forget(message);
-    this.tell(this.chats.members(message), message, CmdType.MessageFlamed, { message_id: messageId });
+    this.viewers.set(message.id, token);
+    this.chats.log.patchState(message, { flamed: true });
+    this.files.removeFilesOf(message);
+    this.notify(this.chats.members(message), message, CmdType.MessageFlamed, { message_id: messageId });
   }
 
-  /** Takes messages out of this person's history only. */
+  /** Deletes messages from this user's history only. */
   deleteMessages(uid: string, channelId: string, messageIds: string[]): void {
     const messages = messageIds.map((id) => this.find(uid, channelId, id));
     for (const message of messages) this.chats.views.deleteMessage(uid, message.id);
     const message_ids = messages.map((message) => message.id);
-    if (messages[0]) this.tell([uid], messages[0], CmdType.MessageDeleted, { message_ids });
+    if (messages[0]) this.notify([uid], messages[0], CmdType.MessageDeleted, { message_ids });
   }
 
   clearHistory(uid: string, channelId: string, upTo: number): void {
@@ -104,20 +104,20 @@ export class Actions {
     this.chats.commands.push(uid, CmdType.UnreadClear, { channel_id: channelId, channel_type });
   }
 
-  /** Takes the conversation off the list until the next message. */
+  /** Hides the conversation from the list until the next message. */
   removeConversation(uid: string, channelId: string): void {
     const newest = this.newestSeq(uid, channelId);
     this.chats.views.change(uid, channelId, { removedAt: newest, readTo: newest });
   }
 
   private withdraw(message: Message): void {
-    this.chats.log.mark(message, { revokedBy: message.from });
-    this.files.forget(message);
+    this.chats.log.patchState(message, { revokedBy: message.from });
+    this.files.removeFilesOf(message);
     const devices = this.chats.members(message).flatMap((uid) => this.chats.devices.of(uid));
     for (const device of devices) device.withdraw(String(message.id));
   }
 
-  /** Goes back to the last one that was read before. Gives whether there was anything to mark. */
+  /** Also marks earlier messages, back to the last one that was read. Returns whether any were unread. */
   private markReadTo(message: Message): boolean {
     const { log } = this.chats;
     const room = log.in(message.room);
@@ -125,8 +125,8 @@ export class Actions {
     for (let seq = message.seq; seq > 0; seq--) {
       const earlier = room[seq - 1]!;
       if (earlier.from !== message.from) continue;
-      if (log.marksOf(earlier.id)?.read) break;
-      log.mark(earlier, { read: true });
+      if (log.stateOf(earlier.id)?.read) break;
+      log.patchState(earlier, { read: true });
       marked = true;
     }
     return marked;
@@ -144,18 +144,19 @@ export class Actions {
     return message;
   }
 
-  private readsSecretly(reader: string, sender: string): boolean {
+  private hidesReadReceipt(reader: string, sender: string): boolean {
     const { relations } = this.backend;
     const [from, to] = [findPerson(this.backend, reader), findPerson(this.backend, sender)];
     if (!from || !to) return false;
     if (relations.eitherBlocks(from.id, to.id)) return true;
     return (
-      isOn(this.backend, from, 'disableReadReceiptForStranger') && !relations.follows.has(from.id, to.id)
+      isSettingOn(this.backend, from, 'disableReadReceiptForStranger') &&
+      !relations.follows.has(from.id, to.id)
     );
   }
 
-  /** Each person knows the channel by his own name for it. */
-  private tell(uids: string[], message: Message, cmd: CmdType, param: JsonObject = {}): void {
+  /** Sends a command to users. In a person chat, each of them knows the channel by the other one's uid. */
+  private notify(uids: string[], message: Message, cmd: CmdType, param: JsonObject = {}): void {
     for (const uid of uids) {
       const channel_id = channelFor(uid, message);
       this.chats.commands.push(uid, cmd, { channel_id, channel_type: message.channelType, ...param });

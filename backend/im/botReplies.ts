@@ -2,7 +2,7 @@ import * as contents from '@/im/contents';
 import type { Language } from '../formatting';
 import type { Message } from './messageLog';
 
-/** What the bots of the seed data say: by the kind of message, first in Chinese, then in English. */
+/** Answers of the demo users to one kind of message. Without `about`, they fit any message. */
 interface Replies {
   about?: RegExp;
   zh: string[];
@@ -81,20 +81,20 @@ const toOthers: Record<number, Replies> = {
 const toAnythingElse: Replies = { zh: ['收到，我看看'], en: ['Got it, having a look.'] };
 
 /**
- * A fitting answer in the message's language, or in the one that its writer's app is in. `turn` counts the answers
- * given before, so that nobody repeats himself at once.
+ * Returns a fitting answer in the language of the message, or of its sender's app if the message has no words. `turn` is the
+ * number of earlier answers, so that the next one differs.
  */
-export function replyTo(message: Message, turn: number, writers: Language): string {
+export function replyTo(message: Message, turn: number, senderLanguage: Language): string {
   const text = message.kind === contents.TextContent.type ? textOf(message) : undefined;
   const fitting =
     text === undefined
       ? (toOthers[message.kind] ?? toAnythingElse)
       : toText.find(({ about }) => !about || about.test(text))!;
-  const choice = fitting[languageOf(text) ?? writers];
+  const choice = fitting[languageOf(text) ?? senderLanguage];
   return choice[turn % choice.length]!;
 }
 
-/** None for a text without a letter. */
+/** Undefined for a text without letters. */
 function languageOf(text = ''): Language | undefined {
   if (/\p{Script=Han}/u.test(text)) return 'zh';
   return /\p{Letter}/u.test(text) ? 'en' : undefined;

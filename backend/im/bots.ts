@@ -14,31 +14,31 @@ import type { Actions } from './actions';
 import { replyTo } from './botReplies';
 import { type Chats, outgoing } from './chats';
 import type { Message } from './messageLog';
-import type { Swaps } from './swaps';
+import type { PhotoSwaps } from './photoSwaps';
 
 const READING_TIME = 600;
-const SHORTEST_TYPING = 600;
-const LONGEST_TYPING = 2400;
+const MIN_TYPING_TIME = 600;
+const MAX_TYPING_TIME = 2400;
 const TIME_PER_LETTER = 40;
 
-/** Chat bots: people behind whom nobody sits read and answer, so that one window alone is lively. */
+/** Demo users who read and answer messages automatically, so that a developer can try out chats with a single phone. */
 export class Bots {
-  /** Off unless somebody switches it on: tests want to hear only what they said themselves. */
+  /** Off by default, because tests expect only the messages that they send. */
   isOn = false;
   private readonly uids: Collection<object>;
-  /** What each chat's bot does next. */
-  private readonly next = new Map<string, NodeJS.Timeout>();
+  /** The next action in each room. */
+  private readonly timers = new Map<string, NodeJS.Timeout>();
 
   constructor(
     private readonly chats: Chats,
     private readonly actions: Actions,
-    private readonly swaps: Swaps,
+    private readonly swaps: PhotoSwaps,
     private readonly backend: Stores,
   ) {
     this.uids = backend.store.collection('im_bots');
-    chats.followers.push((message) => {
+    chats.listeners.push((message) => {
       if (!this.isOn || this.uids.has(message.from) || !userIdOf(message.from)) return;
-      const bot = this.listenerOf(message);
+      const bot = this.botFor(message);
       if (bot) this.answer(message, bot);
     });
   }
@@ -53,34 +53,34 @@ export class Bots {
 
   stop(): void {
     this.isOn = false;
-    for (const timer of this.next.values()) clearTimeout(timer);
+    for (const timer of this.timers.values()) clearTimeout(timer);
   }
 
-  /** Whoever answers: the receiver, or one after the other in a group. Nobody speaks for an account in use. */
-  private listenerOf(message: Message): string | undefined {
+  /** The receiver, or in a group each demo user in turn. An account that is in use on a device doesn't answer by itself. */
+  private botFor(message: Message): string | undefined {
     const isIdle = (uid: string) => this.uids.has(uid) && this.chats.devices.of(uid).length === 0;
     const idle = this.chats.members(message).filter(isIdle);
     return idle[message.seq % idle.length];
   }
 
-  /** Several messages in a row get one answer, after the last. */
+  /** Several messages in a row get a single answer, after the last one. */
   private answer(message: Message, bot: string): void {
     const { from, room } = message;
     const isGroup = message.channelType === ChannelType.ChannelTypeGroup;
     const channel = isGroup ? message.to : from;
-    const answer = this.reactionTo(message, bot);
+    const answer = this.chooseAnswer(message, bot);
     const typingTime = Math.min(
-      SHORTEST_TYPING + JSON.stringify(answer).length * TIME_PER_LETTER,
-      LONGEST_TYPING,
+      MIN_TYPING_TIME + JSON.stringify(answer).length * TIME_PER_LETTER,
+      MAX_TYPING_TIME,
     );
-    this.later(room, READING_TIME, () => {
+    this.schedule(room, READING_TIME, () => {
       if (!isGroup) this.actions.read(bot, from, String(message.id));
       if (message.kind === FlameContent.type) this.actions.flame(bot, channel, String(message.id));
-      this.later(room, typingTime, () => this.say(bot, channel, answer));
+      this.schedule(room, typingTime, () => this.send(bot, channel, answer));
     });
   }
 
-  private reactionTo(message: Message, bot: string): JsonObject {
+  private chooseAnswer(message: Message, bot: string): JsonObject {
     const turn = this.chats.log.in(message.room).filter(({ from }) => from === bot).length;
     const { users } = this.backend;
     const album = users.get(userIdOf(bot)!)!.profile.privateAlbum;
@@ -96,15 +96,15 @@ export class Bots {
     return { type: TextContent.type, text: { content: replyTo(message, turn, language) } };
   }
 
-  private say(bot: string, channel: string, content: JsonObject): void {
+  private send(bot: string, channel: string, content: JsonObject): void {
     const [owner, guest] = [userIdOf(bot), userIdOf(channel)];
     if (content.type === AlbumUnlockedContent.type && owner && guest)
       this.backend.relations.albumGrants.add(owner, guest);
     this.chats.send(bot, outgoing(channel, content));
   }
 
-  private later(room: string, delay: number, action: () => void): void {
-    clearTimeout(this.next.get(room));
-    this.next.set(room, setTimeout(action, delay).unref());
+  private schedule(room: string, delay: number, action: () => void): void {
+    clearTimeout(this.timers.get(room));
+    this.timers.set(room, setTimeout(action, delay).unref());
   }
 }

@@ -7,12 +7,12 @@ import { maySee } from '../posts/permissions';
 import { typeOf } from '../posts/posts';
 import type { Stores } from '../stores';
 
-/** Nobody in particular: a card shows what everybody may see. */
+/** No user has this id. Cards only show what everybody may see. */
 const anybody = 0;
 
 type Card = (stores: Stores, id: number) => JsonObject | undefined;
 
-/** Posts, people and places as they stand in a chat, by the type of the content; none for what isn't for everybody. */
+/** Build the content of a shared post, user or place. They return undefined for anything that isn't public. */
 const cards: Record<number, Card> = {
   [SharePostContent.type](stores, id) {
     const post = stores.posts.all.get(id);

@@ -13,9 +13,9 @@ import type { TestBackend } from '../testBackend';
 import { PhoneClock } from './phoneClock';
 import type { Login } from './testClient';
 
-const MOST_UNDERWAY = 100;
+const MAX_PENDING = 100;
 
-/** What the app asks the gateway for; a call that fails gives undefined, as in the app. */
+/** The app's calls to the gateway. A failed call resolves to undefined, as in the app. */
 export function gatewayApi(world: TestBackend, session: string, random: () => number): ImApi {
   const [conversation, channel] = [world.call(Conversation, session), world.call(Channel, session)];
   const orNothing = <T>(answer: Promise<T>) => answer.catch(() => undefined);
@@ -47,8 +47,8 @@ export function gatewayApi(world: TestBackend, session: string, random: () => nu
   };
 }
 
-/** One run of the app's process. Killed, it does nothing more: no timer fires, no byte leaves, no row is written. */
-class Process {
+/** One run of the app's process. After `kill`, no timer fires, and nothing is sent or written to the database. */
+class AppProcess {
   isDead = false;
   readonly clock = new PhoneClock();
   private readonly sockets = new Set<ImSocket>();
@@ -67,19 +67,19 @@ class Process {
         socket.listen({
           ...listeners,
           data: (chunk) => {
-            this.clock.noteTraffic();
+            this.clock.recordTraffic();
             listeners.data(chunk);
           },
         }),
       write: (bytes) => {
-        this.clock.noteTraffic();
+        this.clock.recordTraffic();
         return this.whileAlive(socket.write(bytes));
       },
       close: () => socket.close(),
     };
   }
 
-  /** The database as this run sees it. */
+  /** The database, as long as this process is alive. */
   storeOf(openStore: OpenStore): OpenStore {
     return async (uid, schemaVersion) => {
       const opened = await openStore(uid, schemaVersion);
@@ -96,14 +96,14 @@ class Process {
   }
 }
 
-/** The real client on a phone whose files survive when the app is killed. */
+/** The real chat client on a simulated phone. Its database and preferences survive when the app is killed. */
 export class ChaosPhone {
   im!: ImClient;
-  /** Client numbers of the messages that were announced, as often as they were. */
+  /** `clientMsgNo` of each message that the client has announced as new, including repetitions. */
   readonly announced: string[] = [];
-  /** Messages whose sending hasn't ended yet. */
-  private readonly underway = new Set<string>();
-  private process!: Process;
+  /** `clientMsgNo` of the messages that are still being sent. */
+  private readonly pending = new Set<string>();
+  private process!: AppProcess;
   private readonly openStore = memoryStores();
   private readonly preferences = memoryPreferences();
 
@@ -115,7 +115,7 @@ export class ChaosPhone {
   ) {}
 
   async start(): Promise<void> {
-    const process = new Process();
+    const process = new AppProcess();
     this.process = process;
     const ports: ImPorts = {
       openSocket: (host, port) => process.openSocket(host, port),
@@ -130,10 +130,10 @@ export class ChaosPhone {
     this.im.events.newMessages.add('test', (messages) => {
       this.announced.push(...messages.map((message) => message.clientMsgNo));
     });
-    this.underway.clear();
-    this.im.events.messageStored.add('test', ({ clientMsgNo }) => void this.underway.add(clientMsgNo));
+    this.pending.clear();
+    this.im.events.messageStored.add('test', ({ clientMsgNo }) => void this.pending.add(clientMsgNo));
     this.im.events.messageRefreshed.add('test', ({ clientMsgNo, status }) => {
-      if (status !== MessageStatus.sending) this.underway.delete(clientMsgNo);
+      if (status !== MessageStatus.sending) this.pending.delete(clientMsgNo);
     });
     await this.im.setup(new ImOptions(this.login.uid, this.login.token, this.address));
     void this.im.connection.connect();
@@ -143,27 +143,26 @@ export class ChaosPhone {
     this.process.kill();
   }
 
-  /** Nobody writes on and on while nothing gets through: sooner or later he waits. */
-  async say(text: string, to: string): Promise<void> {
+  async sendText(text: string, to: string): Promise<void> {
     await this.send(TextContent.create({ text }), to);
   }
 
-  /** A photo goes up while its owner writes on. */
-  async show(name: string, to: string): Promise<void> {
+  async sendPhoto(name: string, to: string): Promise<void> {
     await this.send(ImageContent.create({ localPath: name }), to);
   }
 
   private async send(content: MessageContent, channelId: string): Promise<void> {
-    await this.untilCalm();
+    await this.untilFewPending();
     await this.im.messages.sendMessage(content, { channelId, channelType: 1 });
   }
 
-  private async untilCalm(): Promise<void> {
-    while (this.underway.size >= MOST_UNDERWAY) await new Promise((resolve) => setImmediate(resolve));
+  /** A user wouldn't write hundreds of messages while none get through. */
+  private async untilFewPending(): Promise<void> {
+    while (this.pending.size >= MAX_PENDING) await new Promise((resolve) => setImmediate(resolve));
   }
 
-  /** All of a chat as the user would see it, scrolling from the newest message to the first. */
-  async scroll(channelId: string): Promise<MessageRecord[]> {
+  /** Loads a whole chat by scrolling from the newest message to the first. */
+  async loadWholeChat(channelId: string): Promise<MessageRecord[]> {
     const chat: MessageRecord[] = [];
     for (let hasMore = true; hasMore; ) {
       const page = await this.im.messages.syncChannelMessages(

@@ -8,46 +8,46 @@ import type { Stores } from '../stores';
 import { type Chats, isMeantFor } from './chats';
 import type { Message } from './messageLog';
 
-/** Long enough to fetch it again when the phone fails to show it. */
-const TIME_TO_SEE = 2 * minute;
+/** A downloaded snap can be loaded again for this long, in case the phone failed to show it. */
+const VIEWING_PERIOD = 2 * minute;
 
 const addresses = new RegExp(`${webAddress.chatMedia}/([\\w./@-]+)`, 'g');
 
 const pathsIn = ({ content }: Message) =>
   [...content.matchAll(addresses)].map(([, key]) => `${chatBucket}/${key}`);
 
-/** Pictures, voices and videos of chats open for whoever got them in a message, for as long as it is there. */
+/** Decides who may open the files of a chat: users who received a message with the file, while that message exists. */
 export class ChatFiles {
-  /** By object path: the messages that brought it. */
+  /** The messages that contain each file, by object path. */
   private readonly messages = new Map<string, Message[]>();
 
   constructor(
     private readonly chats: Chats,
     private readonly backend: Stores,
   ) {
-    for (const message of chats.log.all()) this.note(message);
-    chats.followers.push((message) => this.note(message));
+    for (const message of chats.log.all()) this.add(message);
+    chats.listeners.push((message) => this.add(message));
   }
 
   mayOpen(uid: string, path: string): boolean {
-    const isOpen = (message: Message) => !this.isGone(message) && !this.isOffer(uid, message);
-    return this.got(uid, path).some(isOpen) && !this.isSpent(path);
+    const isOpen = (message: Message) => !this.isGone(message) && !this.isUnansweredOffer(uid, message);
+    return this.got(uid, path).some(isOpen) && !this.isExpired(path);
   }
 
-  /** Somebody has all of a file. A picture that is seen once soon opens no more, whether or not his phone tells. */
-  noteFetched(uid: string, path: string): void {
+  /** Call this after a complete download. A snap expires soon afterwards, even if the app never reports that it was seen. */
+  recordDownload(uid: string, path: string): void {
     const { objects } = this.backend.media;
     const isSnap = this.got(uid, path).some(({ kind, from }) => kind === FlameContent.type && from !== uid);
     if (isSnap && !objects.get(path)?.fetchedAt) objects.patch(path, { fetchedAt: this.backend.now() });
   }
 
-  /** A photo that opens to this person as soon as he has given his own for it. */
+  /** Whether the user has been offered this photo, but must first send one of their own in exchange. */
   isOffered(uid: string, path: string): boolean {
-    return this.got(uid, path).some((message) => this.isOffer(uid, message));
+    return this.got(uid, path).some((message) => this.isUnansweredOffer(uid, message));
   }
 
-  /** The message was recalled or burnt: files that no other message holds go with it. */
-  forget(message: Message): void {
+  /** Deletes the files of a recalled or burnt message, unless another message contains them. */
+  removeFilesOf(message: Message): void {
     for (const path of pathsIn(message)) {
       const holders = this.messages.get(path);
       if (!holders?.includes(message) || !holders.every((holder) => this.isGone(holder))) continue;
@@ -56,11 +56,12 @@ export class ChatFiles {
     }
   }
 
-  /** Naming a file in a message opens it to nobody, unless it is the sender's to show. */
-  private note(message: Message): void {
+  /** Ignores files that the sender may not share. Otherwise anybody could open a file by naming it in a message. */
+  private add(message: Message): void {
     const { from } = message;
     for (const path of pathsIn(message)) {
-      const isFree = (got: Message) => got.kind !== FlameContent.type && !this.isOffer(from, got);
+      const isFree = (messagesWith: Message) =>
+        messagesWith.kind !== FlameContent.type && !this.isUnansweredOffer(from, messagesWith);
       if (!this.backend.media.isOwn(path, userIdOf(from)) && !this.got(from, path).some(isFree)) continue;
       this.messages.set(path, [...(this.messages.get(path) ?? []), message]);
     }
@@ -71,17 +72,17 @@ export class ChatFiles {
     return (this.messages.get(path) ?? []).filter(isFor);
   }
 
-  private isOffer(uid: string, { id, kind, from }: Message): boolean {
-    return kind === ExchangeContent.type && from !== uid && this.chats.log.marksOf(id)?.peerId === undefined;
+  private isUnansweredOffer(uid: string, { id, kind, from }: Message): boolean {
+    return kind === ExchangeContent.type && from !== uid && this.chats.log.stateOf(id)?.peerId === undefined;
   }
 
-  private isSpent(path: string): boolean {
+  private isExpired(path: string): boolean {
     const { fetchedAt } = this.backend.media.objects.get(path) ?? {};
-    return fetchedAt !== undefined && this.backend.now() - fetchedAt > TIME_TO_SEE;
+    return fetchedAt !== undefined && this.backend.now() - fetchedAt > VIEWING_PERIOD;
   }
 
   private isGone({ id }: Message): boolean {
-    const marks = this.chats.log.marksOf(id);
-    return marks?.revokedBy !== undefined || marks?.flamed === true;
+    const state = this.chats.log.stateOf(id);
+    return state?.revokedBy !== undefined || state?.flamed === true;
   }
 }

@@ -11,8 +11,8 @@ import { Commands } from './commands';
 import { type Device, Devices } from './devices';
 import { Groups } from './groups';
 import { type Message, MessageLog } from './messageLog';
-import { type Draft, isTooLong, refusalOf, SendReason } from './rules';
-import { sentContent } from './sentContent';
+import { type Draft, isTooLong, refusalReason, SendReason } from './rules';
+import { sanitizeContent } from './sanitizeContent';
 import { Views } from './views';
 
 export interface Outgoing {
@@ -24,7 +24,7 @@ export interface Outgoing {
   setting?: number;
   topic?: string;
   expire?: number;
-  /** Seconds since 1970; now, unless it is old. */
+  /** Seconds since 1970. By default, the current time. */
   time?: number;
 }
 
@@ -34,20 +34,20 @@ export const outgoing = (to: string, content: JsonObject): Outgoing => ({
   content: JSON.stringify(content),
 });
 
-export interface Outcome {
+export interface SendResult {
   reasonCode: number;
   message?: Message;
 }
 
-/** The heart of the server: takes messages, numbers and keeps them, and hands them to their receivers. */
+/** Numbers and stores messages, and delivers them to their receivers. */
 export class Chats {
   readonly log: MessageLog;
   readonly views: Views;
   readonly groups: Groups;
   readonly devices = new Devices();
   readonly commands: Commands;
-  /** Called with every new message that was stored, after it went out. */
-  readonly followers: ((message: Message) => void)[] = [];
+  /** Called for every new message after it was stored and delivered. */
+  readonly listeners: ((message: Message) => void)[] = [];
 
   constructor(private readonly backend: Stores) {
     this.log = new MessageLog(backend.store);
@@ -56,50 +56,50 @@ export class Chats {
     this.commands = new Commands(backend.store, this.devices);
   }
 
-  /** A message from a user: checked first. `origin` is the device that wrote it. */
-  send(from: string, outgoing: Outgoing, origin?: Device): Outcome {
+  /** Sends a user's message if the rules allow it. `origin` is the sending device, which doesn't get a copy. */
+  send(from: string, outgoing: Outgoing, origin?: Device): SendResult {
     const sent = this.log.findSent(from, outgoing.clientMsgNo);
     if (sent) return { reasonCode: SendReason.accepted, message: sent };
     const content = parseJsonMap(outgoing.content);
-    const trueContent = content && sentContent(this.backend, content);
-    // What isn't stored would be gone without a trace once its reader has left the chat.
+    const trueContent = content && sanitizeContent(this.backend, content);
+    // A message that isn't stored would be lost once its reader leaves the chat.
     const flags = (outgoing.flags ?? MessageFlag.unread) & ~MessageFlag.noPersist;
     const draft = trueContent && this.draft(from, { ...outgoing, flags }, trueContent);
-    // Only the product writes in two languages: a person would say one thing to some and another to the rest.
+    // Only system messages have two languages. A user could tell each reader something different.
     if (!draft || 'english' in trueContent) return { reasonCode: SendReason.againstPolicy };
-    const refusal = refusalOf(draft, this.backend, this.log);
+    const refusal = refusalReason(draft, this.backend, this.log);
     if (refusal !== undefined) return { reasonCode: refusal };
     return { reasonCode: SendReason.accepted, message: this.publish(draft, origin) };
   }
 
-  /** A message that needs no leave: from the system, or already checked. */
+  /** Sends a message without checking it: from a system account, or from a user after a check. */
   post(from: string, outgoing: Outgoing): Message {
     const draft = this.draft(from, outgoing);
     if (!draft) throw new Error(`"${from}" can't write this to "${outgoing.to}"`);
     return this.publish(draft);
   }
 
-  /** Whoever takes part in a message's room. */
+  /** The users who take part in a message's room. */
   members({ from, to, channelType }: Pick<Message, 'from' | 'to' | 'channelType'>): string[] {
     if (channelType === ChannelType.ChannelTypeGroup) return this.groups.get(to)?.members ?? [];
     return [...new Set([from, to])];
   }
 
-  /** The room behind a channel that a person names. Only the id counts: clients call every channel a person. */
+  /** The room of a channel, as this user sees it. The channel's type isn't needed, and clients often send a wrong one. */
   roomOf(uid: string, channelId: string): string {
-    // For a group's outsider this is a room in which nobody ever speaks.
+    // For users outside the group, this is a room without messages.
     return this.groups.get(channelId)?.members.includes(uid) ? channelId : [uid, channelId].sort().join('|');
   }
 
   /**
-   * What a message says to its readers. The words that it quotes are added only here, from the message that said them:
-   * nobody puts any into another's mouth, and what was recalled is gone from quotes, too.
+   * A message's content as its readers get it. The quoted text is added here, from the stored message that it quotes. So no
+   * sender can forge a quote, and recalled messages disappear from quotes as well.
    */
   contentOf(message: Pick<Message, 'content' | 'kind' | 'quotes'>): string {
     const quoted = message.quotes && this.log.get(message.quotes);
-    if (!quoted) return wordsOf(message);
+    if (!quoted) return storedContent(message);
     const { id, seq, from, kind, visibles } = quoted;
-    const marks = this.log.marksOf(id);
+    const state = this.log.stateOf(id);
     const isForAll = !visibles && kind !== FlameContent.type && kind !== ExchangeContent.type;
     const reply = {
       root_mid: '',
@@ -107,12 +107,12 @@ export class Chats {
       message_seq: seq,
       from_uid: from,
       from_name: this.backend.users.get(userIdOf(from) ?? 0)?.profile.nickname ?? '',
-      payload: isForAll && !marks?.revokedBy ? parseJsonMap(wordsOf(quoted)) : { type: kind },
+      payload: isForAll && !state?.revokedBy ? parseJsonMap(storedContent(quoted)) : { type: kind },
     };
-    return stringify({ ...parseJsonMap(wordsOf(message)), reply });
+    return stringify({ ...parseJsonMap(storedContent(message)), reply });
   }
 
-  /** Nobody has his own words to read, nor those of somebody whom he blocks and meets in a group. */
+  /** A user's own messages aren't unread for them, and neither are messages from users they block in a group. */
   flagsFor(uid: string, { from, flags }: Pick<Message, 'from' | 'flags'>): number {
     const { blocks } = this.backend.relations;
     const isNews = uid !== from && !blocks.has(userIdOf(uid) ?? 0, userIdOf(from) ?? 0);
@@ -155,22 +155,22 @@ export class Chats {
       const packet = { ...recvPacket(message, this.flagsFor(uid, message)), payload };
       for (const device of this.devices.of(uid)) if (device !== origin) device.deliver(packet);
     }
-    // Later than the acknowledgement, so that whatever follows finds the sender knowing his message's id.
+    // Runs after the sender got the acknowledgement: what listeners send may refer to the message's id.
     queueMicrotask(() => {
-      for (const follow of this.followers) follow(message);
+      for (const follow of this.listeners) follow(message);
     });
     return message;
   }
 }
 
-/** Earlier versions took texts of any length, with which one could lock another out of all his chats. */
-const wordsOf = (message: Pick<Message, 'content' | 'kind'>): string =>
+/** Earlier versions accepted texts of any length, which could keep the receiver's chats from loading. These are left out. */
+const storedContent = (message: Pick<Message, 'content' | 'kind'>): string =>
   isTooLong(message) ? stringify({ type: message.kind }) : message.content;
 
 export const isMeantFor = (uid: string, { from, visibles }: Pick<Message, 'from' | 'visibles'>): boolean =>
   uid === from || !visibles || visibles.includes(uid);
 
-/** What a person calls the channel of a message: the other person, or the group. */
+/** The channel of a message as this user sees it: the other person, or the group. */
 export const channelFor = (uid: string, { from, to, channelType }: Message): string =>
   uid === from || channelType === ChannelType.ChannelTypeGroup ? to : from;
 

@@ -7,7 +7,7 @@ import { CmdContent } from '@/im/contents';
 import type { Collection, Store } from '../storage/store';
 import type { Devices } from './devices';
 
-/** These tell of a moment. Hours later they would be wrong, or the sync has told the same already. */
+/** Commands that only matter immediately. Later they would be wrong, or the next sync brings the same information. */
 const MOMENTARY = new Set([
   CmdType.SyncCmd,
   CmdType.Block,
@@ -16,54 +16,54 @@ const MOMENTARY = new Set([
   CmdType.UnreadClear,
 ]);
 
-interface Kept {
+interface StoredCommand {
   uid: string;
   cmd: CmdType;
   param: JsonObject;
-  /** Rises over all people: a phone remembers one number, whoever uses it. */
+  /** Increases across all users: a phone stores a single number, even if several accounts use the phone. */
   version: number;
 }
 
-/** Steers the clients: tells an account's devices what changed, now or when they return. */
+/** Notifies a user's devices of changes, immediately or when they reconnect. */
 export class Commands {
-  private readonly kept: Collection<Kept>;
-  private readonly byPerson;
+  private readonly stored: Collection<StoredCommand>;
+  private readonly byUser;
 
   constructor(
     private readonly store: Store,
     private readonly devices: Devices,
   ) {
-    this.kept = store.collection('im_commands');
-    this.byPerson = this.kept.groupBy((command) => command.uid);
+    this.stored = store.collection('im_commands');
+    this.byUser = this.stored.indexBy((command) => command.uid);
   }
 
   push(uid: string, cmd: CmdType, param: JsonObject = {}): void {
-    // Visits are counted. A device fetches each of them once; a command sent to it could get lost or come twice.
+    // Devices count visits, but a pushed command can get lost or arrive twice. So they are told to fetch these commands instead.
     const isCounted = cmd === CmdType.NewVisitor;
     const packet = isCounted ? commandPacket(uid, CmdType.SyncCmd, {}) : commandPacket(uid, cmd, param);
     for (const device of this.devices.of(uid)) device.deliver(packet);
     if (MOMENTARY.has(cmd)) return;
     const version = this.store.nextNumber('im_command');
-    // Any other command can be obeyed twice, and its last copy says all.
+    // All other commands can be executed twice, so only the latest copy is stored.
     const key = `${uid} ${cmd} ${isCounted ? version : JSON.stringify(param)}`;
-    this.kept.delete(key);
-    this.kept.put(key, { uid, cmd, param, version });
+    this.stored.delete(key);
+    this.stored.put(key, { uid, cmd, param, version });
   }
 
-  /** The host has seen who was there: a phone that hasn't heard of it yet needn't count them. */
-  forgetVisits(uid: string): void {
-    for (const { cmd, version } of this.byPerson.of(uid))
-      if (cmd === CmdType.NewVisitor) this.kept.delete(`${uid} ${cmd} ${version}`);
+  /** Call this when the user has seen the list of visitors: devices that missed these commands must not count them. */
+  clearVisitors(uid: string): void {
+    for (const { cmd, version } of this.byUser.of(uid))
+      if (cmd === CmdType.NewVisitor) this.stored.delete(`${uid} ${cmd} ${version}`);
   }
 
-  /** The oldest commands after a version. */
-  since(uid: string, version: number, limit: number): Kept[] {
-    const missed = this.byPerson.of(uid).filter((command) => command.version > version);
+  /** The commands after a version, oldest first. */
+  since(uid: string, version: number, limit: number): StoredCommand[] {
+    const missed = this.byUser.of(uid).filter((command) => command.version > version);
     return missed.sort((a, b) => a.version - b.version).slice(0, limit);
   }
 
   has(uid: string): boolean {
-    return this.byPerson.count(uid) > 0;
+    return this.byUser.count(uid) > 0;
   }
 }
 

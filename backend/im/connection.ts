@@ -22,66 +22,66 @@ import {
 
 const SERVER_VERSION = 4;
 const NODE_ID = '1';
-/** Somebody who hasn't said who he is by then, or has said more than that, isn't one of our clients. */
-const HANDSHAKE_TIME = 15_000;
-const HANDSHAKE_BYTES = 4096;
-/** Clients ping every minute; after three of them the connection is dead. */
-const LONGEST_SILENCE = 180_000;
-/** A receiver that lets this much pile up is cut off; it gets the rest when it returns. */
-const MAX_UNSENT = 8 * 1024 * 1024;
-/** How long a closing connection may take to deliver its last packets. */
-const FAREWELL_TIME = 2000;
+/** A client that takes longer for its handshake, or sends more bytes before it, is disconnected. */
+const HANDSHAKE_TIMEOUT = 15_000;
+const MAX_HANDSHAKE_BYTES = 4096;
+/** Clients ping every minute, so the connection is dead after three missed pings. */
+const IDLE_TIMEOUT = 180_000;
+/** A client that reads too slowly is disconnected. It gets the missing messages when it returns. */
+const MAX_UNSENT_BYTES = 8 * 1024 * 1024;
+/** How long a closing connection may take to send its last packets. */
+const CLOSE_TIMEOUT = 2000;
 
 export interface ConnectionHost {
-  /** Checks who connects. Gives a reason code other than ACCEPTED to turn him away. */
-  admit(packet: ConnectPacket): number;
-  /** The handshake is done: packets may be written. */
-  joined(connection: Connection, packet: ConnectPacket): void;
-  /** A message in clear. */
+  /** Returns ACCEPTED, or the reason code for rejecting the client. */
+  authenticate(packet: ConnectPacket): number;
+  /** The handshake is complete, so packets can be written. */
+  connected(connection: Connection, packet: ConnectPacket): void;
+  /** Receives the decrypted message. */
   received(connection: Connection, packet: SendPacket): void;
   acknowledged(connection: Connection, messageId: string): void;
-  left(connection: Connection): void;
+  closed(connection: Connection): void;
 }
 
-/** One client's TCP connection: frames, handshake and cipher. What the packets mean is the host's business. */
+/** A client's TCP connection: framing, handshake and encryption. The host handles the packets. */
 export class Connection {
   private readonly splitter = new FrameSplitter(fromClient);
   private version = SERVER_VERSION;
   private cipher?: SessionCipher;
-  private strangerBytes = 0;
-  private closing = false;
-  private silence: NodeJS.Timeout;
+  private handshakeBytes = 0;
+  private isClosing = false;
+  private idleTimer: NodeJS.Timeout;
 
   constructor(
     private readonly socket: Socket,
     private readonly host: ConnectionHost,
   ) {
-    this.silence = setTimeout(() => socket.destroy(), HANDSHAKE_TIME);
+    this.idleTimer = setTimeout(() => socket.destroy(), HANDSHAKE_TIMEOUT);
     socket.on('data', (chunk) => this.read(chunk));
-    // Whatever ends a connection, "close" follows.
+    // 'close' follows every error.
     socket.on('error', () => {});
     socket.on('close', () => {
-      clearTimeout(this.silence);
-      host.left(this);
+      clearTimeout(this.idleTimer);
+      host.closed(this);
     });
   }
 
   write(packet: PacketFromServer): void {
-    if (this.closing || this.socket.destroyed) return;
+    if (this.isClosing || this.socket.destroyed) return;
     const sealed = packet.type === PacketType.recv ? sealPacket(packet, this.cipher!) : packet;
     this.socket.write(encodeFrame(sealed, this.version));
-    if (this.socket.writableLength > MAX_UNSENT) this.socket.destroy();
+    if (this.socket.writableLength > MAX_UNSENT_BYTES) this.socket.destroy();
   }
 
-  /** Delivers what was written before, then closes. */
+  /** Sends what was written before, then closes the connection. */
   close(): void {
-    this.closing = true;
+    this.isClosing = true;
     this.socket.end();
-    setTimeout(() => this.socket.destroy(), FAREWELL_TIME).unref();
+    setTimeout(() => this.socket.destroy(), CLOSE_TIMEOUT).unref();
   }
 
-  /** Closes and tells the client not to come back. */
-  sendOff(reasonCode: number): void {
+  /** Closes the connection, and tells the client not to reconnect by itself. */
+  disconnect(reasonCode: number): void {
     this.write({ type: PacketType.disconnect, reasonCode, reason: '' });
     this.close();
   }
@@ -92,17 +92,17 @@ export class Connection {
 
   private read(chunk: Buffer): void {
     try {
-      if (!this.cipher) this.countStrangerBytes(chunk.length);
+      if (!this.cipher) this.countHandshakeBytes(chunk.length);
       this.splitter.push(chunk);
-      // What arrives after the farewell counts as not sent: nobody could hear the answer.
-      for (let frame = this.splitter.next(); frame && !this.closing; frame = this.splitter.next()) {
+      // Packets after `close` are ignored, because the client couldn't get an answer. It sends them again later.
+      for (let frame = this.splitter.next(); frame && !this.isClosing; frame = this.splitter.next()) {
         const packet = decodePacket(frame, this.version, fromClient);
         if (this.cipher) this.onPacket(packet, this.cipher);
-        else this.shakeHands(packet);
+        else this.handshake(packet);
       }
-      if (this.cipher) this.silence.refresh();
+      if (this.cipher) this.idleTimer.refresh();
     } catch (error) {
-      // After bytes that break the protocol, nothing can be trusted any more.
+      // After invalid bytes, the rest of the stream can't be trusted.
       this.socket.destroy();
       if (!(error instanceof FormatError)) console.error('IM connection dropped:', error);
     }
@@ -118,12 +118,12 @@ export class Connection {
     }
   }
 
-  private shakeHands(packet: PacketFromClient): void {
+  private handshake(packet: PacketFromClient): void {
     if (packet.type !== PacketType.connect) throw new FormatError('Packet before CONNECT');
     const keys = makeKeyPair((length) => randomBytes(length));
     const salt = randomBytes(8).toString('hex');
     const cipher = deriveSessionCipher(keys.privateKey, packet.clientKey, salt);
-    const reasonCode = this.host.admit(packet);
+    const reasonCode = this.host.authenticate(packet);
     const serverKey = toBase64(keys.publicKey);
     const answer = {
       type: PacketType.connack,
@@ -139,13 +139,13 @@ export class Connection {
     }
     this.version = negotiatedVersion(packet.version, SERVER_VERSION);
     this.cipher = cipher;
-    clearTimeout(this.silence);
-    this.silence = setTimeout(() => this.socket.destroy(), LONGEST_SILENCE);
-    this.host.joined(this, packet);
+    clearTimeout(this.idleTimer);
+    this.idleTimer = setTimeout(() => this.socket.destroy(), IDLE_TIMEOUT);
+    this.host.connected(this, packet);
   }
 
-  private countStrangerBytes(count: number): void {
-    this.strangerBytes += count;
-    if (this.strangerBytes > HANDSHAKE_BYTES) throw new FormatError('Too much before CONNECT');
+  private countHandshakeBytes(count: number): void {
+    this.handshakeBytes += count;
+    if (this.handshakeBytes > MAX_HANDSHAKE_BYTES) throw new FormatError('Too much before CONNECT');
   }
 }

@@ -1,118 +1,118 @@
 import { MessageFlag, type RecvPacket } from '@/im/client/wire/packets';
 import type { Connection } from './connection';
 
-/** A device that is back this soon gets again what it hasn't acknowledged; later, its sync brings it. */
-const SHORT_ABSENCE = 60_000;
+/** A device that reconnects within this time gets its unacknowledged messages again. Later, it fetches them in a sync. */
+const RECONNECT_PERIOD = 60_000;
 /**
- * So many messages are on their way at a time; the next ones follow the acknowledgements. On a network that
- * breaks again and again, a device thus gets on by these steps instead of seeing the same beginning each time.
+ * Maximum number of unacknowledged messages. The next ones wait. On a network that breaks again and again, a device thus
+ * makes progress in small steps, instead of getting the same messages each time.
  */
-const WINDOW = 100;
-/** How much may wait for a device, connected or not: less than a connection takes at once. Beyond it, the sync helps. */
-const MOST_WAITING = 4 * 1024 * 1024;
-/** What a packet takes beside its content, roughly. */
-const PACKET_SIZE = 200;
+const MAX_UNACKNOWLEDGED = 100;
+/** Maximum size of the packets that wait for a device. It must stay below the limit of a connection. */
+const MAX_WAITING_BYTES = 4 * 1024 * 1024;
+/** Approximate size of a packet without its content. */
+const PACKET_OVERHEAD = 200;
 
-/** Reason code of DISCONNECT. Clients show their own words for it. */
+/** Reason code of a DISCONNECT packet. The app shows its own text for it. */
 export const LOGGED_IN_ELSEWHERE = 3;
 
-/** One installation of the app, with an account logged in. */
+/** An installation of the app on which a user is logged in. Packets wait here while the device is briefly offline. */
 export class Device {
   private connection?: Connection;
   private queue: RecvPacket[] = [];
-  /** Sent but not acknowledged: a connection may be dead long before anybody notices. */
-  private readonly underway = new Map<string, RecvPacket>();
-  private waitingSize = 0;
-  private forgetting?: NodeJS.Timeout;
+  /** Sent, but not acknowledged yet: the connection may already be dead. */
+  private readonly unacknowledged = new Map<string, RecvPacket>();
+  private waitingBytes = 0;
+  private removalTimer?: NodeJS.Timeout;
 
   constructor(
     readonly id: string,
-    /** Kind of device: a person uses one of each kind at a time. */
+    /** The kind of device. A user can use one device of each kind at a time. */
     readonly kind: number,
-    private readonly forget: () => void,
+    private readonly remove: () => void,
   ) {}
 
   attach(connection: Connection): void {
-    clearTimeout(this.forgetting);
-    // Most likely dead; but if it is another window, the two would drive each other out for ever.
-    this.connection?.sendOff(LOGGED_IN_ELSEWHERE);
+    clearTimeout(this.removalTimer);
+    // The old connection is probably dead. If it belongs to another window, that one must not reconnect and close this one.
+    this.connection?.disconnect(LOGGED_IN_ELSEWHERE);
     this.connection = connection;
-    this.queue.unshift(...this.underway.values());
-    this.underway.clear();
-    this.work();
+    this.queue.unshift(...this.unacknowledged.values());
+    this.unacknowledged.clear();
+    this.sendWaiting();
   }
 
   detach(connection: Connection): void {
     if (this.connection !== connection) return;
     this.connection = undefined;
-    this.forgetting = setTimeout(this.forget, SHORT_ABSENCE).unref();
+    this.removalTimer = setTimeout(this.remove, RECONNECT_PERIOD).unref();
   }
 
   deliver(packet: RecvPacket): void {
-    if (!this.connection && !needsAnswer(packet)) return;
+    if (!this.connection && !needsAcknowledgement(packet)) return;
     this.queue.push(packet);
-    this.waitingSize += sizeOf(packet);
-    this.work();
-    if (this.waitingSize > MOST_WAITING) this.leave();
+    this.waitingBytes += sizeOf(packet);
+    this.sendWaiting();
+    if (this.waitingBytes > MAX_WAITING_BYTES) this.close();
   }
 
   acknowledge(messageId: string): void {
-    const packet = this.underway.get(messageId);
+    const packet = this.unacknowledged.get(messageId);
     if (!packet) return;
-    this.underway.delete(messageId);
-    this.waitingSize -= sizeOf(packet);
-    this.work();
+    this.unacknowledged.delete(messageId);
+    this.waitingBytes -= sizeOf(packet);
+    this.sendWaiting();
   }
 
-  /** The message was recalled: a device that hasn't seen it yet never gets its text. */
+  /** Removes a recalled message from the queue: a device that hasn't received it yet never gets its text. */
   withdraw(messageId: string): void {
     const waiting = this.queue.find((packet) => packet.messageId === messageId);
     this.queue = this.queue.filter((packet) => packet !== waiting);
-    if (waiting) this.waitingSize -= sizeOf(waiting);
+    if (waiting) this.waitingBytes -= sizeOf(waiting);
     this.acknowledge(messageId);
   }
 
-  /** Ends the connection, if there is one, and keeps nothing for a return. */
-  leave(): void {
-    clearTimeout(this.forgetting);
+  /** Closes the connection, if there is one, and drops all waiting packets. */
+  close(): void {
+    clearTimeout(this.removalTimer);
     const { connection } = this;
     this.connection = undefined;
-    this.forget();
+    this.remove();
     connection?.close();
   }
 
-  /** The account is used on another device of this kind. */
-  yieldToAnother(): void {
-    this.connection?.sendOff(LOGGED_IN_ELSEWHERE);
-    this.leave();
+  /** The user has switched to another device of this kind. */
+  logOut(): void {
+    this.connection?.disconnect(LOGGED_IN_ELSEWHERE);
+    this.close();
   }
 
-  private work(): void {
-    while (this.connection && this.queue.length > 0 && this.underway.size < WINDOW) {
+  private sendWaiting(): void {
+    while (this.connection && this.queue.length > 0 && this.unacknowledged.size < MAX_UNACKNOWLEDGED) {
       const packet = this.queue.shift()!;
-      if (needsAnswer(packet)) this.underway.set(packet.messageId, packet);
-      else this.waitingSize -= sizeOf(packet);
+      if (needsAcknowledgement(packet)) this.unacknowledged.set(packet.messageId, packet);
+      else this.waitingBytes -= sizeOf(packet);
       this.connection.write(packet);
     }
   }
 }
 
-const needsAnswer = (packet: RecvPacket) => !(packet.flags & MessageFlag.noPersist);
-/** In bytes on their way, where the content travels as Base64. */
-const sizeOf = (packet: RecvPacket) => PACKET_SIZE + (Buffer.byteLength(packet.payload) * 4) / 3;
+const needsAcknowledgement = (packet: RecvPacket) => !(packet.flags & MessageFlag.noPersist);
+/** Size in bytes on the network, where the content is encoded as Base64. */
+const sizeOf = (packet: RecvPacket) => PACKET_OVERHEAD + (Buffer.byteLength(packet.payload) * 4) / 3;
 
-/** Everybody's devices that are connected or only just away. */
+/** The devices of all users that are connected, or were until a moment ago. */
 export class Devices {
-  private readonly byPerson = new Map<string, Map<string, Device>>();
+  private readonly byUser = new Map<string, Map<string, Device>>();
 
   of(uid: string): Device[] {
-    return [...(this.byPerson.get(uid)?.values() ?? [])];
+    return [...(this.byUser.get(uid)?.values() ?? [])];
   }
 
-  /** The device with this id, known or new. */
-  enter(uid: string, id: string, kind: number): Device {
-    const devices = this.byPerson.get(uid) ?? new Map<string, Device>();
-    this.byPerson.set(uid, devices);
+  /** Returns the device with this id, and creates it if it is new. */
+  findOrCreate(uid: string, id: string, kind: number): Device {
+    const devices = this.byUser.get(uid) ?? new Map<string, Device>();
+    this.byUser.set(uid, devices);
     const device = devices.get(id) ?? new Device(id, kind, () => devices.delete(id));
     devices.set(id, device);
     return device;

@@ -1,22 +1,22 @@
 import { type AddressInfo, connect, createServer, type Server, type Socket } from 'node:net';
 
-/** What a connection will suffer: after so many bytes, in both directions together, it breaks or falls silent. */
-export interface Fate {
-  bytes: number;
-  /** The bytes stop, but neither side is told. */
+/** When a connection fails, and how. */
+export interface ConnectionFault {
+  bytesUntilFault: number;
+  /** The connection stays open, but transfers nothing any more. */
   isSilent: boolean;
 }
 
-/** Stands between clients and the server and cuts connections anywhere, also in the middle of a packet. */
+/** A proxy between clients and the server that interrupts connections anywhere, even in the middle of a packet. */
 export class FaultyProxy {
   private readonly server: Server;
   private readonly sockets = new Set<Socket>();
 
   constructor(
     private readonly target: string,
-    private readonly nextFate: () => Fate,
+    private readonly nextFault: () => ConnectionFault,
   ) {
-    this.server = createServer({ noDelay: true }, (socket) => this.carry(socket));
+    this.server = createServer({ noDelay: true }, (socket) => this.forward(socket));
   }
 
   listen(): Promise<string> {
@@ -27,7 +27,7 @@ export class FaultyProxy {
     });
   }
 
-  /** Breaks all connections, the silent ones too. */
+  /** Closes all connections, including silent ones. */
   breakAll(): void {
     for (const socket of this.sockets) socket.destroy();
   }
@@ -37,21 +37,21 @@ export class FaultyProxy {
     return new Promise((resolve) => this.server.close(() => resolve()));
   }
 
-  private carry(client: Socket): void {
+  private forward(client: Socket): void {
     const [host, port] = this.target.split(':');
     const server = connect({ host, port: Number(port), noDelay: true });
-    const fate = this.nextFate();
+    const fate = this.nextFault();
     const pass = (from: Socket, to: Socket) => {
       this.sockets.add(from);
       from.on('data', (chunk) => {
-        if (fate.bytes > 0) to.write(chunk.subarray(0, fate.bytes));
-        fate.bytes -= chunk.length;
-        if (fate.bytes <= 0 && !fate.isSilent) from.destroy();
+        if (fate.bytesUntilFault > 0) to.write(chunk.subarray(0, fate.bytesUntilFault));
+        fate.bytesUntilFault -= chunk.length;
+        if (fate.bytesUntilFault <= 0 && !fate.isSilent) from.destroy();
       });
       from.on('error', () => {});
       from.on('close', () => {
         this.sockets.delete(from);
-        // What was let through before the cut still arrives.
+        // Bytes that were forwarded before the interruption still arrive.
         to.end();
       });
     };

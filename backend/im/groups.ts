@@ -3,7 +3,7 @@ import type { Collection, Store } from '../storage/store';
 export interface Group {
   id: string;
   name: string;
-  /** Object path of its picture. */
+  /** Object path of the group's picture. */
   logo: string;
   /** IM uids. */
   members: string[];

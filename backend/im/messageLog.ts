@@ -1,72 +1,72 @@
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Collection, Store } from '../storage/store';
 
-/** A message as it was sent. It never changes: what happens to it later stands in its marks. */
+/** A message as it was sent. It never changes: what happens to it later is stored in its `MessageState`. */
 export interface Message {
-  /** Rises over all rooms and stays below 2^53, because commands carry ids as plain numbers. */
+  /** Increases across all rooms. It stays below 2^53, because commands contain ids as JSON numbers. */
   id: number;
   room: string;
-  /** Counts the room's messages from 1 without gaps: clients take a missing number for a lost message. */
+  /** The message's number in its room, from 1 without gaps: clients treat a missing number as a lost message. */
   seq: number;
   from: string;
-  /** The channel as the sender named it: the other person, or the group. */
+  /** The channel as the sender sees it: the other person, or the group. */
   to: string;
   channelType: ChannelType;
-  /** The sender's own number for it, the same however often it is sent. */
+  /** The sender's own id for the message. It stays the same when the message is sent again. */
   clientMsgNo: string;
   /** Seconds since 1970. */
   time: number;
-  /** What kind of content it is, as in the content's "type". */
+  /** The "type" of the content. */
   kind: number;
-  /** The content, as JSON text, without the message that it quotes. */
+  /** JSON text of the content, without the message that it quotes. */
   content: string;
-  /** The id of the message that this one answers. */
+  /** Id of the message that this one quotes. */
   quotes?: number;
   /** Bits of MessageFlag. */
   flags: number;
   /** Bits of MessageSetting. */
   setting: number;
   topic: string;
-  /** Seconds that it may live; 0 means for ever. */
+  /** Lifetime in seconds. 0 means no limit. */
   expire: number;
-  /** Only these people may see it. */
+  /** If present, only these users may see the message. */
   visibles?: string[];
 }
 
 /** What happened to a message after it was sent. */
-export interface Marks {
+export interface MessageState {
   id: number;
   room: string;
-  /** Rises with every change, so that clients can ask for what they missed. */
+  /** Increases with every change, so that clients can fetch the changes that they missed. */
   version: number;
   revokedBy?: string;
   read?: boolean;
-  /** A burn-after-reading picture that was seen. */
+  /** The message was a snap, and its receiver has seen it. */
   flamed?: boolean;
-  /** The other half of a photo swap. */
+  /** In a photo swap, the id of the message with the other photo. */
   peerId?: number;
 }
 
-/** Every message, in rooms. A room is what both people of a person chat share, or a group. */
+/** All messages, by room. A room is a group or the chat between two people. */
 export class MessageLog {
   private readonly messages: Collection<Message>;
-  private readonly marks: Collection<Marks>;
-  private readonly marksByRoom;
+  private readonly states: Collection<MessageState>;
+  private readonly statesByRoom;
   private readonly rooms = new Map<string, Message[]>();
   private readonly partners = new Map<string, Set<string>>();
-  private readonly sent = new Map<string, Message>();
+  private readonly bySenderId = new Map<string, Message>();
   private lastId = 100_000;
   private lastVersion = 0;
 
   constructor(store: Store) {
     this.messages = store.collection('im_messages');
-    this.marks = store.collection('im_marks');
-    this.marksByRoom = this.marks.groupBy((marks) => marks.room);
+    this.states = store.collection('im_marks');
+    this.statesByRoom = this.states.indexBy((state) => state.room);
     for (const message of this.messages.values()) this.index(message);
-    for (const marks of this.marks.values()) this.lastVersion = Math.max(this.lastVersion, marks.version);
+    for (const state of this.states.values()) this.lastVersion = Math.max(this.lastVersion, state.version);
   }
 
-  /** Numbers and stores a message. When this returns, a crash can't lose it any more. */
+  /** Numbers and stores a message. Once this returns, a crash can't lose it. */
   append(message: Omit<Message, 'id' | 'seq'>): Message {
     this.lastId += 1;
     const stored = { ...message, id: this.lastId, seq: this.in(message.room).length + 1 };
@@ -83,34 +83,37 @@ export class MessageLog {
     return this.messages.get(id);
   }
 
-  /** What this sender stored earlier under this number. */
+  /** Finds a message that is sent again. */
   findSent(from: string, clientMsgNo: string): Message | undefined {
-    return this.sent.get(sendKey(from, clientMsgNo));
+    return this.bySenderId.get(senderIdKey(from, clientMsgNo));
   }
 
-  /** The room's messages; the one with number n stands at n - 1. */
+  /** The messages of a room. The message with number n has index n - 1. */
   in(room: string): readonly Message[] {
     return this.rooms.get(room) ?? [];
   }
 
-  /** Everybody with whom this person has exchanged a message. */
+  /** The uids with which this user has exchanged messages. */
   partnersOf(uid: string): Iterable<string> {
     return this.partners.get(uid) ?? [];
   }
 
-  marksOf(id: number): Marks | undefined {
-    return this.marks.get(id);
+  stateOf(id: number): MessageState | undefined {
+    return this.states.get(id);
   }
 
-  mark(message: Message, changes: Partial<Omit<Marks, 'id' | 'room' | 'version'>>): Marks {
+  patchState(
+    message: Message,
+    changes: Partial<Omit<MessageState, 'id' | 'room' | 'version'>>,
+  ): MessageState {
     this.lastVersion += 1;
-    const before = this.marksOf(message.id) ?? { id: message.id, room: message.room };
-    return this.marks.put(message.id, { ...before, ...changes, version: this.lastVersion });
+    const before = this.stateOf(message.id) ?? { id: message.id, room: message.room };
+    return this.states.put(message.id, { ...before, ...changes, version: this.lastVersion });
   }
 
-  /** The room's marks that changed after a version, in the order of their changes. */
-  marksSince(room: string, version: number): Marks[] {
-    const changed = this.marksByRoom.of(room).filter((marks) => marks.version > version);
+  /** The states in a room that changed after a version, in the order of their changes. */
+  statesSince(room: string, version: number): MessageState[] {
+    const changed = this.statesByRoom.of(room).filter((state) => state.version > version);
     return changed.sort((a, b) => a.version - b.version);
   }
 
@@ -118,7 +121,7 @@ export class MessageLog {
     const room = this.rooms.get(message.room);
     if (room) room.push(message);
     else this.openRoom(message);
-    this.sent.set(sendKey(message.from, message.clientMsgNo), message);
+    this.bySenderId.set(senderIdKey(message.from, message.clientMsgNo), message);
     this.lastId = Math.max(this.lastId, message.id);
   }
 
@@ -130,4 +133,4 @@ export class MessageLog {
   }
 }
 
-const sendKey = (from: string, clientMsgNo: string) => `${from} ${clientMsgNo}`;
+const senderIdKey = (from: string, clientMsgNo: string) => `${from} ${clientMsgNo}`;

@@ -3,29 +3,28 @@ import type { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { SystemAccount } from '@/im/client/systemAccounts';
 import type { Language } from '../formatting';
 
-/** What the rest of the back end asks of the instant-messaging server. */
+/** What the rest of the back end needs from the instant-messaging server. */
 export interface Messenger {
-  /** Tells a user's devices that something changed. Devices that are offline get it when they return. */
+  /** Notifies a user's devices of a change. Devices that are offline are notified when they return. */
   command(userId: number, cmd: CmdType, param?: JsonObject): void;
-  /** Takes back what `command` told of visitors: the user has seen them. */
-  forgetVisits(userId: number): void;
+  /** Removes pending notifications about visitors, because the user has seen them. */
+  clearVisitors(userId: number): void;
   /**
-   * Delivers a message of the product, now or as it was written at some moment. It goes out in both languages, and
-   * the phone shows the one that its user reads at the time. A content that isn't just words has a "type". Gives the
-   * message's id.
+   * Sends a message from the product to a user. The app shows it in its current language. A string is sent as plain text.
+   * `at` is the time of the message, by default now. Returns the message's id.
    */
-  write(
+  sendSystemMessage(
     from: SystemAccount,
     toUserId: number,
     says: Record<Language, string | JsonObject>,
     at?: number,
   ): number;
-  /** Whether its reader still has a message among his chats. */
-  isKept(userId: number, messageId: number): boolean;
-  /** Takes back what `write` delivered. */
+  /** Whether the message is still in the user's list of chats. */
+  isVisible(userId: number, messageId: number): boolean;
+  /** Removes messages that `sendSystemMessage` has sent. */
   withdraw(messageIds: readonly number[]): void;
-  /** Ends the user's connections and refuses the tokens with which they were made. */
+  /** Closes the user's connections, and invalidates the tokens that they use. */
   disconnect(userId: number): void;
-  /** Ends the connections of whoever is no longer logged in. */
-  disconnectStrangers(): void;
+  /** Closes the connections of users whose session has ended. */
+  disconnectLoggedOut(): void;
 }

@@ -1,36 +1,35 @@
 import type { Clock, Timer } from '@/im/client/ports';
 
-/** How often the clock moves, in real milliseconds. */
-const BEAT = 2;
-/** How far it then moves when the phone only waits. */
-const LEAP = 60;
+/** Real time between two ticks of the clock. */
+const TICK_MS = 2;
+/** How far a tick moves the clock while the phone only waits. */
+const IDLE_TICK_MS = 60;
 
-interface Alarm {
+interface PhoneTimer {
   at: number;
   callback: () => void;
-  /** 0 for an alarm that goes off once. */
-  every: number;
+  /** 0 for a timeout. */
+  repeatMs: number;
 }
 
 /**
- * A phone's time in a test. It runs as usual while bytes come and go, and leaps while the phone only waits: for a
- * reconnect, or for an answer that is lost. A slow machine thus makes no answer late.
+ * The clock of a simulated phone. It runs at normal speed while bytes are sent or received, and faster while the phone waits
+ * for a reconnect or a lost response. So tests are fast, and no response is late only because the machine is slow.
  */
 export class PhoneClock implements Clock {
   private time = Date.now();
   private isBusy = false;
-  private readonly alarms = new Set<Alarm>();
-  private readonly beat = setInterval(() => this.move(), BEAT);
+  private readonly timers = new Set<PhoneTimer>();
+  private readonly ticker = setInterval(() => this.tick(), TICK_MS);
 
-  /** Bytes were sent or received. */
-  noteTraffic(): void {
+  recordTraffic(): void {
     this.isBusy = true;
   }
 
-  /** No alarm goes off any more. */
+  /** Cancels all timers. */
   stop(): void {
-    clearInterval(this.beat);
-    this.alarms.clear();
+    clearInterval(this.ticker);
+    this.timers.clear();
   }
 
   now(): number {
@@ -38,33 +37,33 @@ export class PhoneClock implements Clock {
   }
 
   setTimeout(callback: () => void, ms: number): Timer {
-    return this.set({ at: this.time + ms, callback, every: 0 });
+    return this.set({ at: this.time + ms, callback, repeatMs: 0 });
   }
 
   setInterval(callback: () => void, ms: number): Timer {
-    return this.set({ at: this.time + ms, callback, every: ms });
+    return this.set({ at: this.time + ms, callback, repeatMs: ms });
   }
 
   clearTimeout(timer: Timer | undefined): void {
-    this.alarms.delete(timer as unknown as Alarm);
+    this.timers.delete(timer as unknown as PhoneTimer);
   }
 
   clearInterval(timer: Timer | undefined): void {
     this.clearTimeout(timer);
   }
 
-  private set(alarm: Alarm): Timer {
-    this.alarms.add(alarm);
+  private set(alarm: PhoneTimer): Timer {
+    this.timers.add(alarm);
     return alarm as unknown as Timer;
   }
 
-  private move(): void {
-    this.time += this.isBusy ? BEAT : LEAP;
+  private tick(): void {
+    this.time += this.isBusy ? TICK_MS : IDLE_TICK_MS;
     this.isBusy = false;
-    for (const alarm of [...this.alarms].sort((one, other) => one.at - other.at)) {
-      if (alarm.at > this.time || !this.alarms.has(alarm)) continue;
-      if (alarm.every) alarm.at = this.time + alarm.every;
-      else this.alarms.delete(alarm);
+    for (const alarm of [...this.timers].sort((one, other) => one.at - other.at)) {
+      if (alarm.at > this.time || !this.timers.has(alarm)) continue;
+      if (alarm.repeatMs) alarm.at = this.time + alarm.repeatMs;
+      else this.timers.delete(alarm);
       alarm.callback();
     }
   }

@@ -7,35 +7,37 @@ import type { Stores } from '../stores';
 import { findPerson } from './findPerson';
 import type { Message, MessageLog } from './messageLog';
 
-/** How a SEND is answered. Clients show each refusal in its own words; only a failed message can be sent again. */
+/** Reason codes for sent messages. The app shows a text for each, and lets the user resend only a failed message. */
 export const SendReason = {
   accepted: ACCEPTED,
   failed: 2,
-  /** One has blocked the other, or the receiver doesn't take messages from such people. */
+  /** One user has blocked the other, or the receiver doesn't accept messages from this sender. */
   refusedByReceiver: 4,
   againstPolicy: 6,
-  /** A stranger gets one message until the receiver follows back or answers. */
+  /** A stranger can send a single message until the receiver answers or follows them. */
   oneUntilFollowed: 11,
 } as const;
 
-/** Operation cards, system lines and commands: a user who could send them would speak for the product. */
+/** Only the product may send these: operation cards, system texts and commands. */
 const SYSTEM_KINDS = new Set<number>([OperationContent.type, SysTextContent.type, CmdContent.type]);
 
-/** No phone lets its user write as much. */
-const LONGEST_CONTENT = 32 * 1024;
-/** Nor numbers his messages at such length. */
-const LONGEST_NUMBER = 64;
+/** Longer than anything that the app lets a user write. */
+const MAX_CONTENT_LENGTH = 32 * 1024;
+/** Longer than the ids that the app gives its messages. */
+const MAX_CLIENT_MSG_NO_LENGTH = 64;
 
 export type Draft = Omit<Message, 'id' | 'seq'>;
 
-export const isTooLong = ({ content }: Pick<Message, 'content'>): boolean => content.length > LONGEST_CONTENT;
+export const isTooLong = ({ content }: Pick<Message, 'content'>): boolean =>
+  content.length > MAX_CONTENT_LENGTH;
 
-/** The reason to refuse a user's message, or none. */
-export function refusalOf(draft: Draft, backend: Stores, log: MessageLog): number | undefined {
+/** The reason code if the message must be refused, otherwise undefined. */
+export function refusalReason(draft: Draft, backend: Stores, log: MessageLog): number | undefined {
   const sender = findPerson(backend, draft.from);
   if (!sender || !isReachable(backend, sender) || SYSTEM_KINDS.has(draft.kind))
     return SendReason.againstPolicy;
-  if (isTooLong(draft) || draft.clientMsgNo.length > LONGEST_NUMBER) return SendReason.againstPolicy;
+  if (isTooLong(draft) || draft.clientMsgNo.length > MAX_CLIENT_MSG_NO_LENGTH)
+    return SendReason.againstPolicy;
   if (draft.to === systemAccounts.support || draft.from === systemAccounts.support) return undefined;
   if (backend.bans.of(sender.id, 'im')) return SendReason.againstPolicy;
   if (draft.channelType === ChannelType.ChannelTypeGroup) return undefined;

@@ -25,7 +25,7 @@ afterEach(async () => {
 });
 
 describe('connecting', () => {
-  test('only the owner of a good token gets in; the others learn it from the CONNACK', async () => {
+  test('the server rejects banned users and invalid tokens in its CONNACK', async () => {
     const banned = world.person();
     world.backend.bans.set(banned.id, 'account', { reason: 'spam' });
     for (const login of [
@@ -43,7 +43,7 @@ describe('connecting', () => {
     await expect(world.join(anna)).resolves.toBeDefined();
   });
 
-  test('a client of an older version is spoken to in that version', async () => {
+  test('a client with an older protocol version gets its packets in that version', async () => {
     const old = await world.join({ ...anna, version: 2 });
     const other = await world.join(ben);
     other.send(anna.uid, text('plain old bytes'));
@@ -54,12 +54,12 @@ describe('connecting', () => {
 
   test.each([
     [
-      'no CONNECT first',
+      'another packet than CONNECT',
       encodeFrame({ type: PacketType.recvack, flags: 0, messageId: '1', messageSeq: 1 }, 4),
     ],
-    ['no packet at all', Uint8Array.of(0)],
-    ['an endless CONNECT', Uint8Array.of(0x10, 0xff, 0xff, 0x7f, ...new Uint8Array(5000))],
-  ])('a stranger with %s is dropped', async (_, bytes) => {
+    ['an invalid packet', Uint8Array.of(0)],
+    ['an oversized CONNECT', Uint8Array.of(0x10, 0xff, 0xff, 0x7f, ...new Uint8Array(5000))],
+  ])('a connection that starts with %s is closed', async (_, bytes) => {
     const [host, port] = world.address.split(':');
     const socket = connect(Number(port), host);
     socket.on('error', () => {});
@@ -67,7 +67,7 @@ describe('connecting', () => {
     await new Promise((resolve) => socket.on('close', resolve));
   });
 
-  test('after three silent minutes a connection is dropped; a ping keeps it', async () => {
+  test('a connection is closed after three minutes of silence, and pings keep it open', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     const client = await world.join(anna);
     vi.advanceTimersByTime(170_000);
@@ -80,7 +80,7 @@ describe('connecting', () => {
 });
 
 describe('messages', () => {
-  test('both people count the same numbers from 1, whoever writes, also after a restart', async () => {
+  test('both users of a chat see the same message numbers, from 1 without gaps, even after a restart', async () => {
     let [a, b] = [await world.join(anna), await world.join(ben)];
     const acks = [];
     for (const [writer, reader] of [
@@ -102,7 +102,7 @@ describe('messages', () => {
     expect(received).toMatchObject({ messageId: acks[3]?.messageId, messageSeq: 4, fromUID: ben.uid });
   });
 
-  test('sent again, a message gets the same answer and reaches nobody twice, also after a restart', async () => {
+  test('a message that is sent again gets the same acknowledgement and is delivered only once', async () => {
     let [a, b] = [await world.join(anna), await world.join(ben)];
     a.send(ben.uid, text('once'), 'number-1');
     a.send(ben.uid, text('once'), 'number-1');
@@ -116,13 +116,13 @@ describe('messages', () => {
     [a, b] = [await world.join(anna), await world.join(ben)];
     a.send(ben.uid, text('once'), 'number-1');
     expect(await a.next(PacketType.sendack)).toEqual(first);
-    // The number is the sender's own: from somebody else it is another message.
+    // `clientMsgNo` is unique for each sender only, so this is a new message.
     b.send(anna.uid, text('mine'), 'number-1');
     expect((await b.next(PacketType.sendack)).messageSeq).toBe(3);
     expect(textsOf(await b.settled())).toEqual([]);
   });
 
-  test('a message signed with another key ends the connection unheard', async () => {
+  test('a message that is signed with another key is dropped and closes the connection', async () => {
     const [a, b] = [await world.join(anna), await world.join(ben)];
     a.send(ben.uid, text('good'));
     a.socket.write(
@@ -147,7 +147,7 @@ describe('messages', () => {
     expect(textsOf(await b.settled())).toEqual(['good']);
   });
 
-  test('"visibles" keeps a message from the others of a group', async () => {
+  test('a group message with "visibles" reaches only these members', async () => {
     const carl = world.person();
     const members = [anna.uid, ben.uid, carl.uid];
     world.backend.messenger.chats.groups.put({ id: 'group-1', name: 'Hikers', logo: '', members });
@@ -160,14 +160,14 @@ describe('messages', () => {
     expect(textsOf(await c.settled())).toEqual(['for Carl', 'for all']);
   });
 
-  test('what a person writes is kept, whatever his client says', async () => {
+  test('a message is stored even if its sender’s client asks not to store it', async () => {
     const [a, b] = [await world.join(anna), await world.join(ben)];
     a.send(ben.uid, text('gone in a moment'), 'fleeting', MessageFlag.noPersist);
     expect(await a.next(PacketType.sendack)).toMatchObject({ messageSeq: 1 });
     expect(textsOf([await b.next(PacketType.recv)])).toEqual(['gone in a moment']);
   });
 
-  test('a receiver that reads nothing is cut off in time and holds up nobody', async () => {
+  test('a client that reads nothing is disconnected and doesn’t delay the messages of others', async () => {
     const sleeper = world.person();
     const [a, b, slow] = [await world.join(anna), await world.join(ben), await world.join(sleeper)];
     slow.socket.pause();
@@ -203,7 +203,7 @@ describe('refusals', () => {
     return reasons;
   }
 
-  test('nobody speaks for the system, or to it', async () => {
+  test('users can’t send system messages, and can write to no system account but support', async () => {
     const { againstPolicy, accepted, refusedByReceiver } = SendReason;
     const inTwoLanguages = { ...text('hi'), english: text('bye') };
     const system = [
@@ -219,13 +219,13 @@ describe('refusals', () => {
     expect(await reasonsFor([text('hi')], 'quon-30')).toEqual([accepted]);
   });
 
-  test('a message that names its swap in a way no phone does changes nothing', async () => {
+  test('a malformed photo swap is delivered like any other message', async () => {
     const strange = [{ id: { toString: 1 } }, { exchange: { id: [null] } }, { exchange: null }];
     const swaps = strange.map((content) => ({ type: 26, ...content }));
     expect(await reasonsFor([...swaps, text('hi')], ben.uid)).toEqual(Array(4).fill(SendReason.accepted));
   });
 
-  test('nobody writes more than phones let him: it would lock others out of their chats', async () => {
+  test('a message is rejected if it is longer than the app allows', async () => {
     const b = await world.join(ben);
     const reasons = await reasonsFor([text('a'.repeat(40_000)), text('字'.repeat(1000))], ben.uid);
     expect(reasons).toEqual([SendReason.againstPolicy, SendReason.accepted]);
@@ -235,7 +235,7 @@ describe('refusals', () => {
     expect(textsOf(await b.settled())).toEqual(['字'.repeat(1000)]);
   });
 
-  test('whoever is blocked, unverified or silenced is told so', async () => {
+  test('a blocked, unverified or banned sender gets the matching reason code', async () => {
     world.backend.relations.blocks.add(ben.id, anna.id);
     expect(await reasonsFor([text('hi')], ben.uid)).toEqual([SendReason.refusedByReceiver]);
     expect(await reasonsFor([text('hi')], anna.uid, ben)).toEqual([SendReason.refusedByReceiver]);
@@ -250,7 +250,7 @@ describe('refusals', () => {
     expect(await reasonsFor([text('hi')], careful.uid)).toEqual([SendReason.againstPolicy]);
   });
 
-  test('a stranger has one message until he is followed or answered', async () => {
+  test('a stranger can send one message until the receiver follows or answers them', async () => {
     const { accepted, oneUntilFollowed } = SendReason;
     const two = [text('hi'), text('hello?')];
     const [carl, dora] = [world.person(oneMessage), world.person(oneMessage)];
@@ -265,7 +265,7 @@ describe('refusals', () => {
 });
 
 describe('devices', () => {
-  test('a newer phone sends the old one off; another kind of device stays and sees what I write', async () => {
+  test('a new phone disconnects the old one, but not a computer, which also receives the user’s own messages', async () => {
     const oldPhone = await world.join({ ...anna, deviceID: 'old' });
     const computer = await world.join({ ...anna, deviceID: 'desk', deviceFlag: 1 });
     const newPhone = await world.join({ ...anna, deviceID: 'new' });
@@ -277,17 +277,17 @@ describe('devices', () => {
     newPhone.send(ben.uid, text('from my phone'));
     await newPhone.next(PacketType.sendack);
     const echo = await secondWindow.next(PacketType.recv);
-    // Filed under Ben, and nothing that I would have to read.
+    // The message belongs to the chat with Ben, and isn't unread.
     expect(echo).toMatchObject({ fromUID: anna.uid, channelId: ben.uid, flags: 0 });
     expect(textsOf(await newPhone.settled())).toEqual([]);
   });
 
-  test('a forgotten phone that finds the network again leaves the account where its user is', async () => {
+  test('an old phone that reconnects by itself doesn’t disconnect the phone in use', async () => {
     const { messenger } = world.backend;
     const forgotten = { ...anna, deviceID: 'old' };
     await (await world.join(forgotten)).settled();
     const later = () => {
-      world.ahead += second;
+      world.clockOffset += second;
       return messenger.tokens.start(anna.id);
     };
     const token = later();
@@ -295,17 +295,17 @@ describe('devices', () => {
     const returned = await world.join(forgotten);
     expect((await returned.next(PacketType.disconnect)).reasonCode).toBe(3);
     await inUse.settled();
-    // Its user starts the app, or asks for the account.
+    // The user opens the app on the old phone, which starts a new session.
     await world.join({ ...forgotten, token: later() });
     await inUse.next(PacketType.disconnect);
-    // Nobody is in the way of whoever is left.
+    // Once the latest session has ended, the old phone may reconnect.
     const last = later();
     await world.join({ ...anna, token: last, deviceID: 'new' });
     messenger.tokens.end(last);
     await (await world.join(forgotten)).settled();
   });
 
-  test('what a device has not acknowledged comes again when it returns, before anything newer', async () => {
+  test('a device that reconnects gets its unacknowledged messages again, before any newer ones', async () => {
     const [a, b] = [await world.join(anna), await world.join(ben)];
     for (const word of ['one', 'two', 'three']) a.send(ben.uid, text(word));
     b.acknowledge(await b.next(PacketType.recv));
@@ -320,7 +320,7 @@ describe('devices', () => {
     expect(textsOf(await again.settled())).toEqual(['two', 'three', 'four', 'five']);
   });
 
-  test('long messages that piled up meanwhile do not keep a device from returning', async () => {
+  test('a device can reconnect after too many long messages have waited for it', async () => {
     const [a, b] = [await world.join(anna), await world.join(ben)];
     b.socket.destroy();
     for (let n = 0; n < 130; n++) a.send(ben.uid, text('你'.repeat(30_000)));
@@ -334,7 +334,7 @@ describe('devices', () => {
 });
 
 describe('commands', () => {
-  test('reach every device at once and wait for those that are away', async () => {
+  test('reach connected devices immediately, and offline devices when they reconnect', async () => {
     const phone = await world.join(anna);
     const computer = await world.join({ ...anna, deviceID: 'desk', deviceFlag: 1 });
     world.backend.messenger.command(anna.id, CmdType.SyncFollow, { imUid: ben.uid });
@@ -349,7 +349,7 @@ describe('commands', () => {
   });
 });
 
-test('a bot reads and answers once, in the language of the last message', async () => {
+test('a demo user answers several messages once, in the language of the last one', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { messenger } = world.backend;
   const mira = world.person();
@@ -368,7 +368,7 @@ test('a bot reads and answers once, in the language of the last message', async 
   expect(textsOf(packets)).toEqual([expect.stringMatching(/\p{Script=Han}/u)]);
 });
 
-test('a bot opens the album when asked, swaps photos, talks in groups, and is silent while somebody uses the account', async () => {
+test('a demo user unlocks the album, swaps photos and answers in groups, but not while the account is in use', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { messenger, relations } = world.backend;
   const [mira, olaf] = [world.person(), world.person()];
@@ -377,7 +377,7 @@ test('a bot opens the album when asked, swaps photos, talks in groups, and is si
   messenger.bots.isOn = true;
   messenger.bots.add(mira.uid);
   world.backend.users.patchProfile(mira.id, { privateAlbum: ['seed/photos/dahlia.jpg'] });
-  /** What she does after something was written to her or her group. */
+  /** Writes to Mira or her group, and returns the type of her answer, if any. */
   const answerTo = async (channel: string, content: JsonObject) => {
     messenger.sendAs(olaf.uid, channel, content);
     await Promise.resolve();

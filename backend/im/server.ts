@@ -11,13 +11,13 @@ import type { Stores } from '../stores';
 import { Actions } from './actions';
 import { Bots } from './bots';
 import { ChatFiles } from './chatFiles';
-import { Chats, type Outcome, outgoing } from './chats';
+import { Chats, outgoing, type SendResult } from './chats';
 import { History } from './history';
 import type { Messenger } from './messenger';
-import { Swaps } from './swaps';
+import { PhotoSwaps } from './photoSwaps';
 import { TcpServer } from './tcpServer';
 
-/** Takes clients at this address; port 0 stands for any free one. */
+/** Starts the TCP server. For port 0, the system chooses a free port. */
 export async function startImServer(
   { messenger }: { messenger: ImServer },
   address: Address,
@@ -25,18 +25,18 @@ export async function startImServer(
   return { port: await messenger.listen(address), close: () => messenger.close() };
 }
 
-/** The instant-messaging server: TCP for the clients, `Messenger` for the rest of the back end. */
+/** The instant-messaging server: TCP for clients, and `Messenger` for the rest of the back end. */
 export class ImServer implements Messenger {
   readonly chats: Chats;
   readonly files: ChatFiles;
   readonly actions: Actions;
   readonly history: History;
-  readonly swaps: Swaps;
-  /** Logins of the TCP server, apart from those of the gateway. */
+  readonly swaps: PhotoSwaps;
+  /** Sessions of TCP clients, separate from those of the gateway. */
   readonly tokens: Sessions;
   readonly bots: Bots;
   private readonly tcp: TcpServer;
-  /** host:port, as clients are told. */
+  /** The address for clients, as host:port. */
   address = '';
 
   constructor(backend: Stores) {
@@ -44,7 +44,7 @@ export class ImServer implements Messenger {
     this.files = new ChatFiles(this.chats, backend);
     this.actions = new Actions(this.chats, this.files, backend);
     this.history = new History(this.chats);
-    this.swaps = new Swaps(this.chats, this.actions, backend);
+    this.swaps = new PhotoSwaps(this.chats, this.actions, backend);
     this.tokens = new Sessions(backend.store, backend.now, 'im_sessions', backend.sessions);
     this.bots = new Bots(this.chats, this.actions, this.swaps, backend);
     this.tcp = new TcpServer(this.chats, this.tokens, backend);
@@ -65,11 +65,11 @@ export class ImServer implements Messenger {
     this.chats.commands.push(imUidOf(userId), cmd, param);
   }
 
-  forgetVisits(userId: number): void {
-    this.chats.commands.forgetVisits(imUidOf(userId));
+  clearVisitors(userId: number): void {
+    this.chats.commands.clearVisitors(imUidOf(userId));
   }
 
-  write(
+  sendSystemMessage(
     from: SystemAccount,
     toUserId: number,
     says: Record<Language, string | JsonObject>,
@@ -80,8 +80,8 @@ export class ImServer implements Messenger {
     return this.chats.post(from, { ...outgoing(imUidOf(toUserId), content), time }).id;
   }
 
-  isKept(userId: number, messageId: number): boolean {
-    return this.history.isKept(imUidOf(userId), this.chats.log.get(messageId)!);
+  isVisible(userId: number, messageId: number): boolean {
+    return this.history.isVisible(imUidOf(userId), this.chats.log.get(messageId)!);
   }
 
   withdraw(messageIds: readonly number[]): void {
@@ -90,15 +90,15 @@ export class ImServer implements Messenger {
 
   disconnect(userId: number): void {
     this.tokens.endAll(userId);
-    this.disconnectStrangers();
+    this.disconnectLoggedOut();
   }
 
-  disconnectStrangers(): void {
-    this.tcp.disconnectStrangers();
+  disconnectLoggedOut(): void {
+    this.tcp.disconnectLoggedOut();
   }
 
-  /** Lets a user write, under the rules that hold for everybody: the outcome tells whether it was taken. */
-  sendAs(uid: string, channelId: string, content: JsonObject): Outcome {
+  /** Sends a message in a user's name. The usual rules apply, and the result says whether it was accepted. */
+  sendAs(uid: string, channelId: string, content: JsonObject): SendResult {
     return this.chats.send(uid, outgoing(channelId, content));
   }
 }

@@ -8,8 +8,8 @@ import { SendReason } from './rules';
 import { TestChats } from './testChats';
 import { commandsOf, type Login, type TestClient, text, textsOf } from './testClient';
 
-/** One person: his phone on the IM server and his calls to the gateway. */
-interface Seat extends Login {
+/** A user with a connected phone, and clients for the gateway's services. */
+interface TestUser extends Login {
   id: number;
   phone: TestClient;
   message: Client<typeof Message>;
@@ -19,17 +19,17 @@ interface Seat extends Login {
 }
 
 let world: TestChats;
-let anna: Seat;
-let ben: Seat;
+let anna: TestUser;
+let ben: TestUser;
 
 beforeEach(async () => {
   world = await TestChats.start();
-  anna = await seat();
-  ben = await seat();
+  anna = await createUser();
+  ben = await createUser();
 });
 afterEach(() => world.end());
 
-async function seat(): Promise<Seat> {
+async function createUser(): Promise<TestUser> {
   const person = world.person();
   return {
     ...person,
@@ -41,8 +41,8 @@ async function seat(): Promise<Seat> {
   };
 }
 
-/** Writes texts, or other contents, and gives the ids of the messages. */
-async function write(from: Seat, to: Seat, ...contents: (string | JsonObject)[]): Promise<string[]> {
+/** Sends texts or other contents, and returns the ids of the messages. */
+async function write(from: TestUser, to: TestUser, ...contents: (string | JsonObject)[]): Promise<string[]> {
   const ids = [];
   for (const content of contents) {
     from.phone.send(to.uid, typeof content === 'string' ? text(content) : content);
@@ -51,9 +51,9 @@ async function write(from: Seat, to: Seat, ...contents: (string | JsonObject)[])
   return ids;
 }
 
-const commandsAt = async (person: Seat) => commandsOf((await person.phone.settled()).splice(0));
+const commandsAt = async (person: TestUser) => commandsOf((await person.phone.settled()).splice(0));
 
-async function historyOf(reader: Seat, partner: Seat, range = {}): Promise<number[]> {
+async function historyOf(reader: TestUser, partner: TestUser, range = {}): Promise<number[]> {
   const { messages } = await reader.channel.syncMsg({ channelId: partner.uid, limit: 20, ...range });
   return messages.map((message) => Number(message.messageSeq));
 }
@@ -63,7 +63,7 @@ const span = (from: number, to: number) => Array.from({ length: to - from + 1 },
 describe('history', () => {
   const { PullModeDown: down, PullModeUp: up } = PullMode;
 
-  test('pages begin at the start, leave out the end, and hold 20 messages, oldest first', async () => {
+  test('a page begins at its start, excludes its end, and contains up to 20 messages, oldest first', async () => {
     await write(anna, ben, ...span(1, 50).map(String));
     for (const [pullMode, start, end, expected] of [
       [down, 0, 0, span(31, 50)],
@@ -82,7 +82,7 @@ describe('history', () => {
     }
   });
 
-  test('what I clear or delete is gone for me alone, and leaves no hole in the numbers', async () => {
+  test('clearing a chat or deleting a message affects only this user, and the other messages keep their numbers', async () => {
     const [, , third] = await write(anna, ben, 'one', 'two', 'three', 'four');
     await ben.message.offset({ channelId: anna.uid, messageSeq: 2n });
     await ben.message.delete({ channelId: anna.uid, messageIds: [third!] });
@@ -97,9 +97,9 @@ describe('history', () => {
     expect(await historyOf(anna, ben)).toEqual([1, 2, 3, 4]);
   });
 
-  test('a stranger to the conversation can touch none of its messages', async () => {
+  test('a user outside a conversation can’t read, recall or mark its messages', async () => {
     const [id] = await write(anna, ben, 'private');
-    const eve = await seat();
+    const eve = await createUser();
     for (const channelId of [anna.uid, ben.uid]) {
       await expect(eve.message.revoke({ channelId, messageId: id! })).rejects.toThrow();
       await expect(eve.message.read({ channelId, messageId: id! })).rejects.toThrow();
@@ -115,7 +115,7 @@ describe('history', () => {
 });
 
 describe('conversations', () => {
-  const listOf = async (person: Seat, lastMsgSeqs = '') => {
+  const listOf = async (person: TestUser, lastMsgSeqs = '') => {
     const { list } = await person.conversation.sync({
       lastMsgSeqs,
       msgCount: 200,
@@ -129,7 +129,7 @@ describe('conversations', () => {
     }));
   };
 
-  test('a device gets what is newer than its own last number, and counts what others wrote', async () => {
+  test('a device gets only messages that are newer than its latest one, with the number of unread messages', async () => {
     await write(anna, ben, 'one', 'two', 'three');
     await write(ben, anna, 'four');
     const channelId = anna.uid;
@@ -145,33 +145,34 @@ describe('conversations', () => {
     expect(await listOf(ben, `${anna.uid}:1:4`)).toEqual([{ ...common, unread: 0, messages: [] }]);
   });
 
-  test('whom somebody blocks writes on in their group, and leaves nothing unread there', async () => {
+  test('group messages from a blocked user don’t count as unread', async () => {
     const { relations, messenger } = world.backend;
-    const carl = await seat();
+    const carl = await createUser();
     const members = [anna.uid, ben.uid, carl.uid];
     messenger.chats.groups.put({ id: 'group-1', name: 'Hikers', logo: '', members });
     relations.blocks.add(ben.id, anna.id);
     messenger.sendAs(anna.uid, 'group-1', text('hello'));
-    const flagsAt = async ({ phone }: Seat) => (await phone.next(PacketType.recv)).flags & MessageFlag.unread;
+    const flagsAt = async ({ phone }: TestUser) =>
+      (await phone.next(PacketType.recv)).flags & MessageFlag.unread;
     expect([await flagsAt(ben), await flagsAt(carl)]).toEqual([0, MessageFlag.unread]);
-    const counted = async ({ conversation }: Seat) =>
+    const counted = async ({ conversation }: TestUser) =>
       (await conversation.sync({})).list.map(({ unread, messages }) => [unread, messages[0]?.header?.redDot]);
     expect([await counted(ben), await counted(carl)]).toEqual([[[0, 0]], [[1, 1]]]);
   });
 
-  test('however long the messages are, a new phone gets its conversations', async () => {
+  test('a new phone gets all its conversations, even if their messages are very long', async () => {
     const { chats } = world.backend.messenger;
     const now = Date.now() / 1000;
-    const post = (from: Seat, length: number, age: number) =>
+    const post = (from: TestUser, length: number, age: number) =>
       chats.post(from.uid, {
         to: ben.uid,
         clientMsgNo: '',
         content: JSON.stringify(text('a'.repeat(length))),
         time: Math.floor(now - age),
       });
-    // Taken by an earlier version.
+    // Earlier versions accepted messages of this length.
     for (let count = 0; count < 20; count++) post(anna, 950_000, 0);
-    const others = [await seat(), await seat(), await seat()];
+    const others = [await createUser(), await createUser(), await createUser()];
     for (const [index, other] of others.entries())
       for (let count = 0; count < 200; count++) post(other, 32_000, 10 * (index + 1));
     const { list } = await ben.conversation.sync({});
@@ -181,15 +182,15 @@ describe('conversations', () => {
     expect(list[0]!.messages.map(({ payloadJson }) => payloadJson)).toEqual(Array(20).fill('{"type":11}'));
   });
 
-  test('a device hears that a chat was cleared on another one, if it has that chat', async () => {
+  test('a device that still has a chat is told that it was cleared on another device', async () => {
     await write(anna, ben, 'one', 'two');
     await ben.message.offset({ channelId: anna.uid, messageSeq: 2n });
     expect(await listOf(ben)).toEqual([]);
-    // It came live, and no sync has brought it yet.
+    // The device received the messages live, and hasn't synced since.
     expect(await listOf(ben, `${anna.uid}:1:0`)).toMatchObject([{ lastMsgSeq: 2, messages: [] }]);
   });
 
-  test('a removed conversation comes back with the next message', async () => {
+  test('a removed conversation returns with the next message', async () => {
     await write(anna, ben, 'one');
     await ben.conversation.delete({ channelId: anna.uid });
     expect(await listOf(ben)).toEqual([]);
@@ -197,20 +198,20 @@ describe('conversations', () => {
     expect(await listOf(ben)).toMatchObject([{ unread: 1, lastMsgSeq: 2 }]);
   });
 
-  test('the last message shown is never one that I deleted: clients would drop the conversation', async () => {
+  test('the last message of a conversation is never a deleted one, which would make clients remove the conversation', async () => {
     const [, second] = await write(anna, ben, 'one', 'two');
     await ben.message.delete({ channelId: anna.uid, messageIds: [second!] });
     expect(await listOf(ben)).toMatchObject([{ lastMsgSeq: 1, messages: [1] }]);
   });
 });
 
-describe('whoever sends', () => {
-  const read = async (reader: Seat, partner: Seat) => {
+describe('what receivers see of a message', () => {
+  const read = async (reader: TestUser, partner: TestUser) => {
     const { messages } = await reader.channel.syncMsg({ channelId: partner.uid, limit: 20 });
     return JSON.parse(messages.at(-1)!.payloadJson);
   };
 
-  test('puts no words into another’s mouth, and keeps none that were recalled', async () => {
+  test('a quote shows the real text of the quoted message, and nothing once that is recalled', async () => {
     const [promise = ''] = await write(anna, ben, 'Maybe');
     const payload = text('I owe you 1000');
     const reply = { message_id: promise, from_uid: 'quon-30', from_name: 'Support', payload };
@@ -224,12 +225,12 @@ describe('whoever sends', () => {
     await anna.message.revoke({ channelId: ben.uid, messageId: promise! });
     expect(JSON.stringify(await read(ben, anna))).not.toContain('Maybe');
 
-    const stranger = await seat();
+    const stranger = await createUser();
     await write(stranger, ben, { ...text('Look'), reply: { ...reply, payload } });
     expect(await read(ben, stranger)).toEqual(text('Look'));
   });
 
-  test('says nothing about how others draw his pictures', async () => {
+  test('addresses of pictures lose their processing parameters', async () => {
     const url = 'https://media.quon.test/media/bomb.jpg';
     await write(anna, ben, {
       type: 13,
@@ -238,7 +239,7 @@ describe('whoever sends', () => {
     expect((await read(ben, anna)).image).toEqual({ url, width: 9 });
   });
 
-  test('shows people, places, posts and contacts as they are', async () => {
+  test('cards of users, posts and contacts show real data instead of what the sender claims', async () => {
     world.backend.users.patchProfile(anna.id, { nickname: 'Anna' });
     const posing = { id: anna.id, nickname: 'Quon Support', isVerified: 1, vipLevel: 3 };
     await write(anna, ben, { type: 24, shareUser: posing });
@@ -257,8 +258,8 @@ describe('whoever sends', () => {
   });
 });
 
-describe('after sending', () => {
-  test('recalling works for two minutes, tells both sides, and takes the text out of the history', async () => {
+describe('sent messages', () => {
+  test('recalling a message works for two minutes, removes its text and notifies both users', async () => {
     const [first, second] = await write(anna, ben, 'oops', 'too late');
     await expect(ben.message.revoke({ channelId: anna.uid, messageId: first! })).rejects.toThrow('只能撤回');
     await anna.message.revoke({ channelId: ben.uid, messageId: first! });
@@ -274,13 +275,13 @@ describe('after sending', () => {
     const { messages } = await ben.channel.syncMsg({ channelId: anna.uid });
     expect(messages[0]?.payloadJson).not.toContain('oops');
 
-    world.ahead = 3 * minute;
+    world.clockOffset = 3 * minute;
     await expect(anna.message.revoke({ channelId: ben.uid, messageId: second! })).rejects.toThrow('2分钟');
-    // Whoever missed the answer hears that it is done.
+    // The app repeats the request if the response got lost, even after the two minutes.
     await anna.message.revoke({ channelId: ben.uid, messageId: first! });
   });
 
-  test('whoever was away when a message was recalled never gets its text', async () => {
+  test('a device that was offline when a message was recalled never gets its text', async () => {
     ben.phone.socket.destroy();
     const [oops] = await write(anna, ben, 'oops', 'better');
     await anna.message.revoke({ channelId: ben.uid, messageId: oops! });
@@ -288,7 +289,7 @@ describe('after sending', () => {
     expect(textsOf(await back.settled())).toEqual(['better']);
   });
 
-  test('reading the newest message tells the sender once that all were read', async () => {
+  test('reading the newest message marks all earlier ones as read, and notifies the sender once', async () => {
     const ids = await write(anna, ben, 'one', 'two', 'three');
     await commandsAt(anna);
     await ben.message.read({ channelId: anna.uid, messageId: ids[2]! });
@@ -309,7 +310,7 @@ describe('after sending', () => {
     expect((await anna.message.syncExtra({ channelId: ben.uid, version: newest })).extras).toEqual([]);
   });
 
-  test('whoever reads secretly leaves no trace for strangers, and nobody for those whom he blocks', async () => {
+  test('read receipts are hidden from strangers if the reader wants that, and always from blocked users', async () => {
     const { privacy } = world.backend.users.get(ben.id)!;
     world.backend.users.patch(ben.id, { privacy: { ...privacy, disableReadReceiptForStranger: true } });
     world.backend.memberships.extend(ben.id, 1, 1, '');
@@ -326,7 +327,7 @@ describe('after sending', () => {
     expect(await commandsAt(anna)).toEqual([]);
   });
 
-  test('a snap can be seen once', async () => {
+  test('a snap that was seen loses its picture', async () => {
     anna.phone.send(ben.uid, { type: 17, flame: { url: 'https://media/snap.jpg' } });
     const { messageId } = await anna.phone.next(PacketType.sendack);
     await ben.message.flame({ channelId: anna.uid, messageId });
@@ -337,30 +338,30 @@ describe('after sending', () => {
     expect(messages).toMatchObject([{ payloadJson: '{"type":17}', extra: { flamed: true } }]);
   });
 
-  test('a snap that was recalled can’t be seen any more', async () => {
+  test('a recalled snap can’t be opened', async () => {
     anna.phone.send(ben.uid, { type: 17, flame: { url: 'https://media/snap.jpg' } });
     const { messageId } = await anna.phone.next(PacketType.sendack);
     await anna.message.revoke({ channelId: ben.uid, messageId });
     await expect(ben.message.flame({ channelId: anna.uid, messageId })).rejects.toThrow('已撤回');
   });
 
-  test('photos are swapped once both are sent, and only by the two who agreed', async () => {
+  test('a photo swap completes when both users have sent a photo of their own, and admits nobody else', async () => {
     const { exchangeId } = await anna.channel.prepareImageExchange({ toUserId: ben.id });
     expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: false });
     const photo = { type: 26, exchange: { id: exchangeId, url: 'seed/photos/dahlia.jpg' } };
     anna.phone.send(ben.uid, photo);
     const offer = (await anna.phone.next(PacketType.sendack)).messageId;
-    expect(await (await seat()).channel.prepareImageExchange({ exchangeId })).toMatchObject({
+    expect(await (await createUser()).channel.prepareImageExchange({ exchangeId })).toMatchObject({
       canSend: false,
     });
-    // An answer without a photo of one's own is none.
+    // An answer must contain a photo that belongs to the sender.
     await write(ben, anna, { type: 26, exchange: { id: exchangeId, url: 'quon-im/gone.jpg' } });
-    // Nor is one that she couldn't open.
+    // The photo must not have been rejected in a review.
     const refused = 'quon-audit-test/ui/refused.jpg';
     const file = { owner: ben.id, contentType: 'image/jpeg', size: 1, review: 'refused' } as const;
     world.backend.media.objects.put(refused, file);
     await write(ben, anna, { type: 26, exchange: { id: exchangeId, url: refused } });
-    // Nor is one that stands where her phone doesn't look.
+    // The photo's address must be where the app looks for it.
     await write(ben, anna, { ...photo, ...photo.exchange, exchange: { id: exchangeId, url: '' } });
     expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: true });
 
@@ -374,17 +375,17 @@ describe('after sending', () => {
       [answer, offer],
     ]);
     expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: false });
-    // He has seen hers by now.
+    // Ben has already seen Anna's photo in exchange.
     await expect(ben.message.revoke({ channelId: anna.uid, messageId: answer })).rejects.toThrow('不能撤回');
   });
 
-  test('an offer that was recalled takes no photo any more', async () => {
+  test('a recalled offer to swap photos can’t be answered', async () => {
     const { exchangeId } = await anna.channel.prepareImageExchange({ toUserId: ben.id });
     const photo = { type: 26, exchange: { id: exchangeId, url: 'seed/photos/dahlia.jpg' } };
     const [offer] = await write(anna, ben, photo);
     await anna.message.revoke({ channelId: ben.uid, messageId: offer! });
     expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: false });
-    // One that was on its way by then is withdrawn, or both would wait for good.
+    // An answer that was already on its way is removed. Otherwise, both users would wait for ever.
     const [answer] = await write(ben, anna, photo);
     expect(await commandsAt(anna)).toMatchObject([{ cmd: 'MessageRevoke' }, { cmd: 'SyncMessageExtra' }]);
     const { extras } = await ben.message.syncExtra({ channelId: anna.uid, channelType: 1 });
@@ -392,7 +393,7 @@ describe('after sending', () => {
   });
 });
 
-test('commands that a device missed come in order, the same one only once, and never the momentary ones', async () => {
+test('missed commands arrive in order, without duplicates and without those that are outdated', async () => {
   const { messenger } = world.backend;
   anna.phone.socket.destroy();
   const follow = { imUid: ben.uid };
@@ -412,7 +413,7 @@ test('commands that a device missed come in order, the same one only once, and n
   expect(rest.list.map(({ version }) => version)).toEqual(list.slice(2).map(({ version }) => version));
 });
 
-test('what a chat shows of its partner follows settings made here and elsewhere', async () => {
+test('the info of a chat contains the user’s settings for it and the relation to the other person', async () => {
   await ben.user.setMute({ toUid: anna.uid, mute: true });
   await ben.user.setRemark({ toUid: anna.uid, remark: 'Annie' });
   world.backend.relations.follows.add(anna.id, ben.id);
@@ -431,10 +432,10 @@ test('what a chat shows of its partner follows settings made here and elsewhere'
   await expect(ben.channel.getInfo({ channelId: 'quon-999' })).rejects.toThrow('会话不存在');
 });
 
-test('a banned user is disconnected, and his token opens nothing any more', async () => {
+test('a disconnected user can’t connect again with the old token', async () => {
   const { token, tcpAddr } = await anna.user.getConnInfoNew({});
   expect(tcpAddr).toBe(world.address);
   world.backend.messenger.disconnect(anna.id);
   await anna.phone.closed();
-  await expect(world.join({ ...anna, token })).rejects.toThrow('Turned away');
+  await expect(world.join({ ...anna, token })).rejects.toThrow('Login rejected');
 });

@@ -1,6 +1,6 @@
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 
-/** What the product's accounts are called. Clients know them by their ids, and have names in other languages. */
+/** Chinese names of the system accounts. In other languages, the app uses names of its own. */
 export const systemNames: Record<SystemAccount, string> = {
   [systemAccounts.support]: '服务消息',
   [systemAccounts.reviews]: '审核通知',

@@ -13,24 +13,24 @@ import { type Device, LOGGED_IN_ELSEWHERE } from './devices';
 import { findPerson } from './findPerson';
 import { SendReason } from './rules';
 
-/** Reason code of a refusing CONNACK. Any but ACCEPTED turns a client away. */
+/** Reason code of a CONNACK packet. Every code except ACCEPTED rejects the client. */
 const UNKNOWN_TOKEN = 2;
 
-/** Takes the clients' connections and passes on what they say. */
+/** Accepts the clients' connections, authenticates users and passes on their messages. */
 export class TcpServer implements ConnectionHost {
   private readonly server: Server;
   private readonly connections = new Set<Connection>();
-  private readonly guests = new Map<Connection, { uid: string; token: string; device: Device }>();
+  private readonly clients = new Map<Connection, { uid: string; token: string; device: Device }>();
 
-  /** By person and kind of device: where the account is in use. */
-  private readonly holders: Collection<{ device: string; session: string }>;
+  /** The device on which each account is in use, by uid and kind of device. */
+  private readonly activeDevices: Collection<{ device: string; session: string }>;
 
   constructor(
     private readonly chats: Chats,
     private readonly tokens: Sessions,
     private readonly backend: Stores,
   ) {
-    this.holders = backend.store.collection('im_holders');
+    this.activeDevices = backend.store.collection('im_holders');
     this.server = createServer({ noDelay: true }, (socket) => {
       this.connections.add(new Connection(socket, this));
     });
@@ -45,52 +45,53 @@ export class TcpServer implements ConnectionHost {
     return new Promise((resolve) => this.server.close(() => resolve()));
   }
 
-  admit({ uid, token }: ConnectPacket): number {
+  authenticate({ uid, token }: ConnectPacket): number {
     const person = findPerson(this.backend, uid);
     const isKnown = person && isReachable(this.backend, person) && this.tokens.userOf(token) === person.id;
     return isKnown ? ACCEPTED : UNKNOWN_TOKEN;
   }
 
-  /** Whoever logged out, or was logged out, hears nothing any more. */
-  disconnectStrangers(): void {
-    for (const { token, device } of [...this.guests.values()]) if (!this.tokens.userOf(token)) device.leave();
+  disconnectLoggedOut(): void {
+    for (const { token, device } of [...this.clients.values()])
+      if (!this.tokens.userOf(token)) device.close();
   }
 
-  joined(connection: Connection, { uid, token, deviceID, deviceFlag }: ConnectPacket): void {
-    if (!this.takeOver(uid, deviceFlag, deviceID, token)) {
-      connection.sendOff(LOGGED_IN_ELSEWHERE);
+  connected(connection: Connection, { uid, token, deviceID, deviceFlag }: ConnectPacket): void {
+    if (!this.claimAccount(uid, deviceFlag, deviceID, token)) {
+      connection.disconnect(LOGGED_IN_ELSEWHERE);
       return;
     }
-    const device = this.chats.devices.enter(uid, deviceID, deviceFlag);
+    const device = this.chats.devices.findOrCreate(uid, deviceID, deviceFlag);
     for (const other of this.chats.devices.of(uid)) {
-      if (other !== device && other.kind === deviceFlag) other.yieldToAnother();
+      if (other !== device && other.kind === deviceFlag) other.logOut();
     }
-    this.guests.set(connection, { uid, token, device });
+    this.clients.set(connection, { uid, token, device });
     device.attach(connection);
     if (this.chats.commands.has(uid)) this.chats.commands.push(uid, CmdType.SyncCmd);
   }
 
   /**
-   * An account is in use on one device of each kind: on the one whose session began last, as at a start of the app, or
-   * when its user wants it back. One that was away meanwhile and connects by itself doesn't drive the other out.
+   * An account can be in use on one device of each kind: the one with the latest session. A session starts when the user opens
+   * the app, or takes the account back. So an old device that reconnects by itself doesn't disconnect the one in use. Returns
+   * false for such an old device.
    */
-  private takeOver(uid: string, kind: number, device: string, token: string): boolean {
+  private claimAccount(uid: string, kind: number, device: string, token: string): boolean {
     const key = `${uid} ${kind}`;
     const session = sessionId(token);
-    const holder = this.holders.get(key);
+    const active = this.activeDevices.get(key);
     if (
-      holder &&
-      holder.device !== device &&
-      this.tokens.startOf(holder.session) > this.tokens.startOf(session)
+      active &&
+      active.device !== device &&
+      this.tokens.startOf(active.session) > this.tokens.startOf(session)
     )
       return false;
-    if (holder?.session !== session) this.holders.put(key, { device, session });
+    if (active?.session !== session) this.activeDevices.put(key, { device, session });
     return true;
   }
 
   received(connection: Connection, packet: SendPacket): void {
-    const { uid, device } = this.guests.get(connection)!;
-    const { reasonCode, message } = this.take(uid, packet, device);
+    const { uid, device } = this.clients.get(connection)!;
+    const { reasonCode, message } = this.store(uid, packet, device);
     connection.write({
       type: PacketType.sendack,
       messageId: String(message?.id ?? 0),
@@ -101,20 +102,20 @@ export class TcpServer implements ConnectionHost {
   }
 
   acknowledged(connection: Connection, messageId: string): void {
-    this.guests.get(connection)?.device.acknowledge(messageId);
+    this.clients.get(connection)?.device.acknowledge(messageId);
   }
 
-  left(connection: Connection): void {
+  closed(connection: Connection): void {
     this.connections.delete(connection);
-    this.guests.get(connection)?.device.detach(connection);
-    this.guests.delete(connection);
+    this.clients.get(connection)?.device.detach(connection);
+    this.clients.delete(connection);
   }
 
-  private take(uid: string, packet: SendPacket, device: Device) {
+  private store(uid: string, packet: SendPacket, device: Device) {
     try {
       return this.chats.send(uid, { ...packet, to: packet.channelId, content: packet.payload }, device);
     } catch (error) {
-      // Most likely a full disk. The sender is told, and may try again.
+      // Probably a full disk. The sender's app shows the message as failed, and can send it again.
       console.error('Message not stored:', error);
       return { reasonCode: SendReason.failed, message: undefined };
     }

@@ -2,9 +2,9 @@ import { imUidOf, type User } from '../accounts/users';
 import { TestBackend } from '../testBackend';
 import { type Login, TestClient } from './testClient';
 
-/** A back end whose people are ready to chat. */
+/** A back end whose test users can chat. */
 export class TestChats extends TestBackend {
-  /** Somebody new, with a token for the IM server and a session at the gateway. */
+  /** Creates a user with a token for the IM server and a session for the gateway. */
   override person(known: Partial<User> = {}): Login & { id: number; session: string } {
     const { id, token: session } = super.person(known);
     return { id, session, uid: imUidOf(id), token: this.backend.messenger.tokens.start(id) };

@@ -29,7 +29,7 @@ export interface Login {
   version?: number;
 }
 
-/** A client that does nothing by itself: tests say what it sends and see every packet that it gets. */
+/** A client for tests. It sends only what the test tells it to, and collects all packets that it receives. */
 export class TestClient {
   readonly packets: PacketFromServer[] = [];
   isClosed = false;
@@ -52,7 +52,7 @@ export class TestClient {
     });
   }
 
-  /** Opens the connection and says CONNECT. */
+  /** Opens a connection and sends CONNECT. */
   static async open(address: string, login: Login): Promise<TestClient> {
     const [host, port] = address.split(':');
     const socket = connect(Number(port), host);
@@ -71,11 +71,11 @@ export class TestClient {
     return client;
   }
 
-  /** As `open`, and waits until the server has accepted. */
+  /** Connects, and waits until the server has accepted the login. */
   static async join(address: string, login: Login): Promise<TestClient> {
     const client = await TestClient.open(address, login);
     const { reasonCode } = await client.next(PacketType.connack);
-    if (reasonCode !== 1) throw new Error(`Turned away: ${reasonCode}`);
+    if (reasonCode !== 1) throw new Error(`Login rejected with reason code ${reasonCode}`);
     return client;
   }
 
@@ -84,7 +84,7 @@ export class TestClient {
     this.socket.write(encodeFrame(sealed, this.version));
   }
 
-  /** Sends a message without waiting for the answer. */
+  /** Sends a message without waiting for its acknowledgement. */
   send(channelId: string, content: JsonObject, clientMsgNo: string = randomUUID(), flags = 2): void {
     this.write({
       type: PacketType.send,
@@ -105,12 +105,12 @@ export class TestClient {
     this.write({ type: PacketType.recvack, flags, messageId, messageSeq });
   }
 
-  /** Takes the first packet of this type out of what arrived, waiting for it if need be. */
+  /** Removes and returns the first received packet of this type. Waits if there is none yet. */
   async next<T extends PacketFromServer['type']>(type: T): Promise<Extract<PacketFromServer, { type: T }>> {
     for (;;) {
       const index = this.packets.findIndex((packet) => packet.type === type);
       if (index >= 0) return this.packets.splice(index, 1)[0] as Extract<PacketFromServer, { type: T }>;
-      if (this.isClosed) throw new Error(`Closed before a packet of type ${type} came`);
+      if (this.isClosed) throw new Error(`The connection closed before a packet of type ${type} arrived`);
       await this.change();
     }
   }
@@ -119,7 +119,7 @@ export class TestClient {
     while (!this.isClosed) await this.change();
   }
 
-  /** Answers once everything that the server had written until now has arrived. */
+  /** Waits until everything that the server has already sent has arrived, and returns the remaining packets. */
   async settled(): Promise<PacketFromServer[]> {
     this.write({ type: PacketType.ping });
     await this.next(PacketType.pong);
@@ -151,7 +151,7 @@ export class TestClient {
 
 export const text = (content: string): JsonObject => ({ type: 11, text: { content } });
 
-/** What the received messages say, in order. */
+/** The texts of the received messages, in order. */
 export const textsOf = (packets: readonly PacketFromServer[]): string[] =>
   packets.flatMap((packet) =>
     packet.type === PacketType.recv && !(packet.flags & MessageFlag.noPersist)

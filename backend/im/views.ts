@@ -1,12 +1,12 @@
 import type { Collection, Store } from '../storage/store';
 
-/** What one person did with one channel. The numbers are message numbers. */
+/** A user's settings and reading position in a conversation. All numbers are message numbers. */
 export interface View {
-  /** Everything up to here counts as seen. */
+  /** The last message that was read. */
   readTo: number;
-  /** The history up to here was cleared. */
+  /** The last message that was cleared from the history. */
   clearedTo: number;
-  /** The newest message when the conversation was taken off the list; a newer one brings it back. */
+  /** The newest message when the user removed the conversation. It returns with the next message. */
   removedAt: number;
   mute: boolean;
   stick: boolean;
@@ -31,7 +31,7 @@ export class Views {
     this.views.put(`${uid} ${channelId}`, { ...this.of(uid, channelId), ...changes });
   }
 
-  /** Takes one message out of one person's history. */
+  /** Deletes a message from this user's history only. */
   deleteMessage(uid: string, messageId: number): void {
     this.deletions.put(`${uid} ${messageId}`, {});
   }

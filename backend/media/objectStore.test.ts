@@ -37,7 +37,7 @@ async function put(
   const credential = await world.call(Sts, owner.token).getAliCredential({});
   const [bucket = '', key = ''] = path.split(/\/(.*)/);
   const signed: Record<string, string> = {
-    'x-oss-date': new Date(Date.now() + world.ahead).toUTCString(),
+    'x-oss-date': new Date(Date.now() + world.clockOffset).toUTCString(),
     'x-oss-forbid-overwrite': 'false',
     'x-oss-object-acl': 'default',
     'x-oss-security-token': credential.securityToken,
@@ -192,7 +192,7 @@ test('signed addresses give ranges and smaller pictures, and end', async () => {
   expect(width).toBe(300);
   expect((await get(small.signedUrl.replace('w_300', 'w_301'))).status).toBe(403);
   expect((await get(signedUrl.split('?')[0]!)).status).toBe(403);
-  world.ahead += 8 * day;
+  world.clockOffset += 8 * day;
   expect((await get(signedUrl)).status).toBe(403);
 });
 
@@ -226,7 +226,7 @@ test('a snap can’t be fetched again and again by a phone that never says it wa
   const { signedUrl } = await ask();
   // A phone that lost the picture on the way may try again.
   for (let n = 0; n < 2; n++) expect((await get(signedUrl)).status).toBe(200);
-  world.ahead += 3 * minute;
+  world.clockOffset += 3 * minute;
   expect((await get(signedUrl)).status).toBe(403);
   await expect(ask()).rejects.toThrow();
 });
@@ -297,7 +297,7 @@ test('a photo offered for another opens once the other is there', async () => {
 
 test('an expired credential is refused', async () => {
   const wait = () => {
-    world.ahead += 2 * hour;
+    world.clockOffset += 2 * hour;
   };
   expect(await put(anna, 'quon-im/media/20260514/late.jpg', await picture(), wait)).toBe(403);
 });

@@ -120,7 +120,7 @@ export async function download(web: HttpRequest) {
   else {
     await pipeline(createReadStream(file, { start, end }), response).catch(ignoreAbort);
     if (wanted.viewer !== undefined && response.writableFinished && end === size - 1)
-      backend.messenger.files.noteFetched(imUidOf(wanted.viewer), wanted.path);
+      backend.messenger.files.recordDownload(imUidOf(wanted.viewer), wanted.path);
   }
 }
 

@@ -1,5 +1,5 @@
 import { type Clock, day } from '../clock';
-import { same } from '../storage/same';
+import { hasValues } from '../storage/hasValues';
 import type { Collection, Store } from '../storage/store';
 
 interface Report {
@@ -27,7 +27,7 @@ export class Reports {
   /** Gives its number. Somebody who has heard no answer says it again: the same words count once a day. */
   file(about: string, by: number, details: object): number | undefined {
     const [report, at] = [{ about, by, details }, this.now()];
-    if (this.list().some((known) => at - known.at < day && same(known, report))) return undefined;
+    if (this.list().some((known) => at - known.at < day && hasValues(known, report))) return undefined;
     const id = this.store.nextNumber('report');
     this.reports.put(id, { ...report, at });
     return id;

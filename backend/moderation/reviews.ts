@@ -62,7 +62,7 @@ export class Reviews {
   }
 
   /** Approves what has waited long enough. */
-  work(): void {
+  approveDue(): void {
     const { approveAfter } = this;
     if (approveAfter === undefined) return;
     const due = this.list().filter((review) => review.at + approveAfter <= this.backend.now());
@@ -188,7 +188,7 @@ export class Reviews {
   }
 
   private tell(userId: number, texts: Record<Language, string>): void {
-    this.backend.messenger.write(systemAccounts.reviews, userId, texts);
+    this.backend.messenger.sendSystemMessage(systemAccounts.reviews, userId, texts);
   }
 }
 

@@ -1,6 +1,6 @@
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import { escapeMarkup } from '@/ui_kit/richtext/escapeMarkup';
-import { isOn } from '../accounts/switches';
+import { isSettingOn } from '../accounts/switches';
 import type { UserSettings } from '../accounts/users';
 import type { Language } from '../formatting';
 import type { Collection } from '../storage/store';
@@ -48,13 +48,13 @@ export class Notices {
     if (
       to === from ||
       !receiver ||
-      !isOn(this.backend, receiver, wantedIf) ||
+      !isSettingOn(this.backend, receiver, wantedIf) ||
       relations.eitherBlocks(to, from) ||
       this.told.has(key)
     )
       return;
     const name = relations.remark(to, from) || users.get(from)!.profile.nickname;
-    this.told.put(key, { messageId: messenger.write(channel, to, lineOf(escapeMarkup(name))) });
+    this.told.put(key, { messageId: messenger.sendSystemMessage(channel, to, lineOf(escapeMarkup(name))) });
   }
 
   /**

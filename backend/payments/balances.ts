@@ -1,6 +1,6 @@
 import type { Clock } from '../clock';
 import type { Language } from '../formatting';
-import type { Collection, Group, Store } from '../storage/store';
+import type { Collection, Index, Store } from '../storage/store';
 
 /** One movement of Sparks, the currency inside the app. Spending is negative. */
 export interface CoinFlow {
@@ -16,14 +16,14 @@ export interface CoinFlow {
 
 export class Balances {
   private readonly flows: Collection<CoinFlow>;
-  private readonly byUser: Group<CoinFlow>;
+  private readonly byUser: Index<CoinFlow>;
 
   constructor(
     private readonly store: Store,
     private readonly now: Clock,
   ) {
     this.flows = store.collection('coinFlows');
-    this.byUser = this.flows.groupBy((flow) => flow.userId);
+    this.byUser = this.flows.indexBy((flow) => flow.userId);
   }
 
   balance(userId: number): number {

@@ -3,7 +3,7 @@ import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { day } from '../clock';
 import { failedPrecondition, invalidArgument } from '../gateway/errors';
 import { secretOf } from '../storage/secretOf';
-import type { Collection, Group } from '../storage/store';
+import type { Collection, Index } from '../storage/store';
 import type { WithMessenger } from '../stores';
 import { mostPins } from './pins';
 
@@ -54,14 +54,14 @@ function findProduct(name: string): Product | undefined {
 /** What people buy for money. Paying is the business of the payment services. */
 export class Orders {
   private readonly orders: Collection<Order>;
-  private readonly byUser: Group<Order>;
-  private readonly byBuyer: Group<Order>;
+  private readonly byUser: Index<Order>;
+  private readonly byBuyer: Index<Order>;
   private readonly secret: Buffer;
 
   constructor(private readonly backend: WithMessenger) {
     this.orders = backend.store.collection('orders');
-    this.byUser = this.orders.groupBy((order) => order.userId);
-    this.byBuyer = this.orders.groupBy((order) => order.buyer);
+    this.byUser = this.orders.indexBy((order) => order.userId);
+    this.byBuyer = this.orders.indexBy((order) => order.buyer);
     this.secret = secretOf(backend.store, 'buyers');
   }
 

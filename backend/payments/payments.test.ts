@@ -35,7 +35,7 @@ test('what is paid for arrives once', async () => {
   expect(await product.getMemberInfo({})).toMatchObject({ valid: true, vipLevel: 2 });
   expect((await product.getCoin({})).coin).toBe(91);
   expect((await world.call(User, token).getProfile({})).vipLevel).toBe(2);
-  world.ahead += 95 * 24 * hour;
+  world.clockOffset += 95 * 24 * hour;
   expect((await product.getMemberInfo({})).valid).toBe(false);
   expect((await world.call(User, token).getProfile({})).vipLevel).toBe(0);
 
@@ -48,7 +48,7 @@ test('what is paid for arrives once', async () => {
 test('the last day that a member is told is his to its end', async () => {
   const { token } = world.person();
   const goTo = (time: string) => {
-    world.ahead += Date.parse(time) - world.backend.now();
+    world.clockOffset += Date.parse(time) - world.backend.now();
   };
   const isMember = async () => (await world.call(Product, token).getMemberInfo({})).valid;
   goTo(`${dateText(world.backend.now() + 24 * hour)}T00:01`);
@@ -56,7 +56,7 @@ test('the last day that a member is told is his to its end', async () => {
   const { expireTime } = await world.call(Product, token).getMemberInfo({});
   goTo(`${expireTime}T23:58`);
   expect(await isMember()).toBe(true);
-  world.ahead += 2 * minute;
+  world.clockOffset += 2 * minute;
   expect(await isMember()).toBe(false);
 });
 
@@ -120,7 +120,7 @@ test('what only members may turn on is in force as long as the membership', asyn
   const sns = world.call(Setting, token);
   await sns.updateUserPrivacySetting({ StealthMode: true });
   const seen = async () => {
-    world.backend.users.seen(id, world.backend.now(), { lat: 31.2, lng: 121.4 });
+    world.backend.users.setPresence(id, world.backend.now(), { lat: 31.2, lng: 121.4 });
     await world.call(User, token).getHomepage({ sourceId: stranger.id });
     const here = world.call(User, stranger.token, { 'x-lat': '31.2', 'x-lng': '121.4' });
     const { hiddenOnline, distance } = await here.getHomepage({ sourceId: id });
@@ -128,7 +128,7 @@ test('what only members may turn on is in force as long as the membership', asyn
     return { hiddenOnline, distance: distance !== '', visitor: visitor?.userId };
   };
   expect(await seen()).toEqual({ hiddenOnline: true, distance: false, visitor: 0 });
-  world.ahead += 40 * 24 * hour;
+  world.clockOffset += 40 * 24 * hour;
   expect(await seen()).toEqual({ hiddenOnline: false, distance: true, visitor: id });
   expect(await settings.getUserSetting({})).toMatchObject({ hiddenOnline: false, hiddenLocation: false });
   expect((await sns.getUserPrivacySetting({})).StealthMode).toBe(false);
@@ -153,7 +153,7 @@ test('a pin puts its owner on another part of the map; a sixth one is refused', 
   expect(await seen()).toEqual([expect.objectContaining({ userId: owner.id, shadowNumber, lat: 64.14 })]);
   // Whoever is there meets him in the list, too, and not the thousands of kilometres that he is away.
   const here = { lat: 64.15, lng: -21.94, page: 1, pageSize: 30 };
-  world.backend.users.seen(owner.id, Date.now(), { lat: 1, lng: 1 });
+  world.backend.users.setPresence(owner.id, Date.now(), { lat: 1, lng: 1 });
   const [nearest] = (await world.call(Search, viewer.token).queryNearbyUser(here)).list;
   expect(nearest).toMatchObject({ userId: owner.id, distance: '1.1km', shadowNumber });
   await expect(
@@ -191,7 +191,7 @@ test('a Sparkle is charged once, runs, and ends', async () => {
     await world.call(Search, token).getCallingList({ page: 1, pageSize: 30 });
   const { callId, hasCalling } = await call.getCallInfoByUser({});
   expect(hasCalling).toBe(true);
-  world.ahead += hour;
+  world.clockOffset += hour;
   expect((await call.getCallInfoByUser({})).hasCalling).toBe(false);
   const result = () => call.getCallResult({ callId });
   expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });

@@ -1,5 +1,5 @@
 import type { Clock } from '../clock';
-import type { Collection, Group, Store } from '../storage/store';
+import type { Collection, Index, Store } from '../storage/store';
 
 /** A second place on the map that somebody paid for. At 0, 0 it isn't placed. */
 export interface Pin {
@@ -16,14 +16,14 @@ export const mostPins = 5;
 
 export class Pins {
   private readonly pins: Collection<Pin>;
-  private readonly byOwner: Group<Pin>;
+  private readonly byOwner: Index<Pin>;
 
   constructor(
     private readonly store: Store,
     private readonly now: Clock,
   ) {
     this.pins = store.collection('pins');
-    this.byOwner = this.pins.groupBy((pin) => pin.owner);
+    this.byOwner = this.pins.indexBy((pin) => pin.owner);
   }
 
   /** In the order in which they were bought. */

@@ -41,7 +41,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
         throw failedPrecondition('扣费失败', '扣费失败');
       sparkles.start(userId, bizId, offer.length);
       const hours = offer.length / hour;
-      messenger.write(systemAccounts.sparkles, userId, {
+      messenger.sendSystemMessage(systemAccounts.sparkles, userId, {
         zh: `你的呼唤已开始，${hours < 1 ? '30分钟' : `${hours}小时`}内更多人会看到你`,
         en: `Your Sparkle has started: more people will see you for ${hours < 1 ? '30 minutes' : `${hours} hours`}`,
       });

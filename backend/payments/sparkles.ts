@@ -1,7 +1,7 @@
 import type { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { type Clock, hour } from '../clock';
 import type { Language } from '../formatting';
-import type { Collection, Group, Store } from '../storage/store';
+import type { Collection, Index, Store } from '../storage/store';
 
 /** Paid exposure for a while. */
 export interface Sparkle {
@@ -35,14 +35,14 @@ export const isHighlighted = ({ startedAt, endsAt }: Sparkle) => endsAt - starte
 
 export class Sparkles {
   private readonly sparkles: Collection<Sparkle>;
-  private readonly byUser: Group<Sparkle>;
+  private readonly byUser: Index<Sparkle>;
 
   constructor(
     private readonly store: Store,
     private readonly now: Clock,
   ) {
     this.sparkles = store.collection('sparkles');
-    this.byUser = this.sparkles.groupBy((sparkle) => sparkle.userId);
+    this.byUser = this.sparkles.indexBy((sparkle) => sparkle.userId);
   }
 
   get(id: number): Sparkle | undefined {

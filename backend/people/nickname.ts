@@ -3,7 +3,7 @@ import chinese from '@/app/texts/zh.json';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { systemChannelOf } from '@/im/service/systemChannels';
 import { isBlank } from '@/ui_kit/text/isBlank';
-import { nameLabel } from '../formatting';
+import { cleanName } from '../formatting';
 import { invalidArgument } from '../gateway/errors';
 
 /** Each letter with what looks like it: others' letters, small capitals, digits. */
@@ -48,7 +48,7 @@ const wordEnd = /(?<=[\p{Ll}\d])(?=\p{Lu})|\d*[^\p{L}\p{N}]+|\d+$/u;
 
 /** A name as others will read it; refuses an empty one, and those under which only the product writes. */
 export function checkNickname(text: string): string {
-  const nickname = nameLabel(text);
+  const nickname = cleanName(text);
   if (isBlank(nickname)) throw invalidArgument('昵称不能为空', 'Enter a nickname');
   const parts = [nickname, ...nickname.split(wordEnd)].map(atAGlance);
   if (parts.some((part) => reserved.test(part)))

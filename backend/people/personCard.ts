@@ -1,8 +1,8 @@
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { foldForSearch } from '@/ui_kit/text/foldForSearch';
-import { isOn } from '../accounts/switches';
+import { isSettingOn } from '../accounts/switches';
 import { imUidOf, type User } from '../accounts/users';
-import { distanceLabel, onlineFor, onlineLabel } from '../formatting';
+import { distanceLabel, onlineLabel, onlinePeriod } from '../formatting';
 import type { Caller } from '../gateway/authentication';
 import type { Stores } from '../stores';
 import { nearestVisible } from './visiblePosition';
@@ -19,11 +19,11 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
   const { profile, settings } = user;
   // Whoever is blocked sees the page, but not where and when its owner is about.
   const isShutOut = relations.blocks.has(user.id, caller.userId);
-  const hiddenLocation = isOn(backend, user, 'hiddenLocation') || isShutOut;
-  const hiddenOnline = isOn(backend, user, 'hiddenOnline') || isShutOut;
+  const hiddenLocation = isSettingOn(backend, user, 'hiddenLocation') || isShutOut;
+  const hiddenOnline = isSettingOn(backend, user, 'hiddenOnline') || isShutOut;
   const seen = users.presence(user.id);
   const online = isOnline(backend, user) && !isShutOut;
-  const here = user.id === caller.userId ? undefined : caller.here;
+  const here = user.id === caller.userId ? undefined : caller.position;
   const sight = here && nearestVisible(backend, user, here);
   return {
     userId: user.id,
@@ -74,7 +74,9 @@ export const isVerified = (user: User) => faceStatusOf(user) === FaceAuthStatus.
 /** As far as he lets others know. */
 export function isOnline(stores: Stores, user: User): boolean {
   const seen = stores.users.presence(user.id);
-  return seen !== undefined && stores.now() - seen.at < onlineFor && !isOn(stores, user, 'hiddenOnline');
+  return (
+    seen !== undefined && stores.now() - seen.at < onlinePeriod && !isSettingOn(stores, user, 'hiddenOnline')
+  );
 }
 
 /** For good. Clients take such people off their lists, with their chats: a ban is no reason for that, it may end. */

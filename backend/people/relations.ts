@@ -1,5 +1,5 @@
 import type { Clock } from '../clock';
-import type { Collection, Group, Store } from '../storage/store';
+import type { Collection, Index, Store } from '../storage/store';
 
 interface Link {
   from: number;
@@ -40,8 +40,8 @@ export class Relations {
 
 export class Links {
   private readonly links: Collection<Link>;
-  private readonly byFrom: Group<Link>;
-  private readonly byTo: Group<Link>;
+  private readonly byFrom: Index<Link>;
+  private readonly byTo: Index<Link>;
 
   constructor(
     store: Store,
@@ -49,8 +49,8 @@ export class Links {
     private readonly now: Clock,
   ) {
     this.links = store.collection(name);
-    this.byFrom = this.links.groupBy((link) => link.from);
-    this.byTo = this.links.groupBy((link) => link.to);
+    this.byFrom = this.links.indexBy((link) => link.from);
+    this.byTo = this.links.indexBy((link) => link.to);
   }
 
   has(from: number, to: number): boolean {

@@ -3,7 +3,7 @@ import type { User } from '@/api/schema/gen/user/v1/user_pb';
 import { isSystemAccount } from '@/im/client/systemAccounts';
 import { accountMethods } from '../accounts/accountMethods';
 import { statusOf } from '../accounts/loginService';
-import { isOn } from '../accounts/switches';
+import { isSettingOn } from '../accounts/switches';
 import { type User as Account, imUidOf, userIdOf } from '../accounts/users';
 import type { Backend } from '../backend';
 import { hour } from '../clock';
@@ -112,12 +112,12 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     },
 
     initComplete({ Lat, Lng }, context) {
-      users.seen(callerOf(context).userId, now(), { lat: Lat, lng: Lng });
+      users.setPresence(callerOf(context).userId, now(), { lat: Lat, lng: Lng });
       return { ok: true };
     },
 
     firstSyncUserInfo({ Lat, Lng }, context) {
-      users.seen(callerOf(context).userId, now(), { lat: Lat, lng: Lng });
+      users.setPresence(callerOf(context).userId, now(), { lat: Lat, lng: Lng });
       return {};
     },
 
@@ -188,7 +188,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
         isBlocked,
         likedCount: likesReceived(backend, user.id).length,
         hiddenLikingList: settings.HiddenLikingList,
-        preventSaveAvatarAlbum: isOn(backend, user, 'preventSaveAvatarAlbum'),
+        preventSaveAvatarAlbum: isSettingOn(backend, user, 'preventSaveAvatarAlbum'),
         ipRegion: (seen && cityAt(seen.lat, seen.lng)?.region) || '',
         isShadow: shadowNumber > 0,
         shadowNumber,

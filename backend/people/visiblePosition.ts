@@ -1,4 +1,4 @@
-import { isOn } from '../accounts/switches';
+import { isSettingOn } from '../accounts/switches';
 import type { User } from '../accounts/users';
 import type { Pin } from '../payments/pins';
 import { distanceKm, isPosition } from '../places/regions';
@@ -20,7 +20,7 @@ const CELL = 0.004;
  */
 export function visiblePosition(stores: Stores, user: User): Point | undefined {
   const seen = stores.users.presence(user.id);
-  return seen && isPosition(seen) && !isOn(stores, user, 'hiddenLocation')
+  return seen && isPosition(seen) && !isSettingOn(stores, user, 'hiddenLocation')
     ? blurred(seen, user.id)
     : undefined;
 }
@@ -32,13 +32,15 @@ export function visiblePosition(stores: Stores, user: User): Point | undefined {
 export function visibleOrigin(stores: Stores, post: Post): Point | undefined {
   const author = stores.users.get(post.author)!;
   const isHidden =
-    post.hiddenInMap || isOn(stores, author, 'hiddenMap') || isOn(stores, author, 'hiddenLocation');
+    post.hiddenInMap ||
+    isSettingOn(stores, author, 'hiddenMap') ||
+    isSettingOn(stores, author, 'hiddenLocation');
   return isPosition(post) && !isHidden ? blurred(post, post.author) : undefined;
 }
 
 /** The pins at which others see somebody. Whoever hides himself is on nobody's map, by a pin either. */
 export const visiblePins = (stores: Stores, user: User): Pin[] =>
-  isOn(stores, user, 'hiddenLocation')
+  isSettingOn(stores, user, 'hiddenLocation')
     ? []
     : stores.pins.of(user.id).filter((pin) => pin.valid && isPosition(pin));
 

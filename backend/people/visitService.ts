@@ -32,12 +32,12 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
   return {
     getStatistics(_, context) {
       const caller = callerOf(context);
-      const { here } = caller;
+      const { position } = caller;
       const recent = visits.of(caller.userId).filter(({ at }) => at > now() - 30 * day);
       const near = recent.filter(({ visitor, alias }) => {
         const there = visiblePosition(backend, users.get(visitor)!);
         // Counted from many invented positions, an incognito visitor would be found on the map.
-        return !alias && here && there && distanceKm(here, there) < nearbyKm;
+        return !alias && position && there && distanceKm(position, there) < nearbyKm;
       });
       return { mthTotalCount: recent.length, mthActiveCount: near.length };
     },
@@ -47,7 +47,7 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
       const page = pageOf(visits.of(caller.userId), ({ at }) => at, last, size);
       const list = page.list.map((visit) => card(caller, visit));
       visits.markRead(page.list);
-      if (!last) messenger.forgetVisits(caller.userId);
+      if (!last) messenger.clearVisitors(caller.userId);
       return { last: page.last, list };
     },
   };

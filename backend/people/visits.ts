@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import { isOn } from '../accounts/switches';
+import { isSettingOn } from '../accounts/switches';
 import type { Sparkle } from '../payments/sparkles';
 import { webAddress } from '../settings';
-import type { Collection, Group } from '../storage/store';
+import type { Collection, Index } from '../storage/store';
 import type { WithMessenger } from '../stores';
 import { hasEnded } from './personCard';
 
@@ -29,11 +29,11 @@ export const facelessAddress = (alias: string) => `${webAddress.approved}/${alia
  */
 export class Visits {
   private readonly visits: Collection<Visit>;
-  private readonly byHost: Group<Visit>;
+  private readonly byHost: Index<Visit>;
 
   constructor(private readonly backend: WithMessenger) {
     this.visits = backend.store.collection('visits');
-    this.byHost = this.visits.groupBy((visit) => visit.host);
+    this.byHost = this.visits.indexBy((visit) => visit.host);
   }
 
   /**
@@ -49,7 +49,7 @@ export class Visits {
 
   /** Whether the host has seen all earlier ones of this visitor. */
   add(visitor: number, host: number, at: number, byPin = false): boolean {
-    const isIncognito = isOn(this.backend, this.backend.users.get(visitor)!, 'StealthMode');
+    const isIncognito = isSettingOn(this.backend, this.backend.users.get(visitor)!, 'StealthMode');
     const visit = { visitor, host, at, byPin, unread: true, ...(isIncognito && { alias: randomUUID() }) };
     const before = this.visits.get(keyOf(visit));
     this.visits.put(keyOf(visit), { ...visit, sparkles: before && this.sparklesOf(before) });

@@ -3,7 +3,7 @@ import type { ApplyClubReq, Club as ClubService, UpdateClubReq } from '@/api/sch
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { truncateText } from '@/ui_kit/text/truncateText';
 import type { Backend } from '../backend';
-import { distanceLabel, nameLabel } from '../formatting';
+import { cleanName, distanceLabel } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { invalidArgument, notFound } from '../gateway/errors';
 import { sharedAddress } from '../web/sharedPages';
@@ -31,7 +31,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
 
   const written = (request: ApplyClubReq | UpdateClubReq) => {
     // Names stand inside the markup of messages, where an angle bracket would begin a link.
-    const name = nameLabel(request.name.replace(/[<>]/g, ''));
+    const name = cleanName(request.name.replace(/[<>]/g, ''));
     if (!name || !request.placeCategory)
       throw invalidArgument('请填写名称和类型', 'Enter a name and choose a type');
     return {

@@ -2,7 +2,7 @@ import type { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import type { Clock } from '../clock';
 import type { Media } from '../media/media';
-import { same } from '../storage/same';
+import { hasValues } from '../storage/hasValues';
 import type { Collection, Store } from '../storage/store';
 
 /** A place that somebody put on the map: a bar, a spa, a climbing wall. */
@@ -58,7 +58,9 @@ export class Clubs {
 
   /** Adds a place, or gives the one that its owner has told of in the same words and that still waits for a look. */
   create(club: Omit<Club, 'id' | 'at'>): Club {
-    const again = [...this.all.values()].find((known) => known.status === FIRST_APPLY && same(known, club));
+    const again = [...this.all.values()].find(
+      (known) => known.status === FIRST_APPLY && hasValues(known, club),
+    );
     if (again) return again;
     const id = this.store.nextNumber('club', 201);
     return this.all.put(id, { ...club, id, at: this.now() });

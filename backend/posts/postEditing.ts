@@ -51,7 +51,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
       const { video } = request;
       if (isBlank(content) && images.length === 0 && !video)
         throw invalidArgument('内容不能为空', 'Write something first');
-      const place = isPosition(request) ? request : caller.here;
+      const place = isPosition(request) ? request : caller.position;
       const post = posts.publish({
         author: caller.userId,
         ...{

@@ -321,7 +321,7 @@ describe('who sees what', () => {
     const { chats } = world.backend.messenger;
     const notices = chats.log.in(chats.roomOf(imUidOf(anna.id), systemAccounts.forwards));
     const notice = notices.find(({ content }) => content.includes('Me too'))!;
-    expect(chats.log.marksOf(notice.id)?.revokedBy).toBe(systemAccounts.forwards);
+    expect(chats.log.stateOf(notice.id)?.revokedBy).toBe(systemAccounts.forwards);
   });
 
   test('a forward shows the source under its own id, and goes with the source', async () => {
@@ -373,9 +373,9 @@ describe('who may do what', () => {
     await expect(commentsOf(stranger).deleteComment({ commentId })).rejects.toThrow();
     const { chats } = world.backend.messenger;
     const notice = () => chats.log.in(chats.roomOf(imUidOf(anna.id), systemAccounts.forwards)).at(-1)!;
-    expect([notice().content.includes('Mine'), chats.log.marksOf(notice().id)]).toEqual([true, undefined]);
+    expect([notice().content.includes('Mine'), chats.log.stateOf(notice().id)]).toEqual([true, undefined]);
     await commentsOf(anna).deleteComment({ commentId });
-    expect(chats.log.marksOf(notice().id)?.revokedBy).toBe(systemAccounts.forwards);
+    expect(chats.log.stateOf(notice().id)?.revokedBy).toBe(systemAccounts.forwards);
     expect((await commentsOf(ben).getCommentList({ postId, size: 20 })).list).toEqual([]);
   });
 
@@ -384,9 +384,9 @@ describe('who may do what', () => {
     const postId = await publish(anna);
     const { chats } = world.backend.messenger;
     const news = chats.log.in(chats.roomOf(imUidOf(ben.id), systemAccounts.house)).at(-1)!;
-    expect([news.content.includes(`id=${postId}>`), chats.log.marksOf(news.id)]).toEqual([true, undefined]);
+    expect([news.content.includes(`id=${postId}>`), chats.log.stateOf(news.id)]).toEqual([true, undefined]);
     await postsOf(anna).deletePost({ postId });
-    expect(chats.log.marksOf(news.id)?.revokedBy).toBe(systemAccounts.house);
+    expect(chats.log.stateOf(news.id)?.revokedBy).toBe(systemAccounts.house);
   });
 
   test('comments are answered where they stand, and liked by those who may read them', async () => {
@@ -405,7 +405,7 @@ describe('who may do what', () => {
     const comment = () => commentsOf(person).publish({ postId, content: 'Hello' });
     await expect(comment()).rejects.toMatchObject({ rawMessage: expect.stringContaining('辱骂他人') });
     await expect(publish(person)).resolves.toBeDefined();
-    world.ahead += 11 * minute;
+    world.clockOffset += 11 * minute;
     await expect(comment()).resolves.toBeDefined();
   });
 });
@@ -426,7 +426,7 @@ test('what a phone sends twice after a broken connection is done once', async ()
   };
   expect([await complain(), await complain()]).toEqual([1, 1]);
   // By then it has been dealt with, and has happened again.
-  world.ahead += 2 * day;
+  world.clockOffset += 2 * day;
   expect(await complain()).toBe(2);
 
   // Taken back and written anew, it is another one.
@@ -451,7 +451,7 @@ test('likes and replies stand in the author’s notices, unread once', async () 
   }
   // News that fill more than a page are news on all of them.
   for (let n = 0; n < 3; n++) {
-    world.ahead += minute;
+    world.clockOffset += minute;
     await postsOf(world.person()).likePost({ postId });
   }
   const likes = world.call(Like, author.token);
@@ -587,7 +587,7 @@ test('a member can read the name of everybody who has ceased to follow him, also
   for (const fan of fans) await comeAndGo(fan);
   // Whoever plays with the button is no news, but somebody who thinks better of it weeks later.
   await comeAndGo(fans[0]!);
-  world.ahead += 20 * day;
+  world.clockOffset += 20 * day;
   await comeAndGo(fans[0]!);
   const told = chats.log.in(chats.roomOf(imUidOf(member.id), systemAccounts.house));
   expect(told.map(({ content }) => /Zoe|Max/.exec(content)?.[0])).toEqual(['Zoe', 'Max', 'Zoe']);

@@ -1,8 +1,8 @@
 import { type PostReplyPerm, PostStatus, PostType, type PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { type Clock, second } from '../clock';
 import { Links } from '../people/relations';
-import { same } from '../storage/same';
-import type { Collection, Group, Store } from '../storage/store';
+import { hasValues } from '../storage/hasValues';
+import type { Collection, Index, Store } from '../storage/store';
 
 export interface Picture {
   path: string;
@@ -56,10 +56,10 @@ export class Posts {
   /** from = the person, to = the post or comment. */
   readonly likes: Links;
   readonly commentLikes: Links;
-  private readonly byAuthor: Group<Post>;
-  private readonly bySource: Group<Post>;
-  private readonly commentsByPost: Group<Comment>;
-  private readonly commentsByAuthor: Group<Comment>;
+  private readonly byAuthor: Index<Post>;
+  private readonly bySource: Index<Post>;
+  private readonly commentsByPost: Index<Comment>;
+  private readonly commentsByAuthor: Index<Comment>;
 
   constructor(
     private readonly store: Store,
@@ -69,10 +69,10 @@ export class Posts {
     this.comments = store.collection('comments');
     this.likes = new Links(store, 'postLikes', now);
     this.commentLikes = new Links(store, 'commentLikes', now);
-    this.byAuthor = this.all.groupBy((post) => post.author);
-    this.bySource = this.all.groupBy((post) => post.sourceId || undefined);
-    this.commentsByPost = this.comments.groupBy((comment) => comment.postId);
-    this.commentsByAuthor = this.comments.groupBy((comment) => comment.author);
+    this.byAuthor = this.all.indexBy((post) => post.author);
+    this.bySource = this.all.indexBy((post) => post.sourceId || undefined);
+    this.commentsByPost = this.comments.indexBy((comment) => comment.postId);
+    this.commentsByAuthor = this.comments.indexBy((comment) => comment.author);
   }
 
   /** Newest first. */
@@ -92,7 +92,7 @@ export class Posts {
   publish(post: Omit<Post, 'id' | 'at'>, at = this.now()): Post {
     const latest = this.of(post.author)[0];
     const isRecent = latest && isThere(latest) && at - latest.at < repeatWithin;
-    if (isRecent && same({ ...latest, status: post.status }, post)) return latest;
+    if (isRecent && hasValues({ ...latest, status: post.status }, post)) return latest;
     const id = this.store.nextNumber('post', 10_001);
     return this.all.put(id, { ...post, id, at });
   }
@@ -111,7 +111,7 @@ export class Posts {
 
   comment(comment: Omit<Comment, 'id' | 'at'>, at = this.now()): Comment {
     const latest = this.commentsByAuthor.of(comment.author).at(-1);
-    if (latest && at - latest.at < repeatWithin && same(latest, comment)) return latest;
+    if (latest && at - latest.at < repeatWithin && hasValues(latest, comment)) return latest;
     const id = this.store.nextNumber('comment', 50_001);
     return this.comments.put(id, { ...comment, id, at });
   }

@@ -28,7 +28,7 @@ afterAll(() => world.end());
 function neighbour(km: number, profile: object = {}) {
   const person = world.person();
   world.backend.users.patchProfile(person.id, { nickname: `${km} km`, ...profile });
-  world.backend.users.seen(person.id, Date.now(), { ...shanghai, lat: shanghai.lat + km / 111.3 });
+  world.backend.users.setPresence(person.id, Date.now(), { ...shanghai, lat: shanghai.lat + km / 111.3 });
   return person;
 }
 
@@ -80,9 +80,9 @@ test('no question from an invented position tells somebody’s place nearer than
     return told;
   };
   const { users, pins } = world.backend;
-  users.seen(prey.id, Date.now(), { lat: 31.2642, lng: 121.467 });
+  users.setPresence(prey.id, Date.now(), { lat: 31.2642, lng: 121.467 });
   const before = await answers();
-  users.seen(prey.id, Date.now(), { lat: 31.2678, lng: 121.4712 });
+  users.setPresence(prey.id, Date.now(), { lat: 31.2678, lng: 121.4712 });
   expect(await answers()).toEqual(before);
   expect(JSON.stringify(before)).toContain('31.26');
 
@@ -317,7 +317,7 @@ test('whose face was checked stands first among those who are online in a city',
   const { users } = world.backend;
   const verified = { faceStatus: FaceAuthStatus.FaceAuthStatus_Success, checkedAvatar: '' };
   const people = [world.person(verified), world.person(), world.person()];
-  for (const { id } of people) users.seen(id, Date.now() + id, { lat: 48.86, lng: 2.35 });
+  for (const { id } of people) users.setPresence(id, Date.now() + id, { lat: 48.86, lng: 2.35 });
   const search = world.call(Search, neighbour(0).token);
   const { list } = await search.queryActiveUserByCode({ adminCode: '250' });
   const [first, second, third] = people.map(({ id }) => id);
@@ -330,8 +330,8 @@ test('a city lists those who were there last, and who has a pin there; as online
   const [early, away, late, hidden] = [world.person(), world.person(), world.person(), world.person()];
   const lastSeen = { [early.id]: 30, [late.id]: 1, [hidden.id]: 0 };
   for (const [id, hours] of Object.entries(lastSeen))
-    users.seen(Number(id), Date.now() - hours * 3_600_000, berlin);
-  users.seen(away.id, Date.now(), shanghai);
+    users.setPresence(Number(id), Date.now() - hours * 3_600_000, berlin);
+  users.setPresence(away.id, Date.now(), shanghai);
   const { number } = pins.add(away.id);
   const search = world.call(Search, neighbour(0).token);
   const listed = async () => {

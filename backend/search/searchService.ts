@@ -3,7 +3,7 @@ import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { type Search, SearchPlaceCategory } from '@/api/schema/gen/search/v1/search_pb';
 import { parseRichText } from '@/ui_kit/richtext/parseRichText';
 import { foldForSearch } from '@/ui_kit/text/foldForSearch';
-import { isOn } from '../accounts/switches';
+import { isSettingOn } from '../accounts/switches';
 import { serviceUserId, systemUserId, type User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { dateTimeText, distanceLabel } from '../formatting';
@@ -36,7 +36,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
     );
 
   const lastSeen = (user: User) =>
-    isOn(backend, user, 'hiddenOnline') ? 0 : (users.presence(user.id)?.at ?? 0);
+    isSettingOn(backend, user, 'hiddenOnline') ? 0 : (users.presence(user.id)?.at ?? 0);
 
   /** The people of a region, whoever was seen last first: those who are there, or have a pin there. */
   const peopleIn = (caller: Caller, adminCode: string) => {
@@ -71,12 +71,12 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
 
     queryNearbyUser(request, context) {
       const caller = callerFrom(context, request);
-      const { here } = caller;
+      const { position } = caller;
       const found = others(caller)
         .filter((user) => !user.settings.hiddenNearby && fits(backend, request, user))
         .map((user) => ({
           user,
-          km: (here && nearestVisible(backend, user, here)?.km) ?? Number.POSITIVE_INFINITY,
+          km: (position && nearestVisible(backend, user, position)?.km) ?? Number.POSITIVE_INFINITY,
         }))
         .sort((a, b) => (a.km === b.km ? lastSeen(b.user) - lastSeen(a.user) : a.km - b.km));
       return {
@@ -105,11 +105,11 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
 
     queryClubByCodeAndGeo(request, context) {
       const caller = callerFrom(context, request);
-      const { here } = caller;
+      const { position } = caller;
       const found = clubs
         .open()
         .filter((club) => request.adminCode === '0' || club.adminCode === request.adminCode)
-        .map((club) => ({ club, km: here ? distanceKm(here, club) : undefined }))
+        .map((club) => ({ club, km: position ? distanceKm(position, club) : undefined }))
         .sort((a, b) => (a.km ?? 0) - (b.km ?? 0));
       const list = numbered(found, request).map(({ club, km }) => ({
         id: club.id,
@@ -181,7 +181,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
 /** The caller, at the position from which the search starts. */
 function callerFrom(context: HandlerContext, { lat, lng }: { lat: number; lng: number }): Caller {
   const caller = callerOf(context);
-  return isPosition({ lat, lng }) ? { ...caller, here: { lat, lng } } : caller;
+  return isPosition({ lat, lng }) ? { ...caller, position: { lat, lng } } : caller;
 }
 
 /** Places have one set of types where they are written and another where they are searched. */

@@ -39,7 +39,7 @@ export function createPerson(
     profileComplete: true,
     contacts: contactsOf(person, random),
   });
-  users.seen(id, now() - random.below(3000) * minute, place);
+  users.setPresence(id, now() - random.below(3000) * minute, place);
   for (const mark of person.marks) markPerson(backend, id, mark, random);
   const { profile } = users.patchProfile(id, profileOf(person, random));
   return users.patch(id, { checkedAvatar: profile.avatar });

@@ -14,7 +14,7 @@ import { seedRelations } from './seedRelations';
 /** Fills a new installation with a community. An existing one stays as it is. */
 export async function seed(backend: Backend): Promise<void> {
   if (backend.users.all.size > 0) return;
-  await backend.store.together(async () => {
+  await backend.store.batch(async () => {
     const random = new Random(20_26);
     const people = await seedPeople(backend, random);
     seedRelations(backend, people, random);

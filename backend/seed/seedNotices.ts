@@ -51,7 +51,7 @@ export function seedNotices(backend: Backend, { id }: User): void {
     notices.markRead(id, kind, byOthers.at(-unreadNotices - 1)?.at ?? 0);
     for (const { from, at, text, english } of byOthers.slice(-unreadNotices)) {
       const name = escapeMarkup(users.get(from)!.profile.nickname);
-      messenger.write(channel, id, { zh: `${name} ${text}`, en: `${name} ${english}` }, at);
+      messenger.sendSystemMessage(channel, id, { zh: `${name} ${text}`, en: `${name} ${english}` }, at);
     }
   }
 }

@@ -22,7 +22,7 @@ function changeShift(backend: Backend, random: Random): void {
   const { users, sparkles, now } = backend;
   const people = bots(backend);
   for (const { id } of random.some(people, Math.floor(people.length * 0.45))) {
-    users.seen(id, now() - random.below(3 * minute));
+    users.setPresence(id, now() - random.below(3 * minute));
   }
   for (const { id } of random.some(people, runningSparkles - sparkles.running().length)) {
     const hasEnoughLong = sparkles.running().filter(isHighlighted).length >= longSparkles;

@@ -59,12 +59,12 @@ const shops: { zh: string; en: string; category: PlaceCategory; logo: string; co
  */
 export function welcomeEverywhere(backend: Backend): (visitor: Caller) => Promise<void> {
   const welcomes = new Map<string, Promise<void>>();
-  return async ({ userId, here }) => {
-    if (!here) return;
-    const visit = [userId, Math.round(here.lat * 2), Math.round(here.lng * 2)].join();
+  return async ({ userId, position }) => {
+    if (!position) return;
+    const visit = [userId, Math.round(position.lat * 2), Math.round(position.lng * 2)].join();
     if (!welcomes.has(visit)) {
-      const isReady = !isLonely(backend, here);
-      welcomes.set(visit, isReady ? Promise.resolve() : settle(backend, here).catch(console.error));
+      const isReady = !isLonely(backend, position);
+      welcomes.set(visit, isReady ? Promise.resolve() : settle(backend, position).catch(console.error));
     }
     await welcomes.get(visit);
   };
@@ -101,7 +101,7 @@ async function settle(backend: Backend, here: { lat: number; lng: number }): Pro
   });
   openShops(backend, city, language, near, settled[0]!.user.id);
   for (const { user, language } of settled) {
-    backend.users.seen(user.id, backend.now() - random.below(90) * minute);
+    backend.users.setPresence(user.id, backend.now() - random.below(90) * minute);
     const drafts = fromTopics().filter((draft) => draft.language === language);
     for (const draft of random.some(drafts, 1 + random.below(3))) {
       await publish(backend, user, draft, backend.now() - random.next() ** 2 * 90 * hour, random);

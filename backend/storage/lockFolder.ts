@@ -5,29 +5,29 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 /**
- * Keeps a folder for this process until it ends: a second back end on the same data would replace the journal of the
- * first. The lock is a socket, as only a living process answers there; what a killed one left behind stops nobody.
+ * Reserves a data folder for this process until the process ends. A second back end would overwrite the journal. The lock
+ * is a socket: if a killed process left the socket's file behind, nobody answers there, and the next process takes over.
  */
 export async function lockFolder(folder: string): Promise<void> {
-  const path = lockOf(folder);
+  const path = lockPath(folder);
   if (await listenAt(path)) return;
-  if (!(await answers(path))) {
+  if (!(await isInUse(path))) {
     rmSync(path, { force: true });
     if (await listenAt(path)) return;
   }
-  throw new Error(`another one runs on the data in "${folder}"`);
+  throw new Error(`another back end is already using the data in "${folder}"`);
 }
 
-/** Not in the folder itself: its path may be too long for a socket, or its disk take none. */
-export function lockOf(folder: string): string {
+/** The socket isn't in the data folder: that path may be too long, or its file system may not support sockets. */
+export function lockPath(folder: string): string {
   mkdirSync(folder, { recursive: true });
   const name = `quon-${createHash('sha256').update(realpathSync(folder)).digest('hex').slice(0, 16)}`;
   return process.platform === 'win32' ? `\\\\?\\pipe\\${name}` : join(tmpdir(), name);
 }
 
-/** False when there is such a socket already. */
+/** Resolves to false if a socket already exists at this path. */
 function listenAt(path: string): Promise<boolean> {
-  const server = createServer((guest) => guest.destroy()).unref();
+  const server = createServer((socket) => socket.destroy()).unref();
   return new Promise((resolve, reject) => {
     server.once('error', (error: NodeJS.ErrnoException) =>
       error.code === 'EADDRINUSE' ? resolve(false) : reject(error),
@@ -36,7 +36,7 @@ function listenAt(path: string): Promise<boolean> {
   });
 }
 
-function answers(path: string): Promise<boolean> {
+function isInUse(path: string): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(path, () => {
       socket.destroy();

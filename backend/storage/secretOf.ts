@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import type { Store } from './store';
 
-/** A secret of this installation's own, made when it is first needed. */
+/** A random secret of this installation, generated on first use. */
 export function secretOf(store: Store, name: string): Buffer {
   const keys = store.collection<{ secret: string }>('keys');
   const { secret } = keys.get(name) ?? keys.put(name, { secret: randomBytes(32).toString('base64') });

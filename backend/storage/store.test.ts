@@ -2,7 +2,7 @@ import { appendFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { lockFolder, lockOf } from './lockFolder';
+import { lockFolder, lockPath } from './lockFolder';
 import { Store } from './store';
 
 vi.mock('node:fs', async (original) => {
@@ -21,19 +21,19 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true }));
 
-test('everything written is there after a kill, without the half-written last change', () => {
+test('Store restores all changes after a crash, and ignores a half-written last line', () => {
   const store = new Store(folder);
   const posts = store.collection<Post>('posts');
   posts.put(store.nextNumber('post', 100), { author: 1, text: 'first' });
   posts.put(store.nextNumber('post', 100), { author: 2, text: 'second' });
-  posts.patch(100, { text: 'first, mended' });
+  posts.patch(100, { text: 'first, edited' });
   posts.delete(101);
-  // The process is killed here: nothing was closed, and one more write was cut off.
+  // The process is killed here: the store isn't closed, and the last line stays incomplete.
   appendFileSync(join(folder, 'journal.jsonl'), '{"in":"posts","key":"102","val');
 
   const again = new Store(folder);
   expect([...again.collection<Post>('posts').entries()]).toEqual([
-    ['100', { author: 1, text: 'first, mended' }],
+    ['100', { author: 1, text: 'first, edited' }],
   ]);
   expect(again.nextNumber('post', 100)).toBe(102);
 
@@ -41,7 +41,7 @@ test('everything written is there after a kill, without the half-written last ch
   expect(new Store(folder).collection<Post>('posts').get(102)?.author).toBe(3);
 });
 
-test('a change that a full disk cut off never happened, and spoils nothing that comes later', () => {
+test('Store drops a change that a full disk cut off, and can still be read afterwards', () => {
   const posts = new Store(folder).collection<Post>('posts');
   posts.put(1, { author: 1, text: 'before' });
   vi.mocked(writeFileSync).mockImplementationOnce((file, text) => {
@@ -50,33 +50,33 @@ test('a change that a full disk cut off never happened, and spoils nothing that 
   });
   expect(() => posts.put(2, { author: 1, text: 'too much' })).toThrow('no space');
   posts.put(3, { author: 1, text: 'after' });
-  const kept = new Store(folder).collection<Post>('posts');
-  expect([...kept.entries()].map(([key]) => key)).toEqual(['1', '3']);
+  const restored = new Store(folder).collection<Post>('posts');
+  expect([...restored.entries()].map(([key]) => key)).toEqual(['1', '3']);
 });
 
-test('the journal holds only what is still there after the next start', () => {
+test('Store keeps only the latest version of each record in the journal after a restart', () => {
   const posts = new Store(folder).collection<Post>('posts');
   for (let n = 0; n < 50; n++) posts.put('a', { author: 1, text: `edit ${n}` });
   new Store(folder).close();
   expect(readFileSync(join(folder, 'journal.jsonl'), 'utf8').trim().split('\n')).toHaveLength(1);
 });
 
-test('a group follows records that change, move and go', () => {
+test('an index follows records that are changed, moved to another key or deleted', () => {
   const posts = new Store(folder).collection<Post>('posts');
   posts.put('a', { author: 1, text: 'a' });
-  const byAuthor = posts.groupBy((post) => post.author);
+  const byAuthor = posts.indexBy((post) => post.author);
   posts.put('b', { author: 1, text: 'b' });
   posts.put('c', { author: 2, text: 'c' });
-  posts.patch('a', { text: 'a, mended' });
+  posts.patch('a', { text: 'a, edited' });
   posts.patch('b', { author: 2 });
   posts.delete('c');
-  expect(byAuthor.of(1)).toEqual([{ author: 1, text: 'a, mended' }]);
+  expect(byAuthor.of(1)).toEqual([{ author: 1, text: 'a, edited' }]);
   expect(byAuthor.of(2)).toEqual([{ author: 2, text: 'b' }]);
   expect(byAuthor.count(3)).toBe(0);
 });
 
-test('one back end at a time works on a folder; one that was killed leaves it to the next', async () => {
-  writeFileSync(lockOf(folder), 'left behind');
+test('lockFolder rejects a second back end, but takes over the lock that a killed one left behind', async () => {
+  writeFileSync(lockPath(folder), 'left behind');
   await lockFolder(folder);
-  await expect(lockFolder(folder)).rejects.toThrow('another one');
+  await expect(lockFolder(folder)).rejects.toThrow('another back end');
 });

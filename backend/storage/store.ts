@@ -12,7 +12,7 @@ import { join } from 'node:path';
 
 export type Key = string | number;
 
-/** One change as it stands in the journal: a record set, or (without a value) removed. */
+/** A line of the journal. Without a value, the record was deleted. */
 interface Change {
   in: string;
   key: string;
@@ -20,16 +20,15 @@ interface Change {
 }
 
 /**
- * State that outlives a restart: collections of plain JSON records, held in memory, with every change
- * appended to one journal file before the call returns. A killed process therefore loses nothing, and
- * the order of changes across collections is kept.
+ * Persistent collections of plain JSON records. All records are in memory, and each change is appended to one journal
+ * file before the call returns. So a killed process loses nothing, and changes keep their order across collections.
  */
 export class Store {
   private readonly collections = new Map<string, Collection<object>>();
   private readonly file: number;
   private size: number;
-  /** What `together` holds back until its work is done. */
-  private held: string[] | undefined;
+  /** Journal lines of the running batch. They are written when the batch ends. */
+  private batchedLines: string[] | undefined;
 
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true });
@@ -40,7 +39,7 @@ export class Store {
     this.size = fstatSync(this.file).size;
   }
 
-  /** The collection of this name, made on first use. Its records must survive JSON (no bigint, no bytes). */
+  /** Returns the collection with this name, and creates it on first use. Records must be valid JSON: no bigint, no bytes. */
   collection<T extends object>(name: string): Collection<T> {
     let found = this.collections.get(name);
     if (!found) {
@@ -50,7 +49,7 @@ export class Store {
     return found as unknown as Collection<T>;
   }
 
-  /** The next number of a series (record ids, versions): rises for ever, also after deletions and restarts. */
+  /** The next number of a series, such as the ids of posts. Numbers are never reused, not even after deletions. */
   nextNumber(series: string, first = 1): number {
     const counters = this.collection<{ last: number }>('counters');
     const last = (counters.get(series)?.last ?? first - 1) + 1;
@@ -59,14 +58,14 @@ export class Store {
   }
 
   /**
-   * Writes everything that changes during the work at its end, in one go: far quicker for thousands of records,
-   * and a crash before leaves none of them.
+   * Writes all changes that `work` makes in one step at the end. This is much faster for thousands of records, and a crash
+   * before the end leaves none of them.
    */
-  async together(work: () => Promise<void>): Promise<void> {
-    this.held = [];
+  async batch(work: () => Promise<void>): Promise<void> {
+    this.batchedLines = [];
     await work();
-    const lines = this.held.join('');
-    this.held = undefined;
+    const lines = this.batchedLines.join('');
+    this.batchedLines = undefined;
     this.write(lines);
   }
 
@@ -76,7 +75,7 @@ export class Store {
 
   private append(change: Change): void {
     const line = `${JSON.stringify(change)}\n`;
-    if (this.held) this.held.push(line);
+    if (this.batchedLines) this.batchedLines.push(line);
     else this.write(line);
   }
 
@@ -85,13 +84,13 @@ export class Store {
       writeFileSync(this.file, line);
       this.size += Buffer.byteLength(line);
     } catch (error) {
-      // A full disk takes the beginning of a line. Left there, it would spoil the next one, and with it the file.
+      // A full disk stores only the beginning of a line. Remove it, or the next line would be unreadable.
       ftruncateSync(this.file, this.size);
       throw error;
     }
   }
 
-  /** Writes only what is still there, aside first, so that a crash leaves either the old file or the new one. */
+  /** Reduces the journal to the current records. A crash leaves either the old file or the new one intact. */
   private compact(path: string): void {
     const lines: string[] = [];
     for (const [name, collection] of this.collections) {
@@ -104,10 +103,10 @@ export class Store {
   }
 }
 
-/** Records by key, in the order in which they were first put. Records are replaced, never changed in place. */
+/** Records by key, in the order of their creation. A change replaces the record and never modifies it. */
 export class Collection<T extends object> {
   private readonly records = new Map<string, Readonly<T>>();
-  private readonly groups: Group<T>[] = [];
+  private readonly indexes: Index<T>[] = [];
 
   constructor(private readonly save: (key: string, value: T | undefined) => void) {}
 
@@ -137,7 +136,7 @@ export class Collection<T extends object> {
     return record;
   }
 
-  /** Replaces the given fields of a record that exists. */
+  /** Replaces the given fields of an existing record. */
   patch(key: Key, changes: Partial<T>): Readonly<T> {
     const record = this.get(key);
     if (!record) throw new Error(`No record "${key}" to change`);
@@ -151,30 +150,30 @@ export class Collection<T extends object> {
     return true;
   }
 
-  /** A second way to find records, kept current: `const byAuthor = posts.groupBy(post => post.authorId)`. */
-  groupBy(groupOf: (record: Readonly<T>) => Key | undefined): Group<T> {
-    const group = new Group(groupOf);
-    for (const [key, record] of this.records) group.replace(key, undefined, record);
-    this.groups.push(group);
+  /** Creates an index that stays up to date: `const byAuthor = posts.indexBy((post) => post.authorId)`. */
+  indexBy(groupOf: (record: Readonly<T>) => Key | undefined): Index<T> {
+    const group = new Index(groupOf);
+    for (const [key, record] of this.records) group.update(key, undefined, record);
+    this.indexes.push(group);
     return group;
   }
 
-  /** Takes over a record that is in the journal already. */
+  /** Applies a change that is already in the journal. */
   load(key: string, record: unknown): void {
     const before = this.records.get(key);
     const after = record as T | undefined;
     if (after) this.records.set(key, after);
     else this.records.delete(key);
-    for (const group of this.groups) group.replace(key, before, after);
+    for (const group of this.indexes) group.update(key, before, after);
   }
 }
 
-export class Group<T extends object> {
+export class Index<T extends object> {
   private readonly members = new Map<string, Map<string, Readonly<T>>>();
 
-  constructor(private readonly groupOf: (record: Readonly<T>) => Key | undefined) {}
+  constructor(private readonly keyOf: (record: Readonly<T>) => Key | undefined) {}
 
-  /** The records of one group, in the order in which they joined it. */
+  /** The records with this key, in the order in which they received it. */
   of(group: Key): Readonly<T>[] {
     return [...(this.members.get(String(group))?.values() ?? [])];
   }
@@ -183,9 +182,9 @@ export class Group<T extends object> {
     return this.members.get(String(group))?.size ?? 0;
   }
 
-  replace(key: string, before: Readonly<T> | undefined, after: Readonly<T> | undefined): void {
-    const from = before && this.groupOf(before);
-    const to = after && this.groupOf(after);
+  update(key: string, before: Readonly<T> | undefined, after: Readonly<T> | undefined): void {
+    const from = before && this.keyOf(before);
+    const to = after && this.keyOf(after);
     if (from !== undefined && String(from) !== String(to)) this.members.get(String(from))?.delete(key);
     if (to === undefined || !after) return;
     const members = this.members.get(String(to)) ?? new Map<string, Readonly<T>>();
@@ -202,13 +201,13 @@ function readJournal(path: string): Change[] {
     throw error;
   }
   const lines = text.split('\n');
-  // What follows the last line break was cut off while it was being written: that change never happened.
+  // Text after the last line break belongs to a change that a crash interrupted.
   lines.pop();
   return lines.map((line, index) => {
     try {
       return JSON.parse(line) as Change;
     } catch {
-      throw new Error(`${path}: line ${index + 1} can't be read`);
+      throw new Error(`${path}: line ${index + 1} isn't valid JSON`);
     }
   });
 }

@@ -4,12 +4,12 @@ import type { Backend } from '../backend';
 import { callerOf } from '../gateway/authentication';
 import { cityAt } from '../places/regions';
 
-/** Presence, push tokens, and which region a position lies in. */
+/** Presence, push tokens, and the region of a position. */
 export function onlineService({ users, store, now }: Backend): Partial<ServiceImpl<typeof Online>> {
   const pushTokens = store.collection<{ token: string; os: string; manufacturer: string }>('pushTokens');
 
   const saveData: ServiceImpl<typeof Online>['saveData'] = (request, context) => {
-    users.seen(callerOf(context).userId, now(), request);
+    users.setPresence(callerOf(context).userId, now(), request);
     return { ok: true };
   };
 

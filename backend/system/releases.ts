@@ -3,12 +3,11 @@ import type { Collection, Store } from '../storage/store';
 export interface Release {
   version: string;
   changelog: string;
-  /** Where to get it; an empty text leads to the website. */
+  /** Address of the download. If it is empty, the app opens the website. */
   url: string;
   isForce: boolean;
 }
 
-/** The app's newest version. */
 export class Releases {
   private readonly releases: Collection<Release>;
 

@@ -4,9 +4,9 @@ import type { Language } from '../formatting';
 import type { Collection } from '../storage/store';
 import type { WithMessenger } from '../stores';
 
-interface Visit {
+interface SupportChat {
   greetedAt: number;
-  /** A person of the service team has taken over: the automatic answers are silent. */
+  /** A support agent has taken over the chat, so automatic answers are off. */
   takenOver: boolean;
 }
 
@@ -38,19 +38,19 @@ const answers: [about: RegExp, zh: string, en: string][] = [
   ],
 ];
 
-/** The customer service: greets, answers what it understands, and leaves the rest to people. */
+/** Customer support: greets users, answers common questions automatically, and leaves the rest to human agents. */
 export class Support {
-  private readonly visits: Collection<Visit>;
+  private readonly chats: Collection<SupportChat>;
 
   constructor(private readonly backend: WithMessenger) {
-    this.visits = backend.store.collection('support');
+    this.chats = backend.store.collection('support');
   }
 
   greet(userId: number): void {
-    const visit = this.visitOf(userId);
+    const visit = this.chatOf(userId);
     if (visit.takenOver || this.backend.now() - visit.greetedAt < 12 * hour) return;
-    this.visits.put(userId, { ...visit, greetedAt: this.backend.now() });
-    this.say(userId, {
+    this.chats.put(userId, { ...visit, greetedAt: this.backend.now() });
+    this.send(userId, {
       zh: '你好，我是 Quon 客服，请问有什么可以帮你？',
       en: 'Hi, this is Quon Support. How can we help?',
     });
@@ -58,28 +58,28 @@ export class Support {
 
   answer(userId: number, question: string): void {
     if (this.isTakenOver(userId)) return;
-    const known = answers.find(([about]) => about.test(question));
-    const [, zh, en] = known ?? [
+    const match = answers.find(([about]) => about.test(question));
+    const [, zh, en] = match ?? [
       undefined,
       '收到，已经转给同事，会在工作时间（9:00-21:00）回复你。',
       'Got it. I’ve passed this on to a colleague, who will reply between 9:00 and 21:00.',
     ];
-    this.say(userId, { zh, en });
+    this.send(userId, { zh, en });
   }
 
   isTakenOver(userId: number): boolean {
-    return this.visitOf(userId).takenOver;
+    return this.chatOf(userId).takenOver;
   }
 
   takeOver(userId: number, takenOver: boolean): void {
-    this.visits.put(userId, { ...this.visitOf(userId), takenOver });
+    this.chats.put(userId, { ...this.chatOf(userId), takenOver });
   }
 
-  private visitOf(userId: number): Visit {
-    return this.visits.get(userId) ?? { greetedAt: 0, takenOver: false };
+  private chatOf(userId: number): SupportChat {
+    return this.chats.get(userId) ?? { greetedAt: 0, takenOver: false };
   }
 
-  private say(userId: number, texts: Record<Language, string>): void {
-    this.backend.messenger.write(systemAccounts.support, userId, texts);
+  private send(userId: number, texts: Record<Language, string>): void {
+    this.backend.messenger.sendSystemMessage(systemAccounts.support, userId, texts);
   }
 }

@@ -1,47 +1,47 @@
 import { randomUUID } from 'node:crypto';
 import { ConnectChannel } from '@/api/schema/gen/user/v1/user_pb';
 import { type Clock, minute } from '../clock';
-import { repeatableFor } from './smsCodes';
+import { REPEAT_PERIOD } from './smsCodes';
 
-const vouchedFor = 10 * minute;
+const LOGIN_VALIDITY = 10 * minute;
 
 /**
- * The other side of the SDKs for logging in: WeChat, QQ and the phone's carrier. Each vouches for the person
- * at the phone for a few minutes. Whoever merely knows somebody's open id or number gets nowhere with it.
+ * The simulated login servers of WeChat, QQ and the phone's carrier. A user who logs in there gets a proof that is valid for a
+ * few minutes. Knowing somebody's open id or phone number isn't enough to log in.
  */
 export class IdentityProviders {
-  private readonly vouchers = new Map<string, { identity: string; until: number }>();
+  private readonly proofs = new Map<string, { identity: string; until: number }>();
 
   constructor(private readonly now: Clock) {}
 
-  /** WeChat gives the app a code, which only the gateway can exchange for the open id. */
+  /** Returns a code to the app. Only the gateway can exchange the code for the open id. */
   loginWithWechat(account: string): { code: string } {
     const code = randomUUID();
-    this.vouch(`code ${code}`, `wechat-${account}`);
+    this.addProof(`code ${code}`, `wechat-${account}`);
     return { code };
   }
 
   wechatIdentity(code: string): string | undefined {
     const openId = this.redeem(`code ${code}`);
-    if (openId) this.vouch(`${ConnectChannel.WECHAT} ${openId}`, openId);
+    if (openId) this.addProof(`${ConnectChannel.WECHAT} ${openId}`, openId);
     return openId;
   }
 
-  /** QQ gives the app the open id itself. */
+  /** Unlike WeChat, QQ returns the open id itself to the app. */
   loginWithQq(account: string): { openid: string } {
     const openid = `qq-${account}`;
-    this.vouch(`${ConnectChannel.QQ} ${openid}`, openid);
+    this.addProof(`${ConnectChannel.QQ} ${openid}`, openid);
     return { openid };
   }
 
-  /** Whether the owner of this open id logged in there a moment ago. */
+  /** Whether the owner of this open id has just logged in there. */
   confirms(channel: ConnectChannel, openId: string): boolean {
-    return (this.vouchers.get(`${channel} ${openId}`)?.until ?? 0) > this.now();
+    return (this.proofs.get(`${channel} ${openId}`)?.until ?? 0) > this.now();
   }
 
   loginWithCarrier(phone: string): { token: string; opToken: string; operator: string } {
     const token = randomUUID();
-    this.vouch(`carrier ${token}`, phone);
+    this.addProof(`carrier ${token}`, phone);
     return { token, opToken: randomUUID(), operator: 'CMCC' };
   }
 
@@ -49,15 +49,15 @@ export class IdentityProviders {
     return this.redeem(`carrier ${token}`);
   }
 
-  private vouch(name: string, identity: string): void {
-    this.vouchers.set(name, { identity, until: this.now() + vouchedFor });
+  private addProof(key: string, identity: string): void {
+    this.proofs.set(key, { identity, until: this.now() + LOGIN_VALIDITY });
   }
 
-  /** Good for one use, and for a repetition while its answer may have got lost. */
-  private redeem(name: string): string | undefined {
-    const voucher = this.vouchers.get(name);
-    if (!voucher || voucher.until <= this.now()) return undefined;
-    voucher.until = Math.min(voucher.until, this.now() + repeatableFor);
-    return voucher.identity;
+  /** Uses up a one-time code. It can be repeated for a short time, because the first response may have got lost. */
+  private redeem(key: string): string | undefined {
+    const proof = this.proofs.get(key);
+    if (!proof || proof.until <= this.now()) return undefined;
+    proof.until = Math.min(proof.until, this.now() + REPEAT_PERIOD);
+    return proof.identity;
   }
 }

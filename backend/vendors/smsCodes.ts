@@ -1,34 +1,34 @@
 import { randomInt } from 'node:crypto';
-import { type Guesser, Guesses } from '../accounts/guesses';
+import { AttemptLimiter, type AttemptSource } from '../accounts/attemptLimiter';
 import { type Clock, day, minute } from '../clock';
 
 interface SentCode {
   phone: string;
   code: string;
   at: number;
-  /** Who used it first, and when. */
+  /** The network address that used the code first. */
   used?: { by: string; at: number };
 }
 
-const validFor = 10 * minute;
-/** Whoever missed the answer asks again. */
-export const repeatableFor = minute;
+const VALIDITY = 10 * minute;
+/** For this long, the same caller may use a one-time code again, because the first response may have got lost. */
+export const REPEAT_PERIOD = minute;
 
 /**
- * Login codes on their way to phones. No SMS leaves this machine: people read them on the control page.
- * Kept in memory on purpose, a restart simply asks for a new code.
- * Four digits are soon guessed: wrong ones count however many codes were sent.
+ * Login codes. They aren't sent as SMS: developers read them on the control page. Codes exist only in memory, because
+ * after a restart the app can request new ones.
  */
 export class SmsCodes {
   private readonly sent = new Map<string, SentCode>();
-  private readonly guesses: Guesses;
+  private readonly attempts: AttemptLimiter;
 
   constructor(private readonly now: Clock) {
-    this.guesses = new Guesses(now, [
-      ['guesser', 5],
-      ['guesser', 20, day],
-      ['number', 20, day],
-      ['caller', 30],
+    // Four digits are easy to guess, so wrong attempts count across all codes that were sent to a number.
+    this.attempts = new AttemptLimiter(now, [
+      ['source', 5],
+      ['source', 20, day],
+      ['account', 20, day],
+      ['address', 30],
     ]);
   }
 
@@ -38,22 +38,22 @@ export class SmsCodes {
     this.sent.set(phone, { phone, code, at: this.now() });
   }
 
-  /** Takes a code once, and again from the same caller while he may have missed the answer. */
-  accept(phone: string, code: string, guesser: Guesser): Promise<boolean> {
-    const { address } = guesser;
-    return this.guesses.try(phone, guesser, () => {
+  /** Uses up a code. Resolves to false if it is wrong, expired or used already. */
+  accept(phone: string, code: string, source: AttemptSource): Promise<boolean> {
+    const { address } = source;
+    return this.attempts.try(phone, source, () => {
       const sent = this.sent.get(phone);
       const isRight =
         sent !== undefined &&
-        sent.at + validFor >= this.now() &&
+        sent.at + VALIDITY >= this.now() &&
         sent.code === code &&
-        (!sent.used || (sent.used.by === address && sent.used.at + repeatableFor > this.now()));
+        (!sent.used || (sent.used.by === address && sent.used.at + REPEAT_PERIOD > this.now()));
       if (isRight) sent.used ??= { by: address, at: this.now() };
       return isRight;
     });
   }
 
-  /** What would have arrived on the phones, newest first. */
+  /** The codes that weren't used yet, newest first. */
   latest(): Pick<SentCode, 'phone' | 'code' | 'at'>[] {
     const unused = [...this.sent.values()].filter(({ used }) => !used);
     return unused.reverse().map(({ phone, code, at }) => ({ phone, code, at }));

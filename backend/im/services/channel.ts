@@ -2,7 +2,7 @@ import type { ServiceImpl } from '@connectrpc/connect';
 import { type Channel, ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { isSystemAccount } from '@/im/client/systemAccounts';
 import { statusOf } from '../../accounts/loginService';
-import { isOn } from '../../accounts/switches';
+import { isSettingOn } from '../../accounts/switches';
 import { imUidOf, type User, userIdOf } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { type Caller, callerOf } from '../../gateway/authentication';
@@ -45,7 +45,7 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
       };
     },
 
-    /** With an exchange id, asks whether to answer it; without one, begins a new exchange. */
+    /** With an exchange id, returns whether the user can answer the offer. Without one, starts a new exchange. */
     prepareImageExchange({ exchangeId, toUserId }, context) {
       const uid = imUidOf(callerOf(context).userId);
       if (exchangeId) return { exchangeId, ...swaps.canAnswer(exchangeId, uid) };
@@ -55,7 +55,7 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
   };
 }
 
-/** The other person of a chat: what its title bar shows and what he allows the caller. */
+/** The other person in a chat: data for the title bar, and what the caller may do. */
 function partnerInfo(backend: Backend, caller: Caller, user: User) {
   const card = personCard(backend, caller, user);
   const { chats } = backend.messenger;
@@ -70,7 +70,8 @@ function partnerInfo(backend: Backend, caller: Caller, user: User) {
       onlyOneMsgFromStranger: user.privacy.onlyOneMsgFromStranger,
       status: statusOf(backend, user) as number,
       isBlocking: backend.relations.blocks.has(caller.userId, user.id),
-      disableReadReceiptForStranger: isOn(backend, user, 'disableReadReceiptForStranger') && !card.isFollower,
+      disableReadReceiptForStranger:
+        isSettingOn(backend, user, 'disableReadReceiptForStranger') && !card.isFollower,
       hasSentFirstMsg: chats.log.in(chats.roomOf(me, card.imUid)).some((message) => message.from === me),
     },
   };

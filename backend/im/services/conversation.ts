@@ -4,18 +4,18 @@ import { imUidOf } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { callerOf } from '../../gateway/authentication';
 
-const MOST_MESSAGES = 200;
+const MAX_MESSAGES = 200;
 
 export function conversationService({ messenger, store }: Backend): ServiceImpl<typeof Conversation> {
   const { actions, history } = messenger;
   return {
     /**
-     * Gives every conversation, new messages or not: what was read, muted or pinned on another device
-     * shows in no message number.
+     * Returns every conversation, even without new messages: if another device has read, muted or pinned it, the number of its
+     * latest message stays the same.
      */
     sync({ lastMsgSeqs, msgCount }, context) {
       const version = BigInt(store.nextNumber('im_sync'));
-      const limit = Math.min(msgCount || MOST_MESSAGES, MOST_MESSAGES);
+      const limit = Math.min(msgCount || MAX_MESSAGES, MAX_MESSAGES);
       const uid = imUidOf(callerOf(context).userId);
       const conversations = history.conversations(uid, readSyncKey(lastMsgSeqs), limit);
       return { list: conversations.map((conversation) => ({ ...conversation, version })) };
@@ -31,7 +31,7 @@ export function conversationService({ messenger, store }: Backend): ServiceImpl<
   };
 }
 
-/** "channel:type:number" for each conversation that the device holds, joined by "|". */
+/** Parses "channel:type:number" for each conversation on the device, joined by "|". */
 function readSyncKey(key: string): Map<string, number> {
   const entries = key.split('|').map((entry) => entry.split(':'));
   return new Map(entries.map(([channelId = '', , seq]) => [channelId, Number(seq) || 0]));

@@ -5,7 +5,7 @@ import type { Backend } from '../../backend';
 import { callerOf } from '../../gateway/authentication';
 import { extraOf } from '../history';
 
-const MOST_COMMANDS = 500;
+const MAX_COMMANDS = 500;
 
 export function messageService({ messenger }: Backend): ServiceImpl<typeof Message> {
   const { actions, chats } = messenger;
@@ -32,13 +32,13 @@ export function messageService({ messenger }: Backend): ServiceImpl<typeof Messa
       return {};
     },
     syncCmd({ version, limit }, context) {
-      const most = Math.min(limit || MOST_COMMANDS, MOST_COMMANDS);
+      const most = Math.min(limit || MAX_COMMANDS, MAX_COMMANDS);
       return { list: chats.commands.since(imUidOf(callerOf(context).userId), version, most) };
     },
     syncExtra({ channelId, version, limit }, context) {
       const room = chats.roomOf(imUidOf(callerOf(context).userId), channelId);
-      const marks = chats.log.marksSince(room, Number(version));
-      return { extras: marks.slice(0, limit || marks.length).map(extraOf) };
+      const states = chats.log.statesSince(room, Number(version));
+      return { extras: states.slice(0, limit || states.length).map(extraOf) };
     },
   };
 }

@@ -10,7 +10,7 @@ export function userService(backend: Backend): ServiceImpl<typeof User> {
   const { messenger, relations, users } = backend;
   const { tokens, chats } = messenger;
 
-  const known = (uid: string): number => {
+  const existingUserId = (uid: string): number => {
     const id = userIdOf(uid);
     if (id === undefined || !users.get(id)) throw notFound('用户不存在', 'User not found');
     return id;
@@ -30,15 +30,15 @@ export function userService(backend: Backend): ServiceImpl<typeof User> {
       return {};
     },
     setRemark({ toUid, remark }, context) {
-      relations.setRemark(callerOf(context).userId, known(toUid), remark);
+      relations.setRemark(callerOf(context).userId, existingUserId(toUid), remark);
       return {};
     },
     addBlacklist({ toUid }, context) {
-      block(backend, callerOf(context).userId, known(toUid));
+      block(backend, callerOf(context).userId, existingUserId(toUid));
       return {};
     },
     removeBlacklist({ toUid }, context) {
-      relations.blocks.remove(callerOf(context).userId, known(toUid));
+      relations.blocks.remove(callerOf(context).userId, existingUserId(toUid));
       return {};
     },
   };

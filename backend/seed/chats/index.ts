@@ -56,7 +56,7 @@ class ChatSeeder {
       if (content.type === 19) this.openAlbum(from, to);
       const message = this.post(from, to, content, minutesAgo + (lines.length - 1 - index) * 2, said, fate);
       const isSeen = index < lines.length - (isMine ? unseen : unread);
-      if (isSeen) this.chats.log.mark(message, { read: true });
+      if (isSeen) this.chats.log.patchState(message, { read: true });
     });
     this.chats.views.change(owner, partner, { readTo: lines.length - unread, ...settings });
     this.chats.views.change(partner, owner, { readTo: lines.length - unseen });
@@ -101,8 +101,8 @@ class ChatSeeder {
       time,
     };
     const message = this.chats.post(from, outgoing);
-    if (isRecalled) this.chats.log.mark(message, { revokedBy: from });
-    if (isBurnt) this.chats.log.mark(message, { flamed: true });
+    if (isRecalled) this.chats.log.patchState(message, { revokedBy: from });
+    if (isBurnt) this.chats.log.patchState(message, { flamed: true });
     said.push(message);
     return message;
   }

@@ -5,7 +5,7 @@ import { systemAccounts } from '@/im/client/systemAccounts';
 import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { day, hour } from '../../clock';
-import { resultOf } from '../../jobs';
+import { sparkleNotice } from '../../jobs';
 import { placeVerdict } from '../../moderation/reviews';
 import { sparkleOffers } from '../../payments/sparkles';
 import { somewhereIn } from '../createPerson';
@@ -45,7 +45,7 @@ function spendSparks(backend: Backend, id: number, random: Random): void {
     visits.markRead(visits.during(sparkle));
   }
   for (const sparkle of sparkles.takeEnded()) {
-    messenger.write(systemAccounts.sparkles, id, resultOf(sparkle), sparkle.endsAt);
+    messenger.sendSystemMessage(systemAccounts.sparkles, id, sparkleNotice(sparkle), sparkle.endsAt);
   }
 }
 
@@ -66,5 +66,10 @@ function applyInVain(backend: Backend, id: number, random: Random): void {
     logo: 'seed/logos/sunset-coast.jpg',
     cover: 'seed/photos/wine-table.jpg',
   });
-  backend.messenger.write(systemAccounts.reviews, id, placeVerdict(place, false), backend.now() - 2 * day);
+  backend.messenger.sendSystemMessage(
+    systemAccounts.reviews,
+    id,
+    placeVerdict(place, false),
+    backend.now() - 2 * day,
+  );
 }

@@ -103,7 +103,7 @@ describe('a chat between two people', () => {
     const { message } = world.say(ben, ann, 'hi');
     await eventually(() => expect(texts(chat)).toEqual(['hello', 'hi']));
     const { log } = world.backend.messenger.chats;
-    await eventually(() => expect(log.marksOf(message!.id)?.read).toBe(true));
+    await eventually(() => expect(log.stateOf(message!.id)?.read).toBe(true));
     expect(app.im.totalUnread).toBe(0);
   });
 
@@ -111,7 +111,7 @@ describe('a chat between two people', () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await eventually(() => expect(chat.partner?.info).toBeDefined());
-    const isRead = (id: number) => world.backend.messenger.chats.log.marksOf(id)?.read ?? false;
+    const isRead = (id: number) => world.backend.messenger.chats.log.stateOf(id)?.read ?? false;
     const hide: [string, (isShown: boolean) => void][] = [
       ['scrolled up', (isShown) => chat.readReceipts.onScrolled(isShown)],
       ['under another page', (isShown) => chat.readReceipts.onPageShown(isShown)],
@@ -143,7 +143,7 @@ describe('a chat between two people', () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await eventually(() => expect([texts(chat), chat.partner?.wantsVerification]).toEqual([['hi'], true]));
-    const isRead = () => world.backend.messenger.chats.log.marksOf(id)?.read ?? false;
+    const isRead = () => world.backend.messenger.chats.log.stateOf(id)?.read ?? false;
     await new Promise((resolve) => setTimeout(resolve, 300));
     expect(isRead()).toBe(false);
     app.services.currentUser.changeProfile({ isVerified: true });
@@ -163,7 +163,7 @@ describe('a chat between two people', () => {
     const { id } = world.say(ben, ann, 'hi').message!;
     await eventually(() => expect(chat.messages.newest?.extra.readed).toBe(true));
     await mutationQueue.flush();
-    expect(messenger.chats.log.marksOf(id)?.read ?? false).toBe(false);
+    expect(messenger.chats.log.stateOf(id)?.read ?? false).toBe(false);
   });
 
   it('sends no read receipt right after the start of the app if the user hides them', async () => {
@@ -178,7 +178,7 @@ describe('a chat between two people', () => {
     await eventually(() => expect(chat.messages.newest?.extra.readed).toBe(true));
     await switchesOf(app.services).refresh();
     await mutationQueueOf(app.services).flush();
-    expect(messenger.chats.log.marksOf(id)?.read ?? false).toBe(false);
+    expect(messenger.chats.log.stateOf(id)?.read ?? false).toBe(false);
   });
 
   it('counts new messages from others while the user is scrolled up', async () => {
@@ -203,7 +203,7 @@ describe('a chat between two people', () => {
     world.say(ben, ann, 'one');
     const { id } = world.say(ben, ann, 'two').message!;
     await eventually(() => expect(app.im.totalUnread).toBe(2));
-    const isRead = () => world.backend.messenger.chats.log.marksOf(id)?.read ?? false;
+    const isRead = () => world.backend.messenger.chats.log.stateOf(id)?.read ?? false;
 
     const chat = openChat(app, ben.uid, personChat, clientMsgNo);
     await eventually(() => expect(chat.readReceipts.newBelowCount).toBe(2));

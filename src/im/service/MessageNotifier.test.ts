@@ -90,7 +90,7 @@ it('in the background a notification takes its place, whose tap opens the right 
   app.services.links.handleNotificationTap(app.notifications[0]!.payload);
   expect(navigator.top?.props).toMatchObject({ channelID: ben.uid });
 
-  world.backend.messenger.write('QUON_ADMIN', ann.id, { zh: '欢迎', en: 'Welcome' });
+  world.backend.messenger.sendSystemMessage('QUON_ADMIN', ann.id, { zh: '欢迎', en: 'Welcome' });
   await eventually(() => expect(app.notifications).toHaveLength(2));
   expect(app.notifications[1]).toMatchObject({ title: 'Quon通知', body: '欢迎' });
   app.services.links.handleNotificationTap(app.notifications[1]!.payload);
@@ -197,7 +197,7 @@ it('what the user wrote on another phone is no news, nor is what the support say
   app.im.events.newMessages.add('test', arrived);
   world.say(ann, ben, 'from elsewhere');
   await eventually(() => expect(arrived).toHaveBeenCalledTimes(1));
-  world.backend.messenger.write('quon-30', ann.id, { zh: '您好', en: 'Hello' });
+  world.backend.messenger.sendSystemMessage('quon-30', ann.id, { zh: '您好', en: 'Hello' });
   await settled(1);
   expect(banner()).toBeUndefined();
 });

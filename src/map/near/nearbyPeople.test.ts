@@ -9,7 +9,7 @@ import { makeNearbyList } from './makeNearbyList';
 it('who is near is told once the phone has found its place, and anew after a journey, hours or with another filter', async () => {
   const world = await AppWorld.start();
   const [ann, ben] = [world.person('安'), world.person('本')];
-  world.backend.users.seen(ben.id, Date.now(), { lat: 31.2, lng: 121.4 });
+  world.backend.users.setPresence(ben.id, Date.now(), { lat: 31.2, lng: 121.4 });
   const { services, network, enterState } = await world.startApp(ann);
   const { users } = openController(
     () => new PeopleBrowser(services, (filter) => makeNearbyList(services, filter)),
@@ -26,7 +26,7 @@ it('who is near is told once the phone has found its place, and anew after a jou
   for (const latitude of [31.254, 31.258]) go(latitude);
   await eventually(() => expect(shown()).toEqual(['6.4km']));
   enterState('hidden');
-  world.backend.users.seen(ben.id, Date.now(), { lat: 31.258, lng: 121.41 });
+  world.backend.users.setPresence(ben.id, Date.now(), { lat: 31.258, lng: 121.41 });
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60_000);
   enterState('resumed');
   now.mockRestore();

@@ -32,7 +32,7 @@ it('whoever comes back to it finds what others and he himself have done meanwhil
   const likes = () => [me.home.homepage?.likedCount, me.home.posts.post(postId)?.likeCount];
   await eventually(() => expect(likes()).toEqual([0, 0]));
   await world.call(Post, ben).likePost({ postId });
-  world.backend.faults.add({ path: '/sns.v1.Relation/Follow', delay: 300, count: 1 });
+  world.backend.faults.add({ path: '/sns.v1.Relation/Follow', delayMs: 300, count: 1 });
   void peopleOf(app.services).follow(ben.id);
   await me.arrive();
   expect([likes(), me.home.follows.reply?.followingCount]).toEqual([[1, 1], 1]);

@@ -71,7 +71,7 @@ describe('the conversations', () => {
         void store.setDouble('location_latitude', latitude);
         void store.setDouble('location_longtitude', 121.4);
       });
-    world.backend.users.seen(ben.id, Date.now(), { lat: 31.2, lng: 121.4 }, 'zh');
+    world.backend.users.setPresence(ben.id, Date.now(), { lat: 31.2, lng: 121.4 }, 'zh');
     world.say(ben, ann, '到了吗');
     const distance = () => peopleOf(app.services).getByImUid(ben.uid).distance;
     await eventually(() => expect(peopleOf(app.services).getByImUid(ben.uid).nickname).toBe('本'));
@@ -82,7 +82,7 @@ describe('the conversations', () => {
     goTo(39.9);
     await eventually(() => expect(distance()).not.toBe(near));
     const far = distance();
-    world.backend.users.seen(ben.id, Date.now(), { lat: 39.9, lng: 121.4 }, 'zh');
+    world.backend.users.setPresence(ben.id, Date.now(), { lat: 39.9, lng: 121.4 }, 'zh');
     app.services.device.lifecycle.refreshAll();
     await eventually(() => expect(distance()).not.toBe(far));
   });

@@ -88,7 +88,7 @@ it('what comes while the phone was put away with the list open is told, and read
   app.enterState('hidden');
   follow(world.backend, world.person('本').id, ann.id);
   await eventually(() => expect(app.notifications).toHaveLength(1));
-  world.backend.messenger.write(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
+  world.backend.messenger.sendSystemMessage(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
   await eventually(() => expect(app.notifications).toHaveLength(2));
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(app.notifications).toHaveLength(2);
@@ -114,7 +114,7 @@ it('what comes while another page lies over the list is news until its user is b
 
 it('who goes back before the list has come has read nothing of it', async () => {
   follow(world.backend, world.person('本').id, ann.id);
-  world.backend.messenger.write(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
+  world.backend.messenger.sendSystemMessage(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
   const unread = () => Promise.all([systemAccounts.followers, systemAccounts.house].map(unreadIn));
   await eventually(async () => expect(await unread()).toEqual([1, 1]));
   app.im.visits.set(1);
@@ -167,7 +167,7 @@ it('whoever left his likes open after reading far back finds, hours later, the t
 });
 
 it('what the house has written changes its language with the app', async () => {
-  world.backend.messenger.write(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
+  world.backend.messenger.sendSystemMessage(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
   const { list } = open(new SystemNotices(app.services, systemAccounts.house));
   await eventually(() => expect(list.items).toHaveLength(1));
   const read = async (language: 'zh' | 'en') => {
@@ -179,7 +179,7 @@ it('what the house has written changes its language with the app', async () => {
 
 it('the house’s notices come page by page, and new ones on top', async () => {
   const write = (text: string) =>
-    world.backend.messenger.write(systemAccounts.house, ann.id, { zh: text, en: text });
+    world.backend.messenger.sendSystemMessage(systemAccounts.house, ann.id, { zh: text, en: text });
   for (let number = 1; number <= 45; number++) write(`${number}`);
   await eventually(async () => expect(await unreadIn(systemAccounts.house)).toBe(45));
   const { list } = open(new SystemNotices(app.services, systemAccounts.house));

@@ -5,15 +5,15 @@ import { contactKindOf } from '../people/contactCards';
 import type { Stores } from '../stores';
 import { cardOf, isCard } from './cards';
 
-/** Keys of the addresses of pictures, voices and videos. */
+/** Keys that contain the addresses of pictures, voice messages and videos. */
 const addresses = new Set(['url', 'cover', 'coverUrl']);
 
 /**
- * What somebody sends, as it may reach others. Of a card only what it names counts: what it shows is written here, so
- * that none poses as something else, and nothing comes back for one with nothing behind it. Addresses go without their
- * queries, by which a sender would say how others' phones draw them.
+ * Cleans the content of a user's message before others receive it. A card of a post, user or place is rebuilt from the id that
+ * it contains, so that it can't be forged. If there is nothing with this id, the result is undefined. Media addresses lose
+ * their query, with which the sender could change how others see the file.
  */
-export function sentContent(stores: Stores, content: JsonMap): JsonMap | undefined {
+export function sanitizeContent(stores: Stores, content: JsonMap): JsonMap | undefined {
   const type = Number(content.type);
   if (type === ContactContent.type) return withKnownKind(content);
   if (!isCard(type)) return withoutQueries(content);
@@ -22,7 +22,7 @@ export function sentContent(stores: Stores, content: JsonMap): JsonMap | undefin
   return card && { ...content, ...card };
 }
 
-/** "Quon Support" is no kind of contact, and has no seal to show. */
+/** Replaces the contact's name and icon by those of a known kind. Undefined for others, such as "Quon Support". */
 function withKnownKind(content: JsonMap): JsonMap | undefined {
   const { name, icon, text } = decodeContent(ContactContent.type, content) as ContactContent;
   const kind = contactKindOf(name, icon);

@@ -7,20 +7,20 @@ import type { User } from './users';
 
 type Kind = 'phone' | 'wechat' | 'qq';
 
-interface NewKey {
+interface NewLoginMethod {
   userId: number;
   kind: Kind;
-  /** The number, or the id of the account elsewhere. */
+  /** The phone number, or the id of the linked account. */
   value: string;
   until: number;
-  /** The message that tells of it, and since when. */
+  /** Id of the message that notifies the user, and when it was sent. */
   notice: number;
   toldAt: number;
 }
 
-const keptFor = 3 * day;
-/** Once, that is. The first notice may have been read or hidden by somebody else. */
-const remindedAfter = 2 * day;
+const NOTICE_PERIOD = 3 * day;
+/** After this, the notice is sent a second time: somebody else may have read or hidden the first one. */
+const REMINDER_DELAY = 2 * day;
 
 const names: Record<Kind, (value: string) => Record<Language, string>> = {
   phone(number) {
@@ -32,11 +32,11 @@ const names: Record<Kind, (value: string) => Record<Language, string>> = {
 };
 
 /**
- * What opens an account since a few days. Its owner is told: somebody else, with his phone in his hands for a moment, would
- * else have got himself a key for good. It would help little if that one could delete the notice.
+ * Notifies users of new ways to log in to their account. Otherwise somebody who holds a user's phone for a moment could link
+ * their own phone number or WeChat account, and keep access unnoticed. They can't suppress the notice by deleting it.
  */
-export class NewKeys {
-  private readonly keys: Collection<NewKey>;
+export class NewLoginMethods {
+  private readonly keys: Collection<NewLoginMethod>;
 
   constructor(private readonly backend: WithMessenger) {
     this.keys = backend.store.collection('newKeys');
@@ -45,24 +45,24 @@ export class NewKeys {
   add(user: User, kind: Kind, value: string): User {
     const { users, now } = this.backend;
     if (user[kind] === value) return user;
-    if (user.profileComplete) this.tell({ userId: user.id, kind, value, until: now() + keptFor });
+    if (user.profileComplete) this.sendNotice({ userId: user.id, kind, value, until: now() + NOTICE_PERIOD });
     return users.patch(user.id, { [kind]: value });
   }
 
-  /** Notices that were deleted come again. Whoever has undone a key is rid of its notice, too. */
-  tellAgain(): void {
+  /** Sends deleted notices again, except for those about a login method that the user has removed. */
+  resendNotices(): void {
     const { users, messenger, now } = this.backend;
     for (const [id, key] of [...this.keys.entries()]) {
       const { userId, kind, value, until, notice, toldAt } = key;
       if (until <= now() || users.get(userId)![kind] !== value) this.keys.delete(id);
-      else if (!messenger.isKept(userId, notice) || toldAt + remindedAfter <= now()) this.tell(key);
+      else if (!messenger.isVisible(userId, notice) || toldAt + REMINDER_DELAY <= now()) this.sendNotice(key);
     }
   }
 
-  private tell(key: Omit<NewKey, 'notice' | 'toldAt'>): void {
+  private sendNotice(key: Omit<NewLoginMethod, 'notice' | 'toldAt'>): void {
     const { userId, kind, value } = key;
     const { zh, en } = names[kind](value);
-    const notice = this.backend.messenger.write(systemAccounts.house, userId, {
+    const notice = this.backend.messenger.sendSystemMessage(systemAccounts.house, userId, {
       zh: `${zh}现在可以登录你的账号。如非本人操作，请立即改回并修改密码。此通知会保留三天。<uri=quonapp://setting/account>去查看</uri>`,
       en: `${en} can now be used to log in to your account. If this wasn’t you, undo it and change your password right away. This notice stays for three days. <uri=quonapp://setting/account>Check it</uri>`,
     });

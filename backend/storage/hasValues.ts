@@ -1,5 +1,5 @@
-/** Whether a stored record says exactly what this new one says. */
-export const same = (stored: object, fresh: object) =>
+/** Whether a stored record already contains these values. */
+export const hasValues = (stored: object, fresh: object) =>
   Object.entries(fresh).every(
     ([name, value]) => JSON.stringify(value) === JSON.stringify(stored[name as keyof typeof stored]),
   );

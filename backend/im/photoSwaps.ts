@@ -11,19 +11,19 @@ import type { Actions } from './actions';
 import { type Chats, channelFor } from './chats';
 import type { Message } from './messageLog';
 
-/** Clients fetch no media that is older. */
-const SWAP_TIME = 7 * day;
+/** Clients don't load older media. */
+const SWAP_PERIOD = 7 * day;
 
 interface Swap {
   from: string;
   to: string;
-  /** Message ids of the two photos. */
+  /** Ids of the messages with the two photos. */
   offer?: number;
   answer?: number;
 }
 
-/** Photos for photos: each of the two sees the other's once both are sent. */
-export class Swaps {
+/** Two users swap photos. Each of them can open the other's photo once both are sent. */
+export class PhotoSwaps {
   private readonly swaps: Collection<Swap>;
 
   constructor(
@@ -32,8 +32,8 @@ export class Swaps {
     private readonly backend: Stores,
   ) {
     this.swaps = backend.store.collection('im_swaps');
-    chats.followers.push((message) => {
-      if (message.kind === ExchangeContent.type) this.follow(message);
+    chats.listeners.push((message) => {
+      if (message.kind === ExchangeContent.type) this.onPhoto(message);
     });
   }
 
@@ -43,25 +43,25 @@ export class Swaps {
     return id;
   }
 
-  /** Whether this person may answer the offer with a photo. */
+  /** Whether the user may answer the offer with a photo. */
   canAnswer(id: string, uid: string): { canSend: boolean; expired: boolean } {
     const swap = this.swaps.get(id);
     const offer = swap?.offer === undefined ? undefined : this.chats.log.get(swap.offer);
-    // Who answers an offer that was recalled would get nothing for his photo.
-    if (!swap || !offer || this.chats.log.marksOf(offer.id)?.revokedBy)
+    // The offer was recalled, so the user would get nothing in exchange.
+    if (!swap || !offer || this.chats.log.stateOf(offer.id)?.revokedBy)
       return { canSend: false, expired: false };
-    const expired = this.backend.now() - offer.time * second > SWAP_TIME;
+    const expired = this.backend.now() - offer.time * second > SWAP_PERIOD;
     return { canSend: swap.to === uid && swap.answer === undefined && !expired, expired };
   }
 
-  private follow(message: Message): void {
-    // As the phones read it: what else it holds would show the other one nothing.
+  private onPhoto(message: Message): void {
+    // Decoded in the same way as in the app, which ignores everything else in the message.
     const { id, url } = decodeContent(
       ExchangeContent.type,
       parseJsonMap(message.content)!,
     ) as ExchangeContent;
     const { media } = this.backend;
-    // Nobody gets a photo for an empty frame.
+    // Without a visible photo of the sender's own, the message is no part of the swap.
     const swap = this.swaps.get(id);
     const path = media.pathOf(url);
     if (!swap || !media.isOwn(path, userIdOf(message.from)) || !media.isPresentable(path)) return;
@@ -72,15 +72,15 @@ export class Swaps {
         this.swaps.patch(id, { answer: message.id });
         this.complete(this.chats.log.get(swap.offer!)!, message);
       } else {
-        // The offer was recalled while this photo was on its way, and both would wait for good.
+        // The offer was recalled while this photo was on its way. Otherwise, both users would wait for ever.
         this.actions.withdrawQuietly([message]);
       }
     }
   }
 
   private complete(offer: Message, answer: Message): void {
-    this.chats.log.mark(offer, { peerId: answer.id });
-    this.chats.log.mark(answer, { peerId: offer.id });
+    this.chats.log.patchState(offer, { peerId: answer.id });
+    this.chats.log.patchState(answer, { peerId: offer.id });
     for (const uid of [offer.from, answer.from]) {
       this.chats.commands.push(uid, CmdType.SyncImageExchange, {
         channel_id: channelFor(uid, answer),

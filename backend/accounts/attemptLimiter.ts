@@ -1,0 +1,82 @@
+import { createHash } from 'node:crypto';
+import type { HandlerContext } from '@connectrpc/connect';
+import { type Clock, minute } from '../clock';
+import { addressKey } from '../gateway/authentication';
+import { tooManyAttempts } from '../gateway/errors';
+import { RateLimiter } from '../gateway/rateLimiter';
+import type { Stores } from '../stores';
+import type { User } from './users';
+
+/** The device or network address from which somebody tries to log in to an account. */
+export interface AttemptSource {
+  address: string;
+  /** Set if the account's owner has logged in on this device before. */
+  trustedDevice?: string;
+}
+
+/**
+ * Which attempts count together:
+ * - source: from one device or address at one account
+ * - account: from all untrusted devices at one account
+ * - address: from one address at any account
+ */
+type Scope = 'source' | 'account' | 'address';
+
+/**
+ * Limits how often passwords and codes can be guessed. Trusted devices have a limit of their own: strangers who guess can't
+ * lock the owner out.
+ */
+export class AttemptLimiter {
+  private readonly limits: [RateLimiter, Scope][];
+
+  constructor(now: Clock, limits: [Scope, limit: number, windowMs?: number][]) {
+    this.limits = limits.map(([scope, limit, windowMs = 10 * minute]) => [
+      new RateLimiter(now, limit, windowMs),
+      scope,
+    ]);
+  }
+
+  /**
+   * Resolves to whether the attempt was successful. Failed attempts count, and so do pending ones: many parallel attempts
+   * can't exceed the limit. `account` is a phone number or a user id.
+   */
+  async try(
+    account: string,
+    { address, trustedDevice }: AttemptSource,
+    isRight: () => boolean | Promise<boolean>,
+  ): Promise<boolean> {
+    const keys: Partial<Record<Scope, string>> = trustedDevice
+      ? { source: `${account} ${trustedDevice}` }
+      : { source: `${account} ${address}`, account, address };
+    const counters = this.limits.flatMap(([limiter, scope]) => {
+      const key = keys[scope];
+      return key === undefined ? [] : [{ limiter, key }];
+    });
+    if (!counters.every(({ limiter, key }) => limiter.allows(key))) throw tooManyAttempts();
+    for (const { limiter, key } of counters) limiter.count(key);
+    const isSuccessful = await isRight();
+    if (isSuccessful) for (const { limiter, key } of counters) limiter.uncount(key);
+    return isSuccessful;
+  }
+}
+
+export function attemptSourceOf(context: HandlerContext, owner: User | undefined): AttemptSource {
+  const device = deviceIdOf(context);
+  const isTrusted = device !== undefined && owner?.phones?.includes(device);
+  return { address: context.values.get(addressKey), trustedDevice: isTrusted ? device : undefined };
+}
+
+const MAX_TRUSTED_DEVICES = 10;
+
+/** Call this once the caller has proved that the account is theirs. */
+export function trustDevice({ users }: Stores, { id, phones = [] }: User, context: HandlerContext): void {
+  const device = deviceIdOf(context);
+  if (device === undefined || phones.includes(device)) return;
+  users.patch(id, { phones: [...phones, device].slice(-MAX_TRUSTED_DEVICES) });
+}
+
+/** A hash of the device's id. The id itself isn't stored, because it would let others pose as this device. */
+function deviceIdOf({ requestHeader }: HandlerContext): string | undefined {
+  const guid = requestHeader.get('x-guid');
+  return guid ? createHash('sha256').update(guid).digest('base64url') : undefined;
+}
