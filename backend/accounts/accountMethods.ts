@@ -92,7 +92,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
           'Your account is restricted and can’t be deleted yet',
         );
       }
-      backend.reports.file('deregister', userId, { reason, personalReason });
+      backend.reports.add('deregister', userId, { reason, personalReason });
       users.deleteAccount(userId, now());
       removeUploads(backend, userId);
       backend.notices.withdrawAll(userId);

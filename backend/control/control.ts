@@ -7,7 +7,7 @@ import { imUidOf } from '../accounts/users';
 import type { Backend } from '../backend';
 import { minute, second } from '../clock';
 import { type BanKind, banTypes } from '../moderation/bans';
-import { placeVerdict, reviewKinds } from '../moderation/reviews';
+import { placeReviewNotice, reviewKinds } from '../moderation/reviews';
 import { follow } from '../people/follow';
 import { likePost } from '../posts/likePost';
 import { HttpError, type HttpRequest, readJson, sendJson } from '../web/http';
@@ -108,7 +108,7 @@ const commands: Record<string, (backend: Backend, body: Body) => unknown> = {
   },
 
   'review-after'({ reviews }, { seconds }) {
-    reviews.approveAfter = typeof seconds === 'number' ? seconds * second : undefined;
+    reviews.approveAfterMs = typeof seconds === 'number' ? seconds * second : undefined;
   },
 
   ban({ bans, messenger, now }, body) {
@@ -156,12 +156,12 @@ const commands: Record<string, (backend: Backend, body: Body) => unknown> = {
     const id = readNumber(body, 'place');
     if (!clubs.get(id)) throw new HttpError(404, `There is no place ${id}`);
     const club = clubs.all.patch(id, { status: ClubStatus.OFFLINE });
-    messenger.sendSystemMessage(systemAccounts.reviews, club.owner, placeVerdict(club, false));
+    messenger.sendSystemMessage(systemAccounts.reviews, club.owner, placeReviewNotice(club, false));
   },
 
   sparks({ balances, messenger }, body) {
     const [userId, amount] = [readNumber(body, 'userId'), readNumber(body, 'amount')];
-    if (!balances.move(userId, amount, { zh: '系统调整', en: 'Adjustment' }))
+    if (!balances.change(userId, amount, { zh: '系统调整', en: 'Adjustment' }))
       throw new HttpError(409, 'Not enough Sparks');
     messenger.command(userId, CmdType.PayCoin);
   },

@@ -5,15 +5,15 @@ import { webAddress } from '../settings';
 import { secretOf } from '../storage/secretOf';
 import type { Collection, Store } from '../storage/store';
 
-/** An uploaded file, known by its object path: the bucket's name, a slash, and the key. */
+/** An uploaded file. Its key is its object path: the name of the bucket, a slash, and the name of the file. */
 export interface StoredObject {
   owner: number;
   contentType: string;
   size: number;
   review: 'waiting' | 'approved' | 'refused';
-  /** Readable only with a signature even when approved: photographs of private albums. */
+  /** The file always needs a signed address, even if it is approved: for example a photo in a private album. */
   restricted?: boolean;
-  /** When somebody else had fetched all of a burn-after-reading picture. */
+  /** When the receiver of a snap had downloaded it completely. */
   fetchedAt?: number;
 }
 
@@ -26,12 +26,12 @@ export interface Credential {
 
 export const uploadBucket = 'quon-audit-test';
 export const chatBucket = 'quon-im';
-/** Photographs that came with the seed data; everybody's, and approved from the start. */
+/** Files of the demo community. They are public and need no review. */
 export const seedBucket = 'seed';
 
 export const isSeedFile = (path: string) => /^seed\/\w+\/[\w-]+\.(jpg|mp4|m4a)$/.test(path);
 
-/** Knows every uploaded file, under which address who may see it, and who may upload. */
+/** Manages uploaded files: their addresses, who may open them, and the credentials for uploads. */
 export class Media {
   readonly objects: Collection<StoredObject>;
   private readonly secret: Buffer;
@@ -45,13 +45,13 @@ export class Media {
   }
 
   /**
-   * The address under which a viewer gets an object, or an empty text for none. A picture under review
-   * opens only for whoever uploaded it: the others get its address without a signature.
+   * Returns the address of an object for this viewer, or an empty text if `path` is empty. If the viewer may not open the object
+   * yet, the address has no signature.
    */
   address(path: string, viewer: number, width = 0): string {
     if (!path) return '';
     const [bucket, key] = splitPath(path);
-    // Portraits and logos of the seed are small as they are.
+    // Portraits and logos of the demo community are already small.
     const isSmall = /^seed\/(faces|logos)\//.test(path);
     const process = width > 0 && !isSmall ? `image/resize,w_${width}` : '';
     if (bucket === seedBucket) return withQuery(`${webAddress.approved}/${path}`, process);
@@ -62,7 +62,7 @@ export class Media {
     return open ? this.sign(path, viewer, width) : withQuery(address, process);
   }
 
-  /** The same picture for those who may not see it: blurred here, so that there is nothing to uncover. */
+  /** Address of a blurred version, for viewers who may not see the picture. The original can't be restored from it. */
   blurredAddress(path: string): string {
     if (!path) return '';
     const iv = this.hmac(path).subarray(0, 16);
@@ -71,7 +71,7 @@ export class Media {
     return `${webAddress.approved}/blurred/${name}.jpg`;
   }
 
-  /** The object behind a blurred address; its name is the part between "blurred/" and ".jpg". */
+  /** The object behind a blurred address. `name` is the part between "blurred/" and ".jpg". */
   pathOfBlurred(name: string): string | undefined {
     const bytes = Buffer.from(name, 'base64url');
     const iv = bytes.subarray(0, 16);
@@ -81,7 +81,7 @@ export class Media {
     return this.hmac(path).subarray(0, 16).equals(iv) ? path : undefined;
   }
 
-  /** Keeps photographs for those who are given a signed address, also once they are approved. */
+  /** Makes files require a signed address, even if they are approved. */
   restrict(paths: string[]): void {
     for (const path of paths) {
       const object = this.objects.get(path);
@@ -90,8 +90,8 @@ export class Media {
   }
 
   /**
-   * An address that opens an object as long as this viewer may see it, and for some two hours at most: he could pass it
-   * on. It stays the same for an hour, so that caches work.
+   * Returns a signed address. It works only while this viewer may open the object, and expires after two to three hours, because
+   * the viewer could pass it on. It stays the same for an hour, so that the app can cache the file.
    */
   sign(path: string, viewer: number, width = 0): string {
     const [bucket, key] = splitPath(path);
@@ -105,24 +105,24 @@ export class Media {
     return `${bucket === chatBucket ? webAddress.chatMedia : host}/${key}?${query}`;
   }
 
-  /** For whom an address' query was signed here; nobody if it wasn't for this object, or has expired. */
+  /** The viewer for whom an address was signed. Undefined if the signature is wrong or has expired. */
   viewerOf(path: string, query: URLSearchParams): number | undefined {
-    const isSigned = sameText(this.signature(path, query), query.get('x-oss-signature') ?? '');
+    const isSigned = isSameText(this.signature(path, query), query.get('x-oss-signature') ?? '');
     const isOver = Number(query.get('x-oss-expires')) * 1000 <= this.now();
     return isSigned && !isOver ? Number(query.get('x-oss-viewer')) : undefined;
   }
 
-  /** The object that a client means. It names one by its path or by an address under which it may see it. */
+  /** The object path for a reference from the app, which is either a path or an address. */
   pathOf(reference: string): string {
     if (!reference.startsWith('http') || !URL.canParse(reference)) return reference;
     const { origin, pathname } = new URL(reference);
     const key = pathname.slice(1);
-    // A blurred address names no object: it would uncover what it hides.
+    // Blurred addresses aren't resolved: the result would reveal the original.
     if (key.startsWith(`${seedBucket}/`)) return key;
     return `${origin === webAddress.chatMedia ? chatBucket : uploadBucket}/${key}`;
   }
 
-  /** The object that a user puts into a profile, post or message: their own, or one of the seed data. */
+  /** Returns the path of a file that a user puts into a profile, post or message. Throws an error if they may not use it. */
   claim(reference: string, userId: number): string {
     const path = this.pathOf(reference);
     if (this.objects.get(path)?.review === 'refused')
@@ -131,12 +131,12 @@ export class Media {
     throw invalidArgument('图片上传失败，请重新选择', 'Photo upload failed. Choose it again');
   }
 
-  /** Whether a file is there, and this user's to give. */
+  /** Whether the file belongs to this user, or to the demo community. */
   isOwn(path: string, userId: number | undefined): boolean {
     return isSeedFile(path) || (userId !== undefined && this.objects.get(path)?.owner === userId);
   }
 
-  /** Whether others can open it once its owner has given it to them: not what was refused, taken back or still waits. */
+  /** Whether others could open the file if its owner shared it. False if it is deleted, rejected or still under review. */
   isPresentable(path: string): boolean {
     if (path.startsWith(`${chatBucket}/`)) return !this.objects.get(path)?.restricted;
     return this.isApproved(path) && !this.objects.get(path)?.restricted;
@@ -146,7 +146,7 @@ export class Media {
     return isSeedFile(path) || this.objects.get(path)?.review === 'approved';
   }
 
-  /** Lets a user upload for an hour. It holds all that is needed to check it, so nothing has to be kept. */
+  /** Allows a user to upload files for an hour. The credential can be verified without storing it. */
   issueCredential(userId: number): Credential {
     const expiration = this.now() + hour;
     const accessKeyId = `STS.${userId}.${expiration}`;
@@ -154,19 +154,19 @@ export class Media {
     return { accessKeyId, accessKeySecret: this.secretOf(accessKeyId), securityToken, expiration };
   }
 
-  /** Whose credential this is and what it signs with; undefined for one that wasn't issued here or is over. */
+  /** The owner and the secret of a credential. Undefined if the credential is invalid or has expired. */
   checkCredential(
     accessKeyId: string,
     securityToken: string,
   ): { userId: number; secret: string } | undefined {
     const [, userId, expiration] = accessKeyId.match(/^STS\.(\d+)\.(\d+)$/) ?? [];
-    const genuine = sameText(this.hmac(`token ${accessKeyId}`).toString('base64'), securityToken);
+    const genuine = isSameText(this.hmac(`token ${accessKeyId}`).toString('base64'), securityToken);
     if (!genuine || Number(expiration) < this.now()) return undefined;
     return { userId: Number(userId), secret: this.secretOf(accessKeyId) };
   }
 
-  /** A short word for a text, which nobody else can find. */
-  seal(text: string): string {
+  /** A short signature of a text, which only this server can create. */
+  shortSignature(text: string): string {
     return this.hmac(`seal ${text}`).toString('base64url').slice(0, 16);
   }
 
@@ -189,7 +189,7 @@ function splitPath(path: string): [bucket: string, key: string] {
   return [path.slice(0, slash), path.slice(slash + 1)];
 }
 
-export function sameText(a: string, b: string): boolean {
+export function isSameText(a: string, b: string): boolean {
   const [left, right] = [Buffer.from(a), Buffer.from(b)];
   return left.length === right.length && timingSafeEqual(left, right);
 }

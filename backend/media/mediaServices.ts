@@ -7,14 +7,14 @@ import { notFound } from '../gateway/errors';
 import { uploadBucket } from './media';
 import { mayOpen } from './permissions';
 
-/** Signed addresses for files that aren't open to everybody. */
+/** Signed addresses of files that aren't public. */
 export function ossService(backend: Backend): Partial<ServiceImpl<typeof Oss>> {
   const { media, messenger } = backend;
   return {
     getSignedURL({ objectKey, width, bucketName }, context) {
       const path = `${bucketName || uploadBucket}/${objectKey}`;
       const { userId } = callerOf(context);
-      // Not an error that a phone should show: the chat asks for every photo that it draws.
+      // This isn't an error, because the app requests the address of every photo in a chat.
       if (messenger.files.isOffered(imUidOf(userId), path)) return { signedUrl: '' };
       if (!mayOpen(backend, userId, path))
         throw notFound('文件不存在或正在审核', 'File not found or still under review');
@@ -23,7 +23,7 @@ export function ossService(backend: Backend): Partial<ServiceImpl<typeof Oss>> {
   };
 }
 
-/** Short-lived credentials with which phones upload to the object store themselves. */
+/** Temporary credentials, with which phones upload files directly to the object store. */
 export function stsService({ media }: Backend): Partial<ServiceImpl<typeof Sts>> {
   return {
     getAliCredential(_, context) {

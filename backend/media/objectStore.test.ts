@@ -16,7 +16,7 @@ let anna: { id: number; token: string };
 let ben: { id: number; token: string };
 beforeAll(async () => {
   world = await TestBackend.start();
-  world.backend.reviews.approveAfter = undefined;
+  world.backend.reviews.approveAfterMs = undefined;
   anna = world.person();
   ben = world.person();
 });
@@ -27,8 +27,8 @@ const picture = () =>
     .jpeg()
     .toBuffer();
 
-/** Uploads as phones do; `tamper` changes the finished request. */
-async function put(
+/** Uploads a file like the app. `tamper` can change the signed request. */
+async function upload(
   owner: { token: string },
   path: string,
   body: Buffer,
@@ -56,14 +56,14 @@ async function put(
     .status;
 }
 
-/** Reads one of the product's addresses where it is really served. */
+/** Requests one of the product's public addresses from the test server. */
 const get = (address: string, headers = {}) =>
   fetch(address.replace(/^https:\/\/([\w.-]+)\.quon\.test/, `${world.web}/$1`), { headers });
 
-test('only requests that were signed as they stand are taken', async () => {
+test('an upload is rejected if the request was changed after it was signed', async () => {
   const path = 'quon-audit-test/ui/2026-05/1_2_3.jpg';
   const body = await picture();
-  const changes: Parameters<typeof put>[3][] = [
+  const changes: Parameters<typeof upload>[3][] = [
     (request) => {
       request.url = request.url.replace('1_2_3', '1_2_4');
     },
@@ -80,17 +80,17 @@ test('only requests that were signed as they stand are taken', async () => {
       headers.authorization = '';
     },
   ];
-  for (const tamper of changes) expect(await put(anna, path, body, tamper)).toBe(403);
+  for (const tamper of changes) expect(await upload(anna, path, body, tamper)).toBe(403);
   expect(world.backend.media.objects.size).toBe(0);
-  expect(await put(anna, path, body)).toBe(200);
-  // The same key belongs to whoever used it first.
-  expect(await put(ben, path, body)).toBe(409);
-  expect(await put(anna, 'quon-audit-test/../../journal.jsonl', body)).not.toBe(200);
+  expect(await upload(anna, path, body)).toBe(200);
+  // A path belongs to the user who used it first.
+  expect(await upload(ben, path, body)).toBe(409);
+  expect(await upload(anna, 'quon-audit-test/../../journal.jsonl', body)).not.toBe(200);
 });
 
-test('a new avatar is its owner’s alone until it is approved, and everybody’s until it is replaced', async () => {
+test('a new avatar is visible only to its owner until it is approved, and to nobody after it is replaced', async () => {
   const path = 'quon-audit-test/ui/2026-05/avatar_of_anna.jpg';
-  await put(anna, path, await picture());
+  await upload(anna, path, await picture());
   await world.call(User, anna.token).initProfile({ avatar: path, nickname: 'Anna', birthday: '1990-01-01' });
   const avatarFor = async (viewer: { token: string }) =>
     (await world.call(User, viewer.token).getHomepage({ sourceId: anna.id })).avatar;
@@ -107,7 +107,7 @@ test('a new avatar is its owner’s alone until it is approved, and everybody’
   const shown = await avatarFor(ben);
   expect((await get(shown)).status).toBe(200);
   const next = 'quon-audit-test/ui/2026-05/next_avatar_of_anna.jpg';
-  await put(anna, next, await picture());
+  await upload(anna, next, await picture());
   const change = (nickname: string) =>
     world.call(User, anna.token).updateInfo({ avatar: next, nickname, birthday: '1990-01-01' });
   await expect(change('Quon')).rejects.toThrow();
@@ -116,16 +116,16 @@ test('a new avatar is its owner’s alone until it is approved, and everybody’
   expect((await get(shown)).status).toBe(403);
 });
 
-test('the file that was looked at is the one that others get, for as long as it is shown', async () => {
+test('an approved picture can’t be overwritten, and disappears with its post or comment', async () => {
   const name = 'pi/2026-05/post.jpg';
   const [path, body] = [`quon-audit-test/${name}`, await picture()];
-  await put(anna, path, body);
+  await upload(anna, path, body);
   const approve = (kind: string, id: string | number) =>
     world.control('review', { kind, id, approved: true });
   await approve('picture', path);
-  // A phone that missed the answer sends it again; nothing else takes its place.
+  // The app repeats an upload if the response got lost. Another file under the same path is rejected.
   const other = await sharp(body).negate().jpeg().toBuffer();
-  expect([await put(anna, path, body), await put(anna, path, other)]).toEqual([200, 409]);
+  expect([await upload(anna, path, body), await upload(anna, path, other)]).toEqual([200, 409]);
   const address = `https://cdn.quon.test/${name}`;
   expect(Buffer.from(await (await get(address)).arrayBuffer())).toEqual(body);
 
@@ -133,11 +133,11 @@ test('the file that was looked at is the one that others get, for as long as it 
   const { postId } = await posts.publish({ images: [{ url: path, width: 900, height: 600 }] });
   await approve('post', postId);
   const comments = world.call(Comment, anna.token);
-  await put(anna, 'quon-audit-test/ci/2026-05/said.jpg', body);
-  await approve('picture', 'quon-audit-test/ci/2026-05/said.jpg');
-  const { commentId } = await comments.publish({ postId, image: 'quon-audit-test/ci/2026-05/said.jpg' });
-  const [said] = (await world.call(Comment, ben.token).getCommentList({ postId, size: 20 })).list;
-  const opens = async () => [(await get(address)).ok, (await get(said!.image)).ok];
+  await upload(anna, 'quon-audit-test/ci/2026-05/comment.jpg', body);
+  await approve('picture', 'quon-audit-test/ci/2026-05/comment.jpg');
+  const { commentId } = await comments.publish({ postId, image: 'quon-audit-test/ci/2026-05/comment.jpg' });
+  const [comment] = (await world.call(Comment, ben.token).getCommentList({ postId, size: 20 })).list;
+  const opens = async () => [(await get(address)).ok, (await get(comment!.image)).ok];
   expect(await opens()).toEqual([true, true]);
   await comments.deleteComment({ commentId });
   expect(await opens()).toEqual([true, false]);
@@ -145,10 +145,10 @@ test('the file that was looked at is the one that others get, for as long as it 
   expect(await opens()).toEqual([false, false]);
 });
 
-test('the photo of a face check and the screenshots of a report open for whoever sent them, and no one else', async () => {
+test('photos for face checks and reports can only be opened by the users who sent them', async () => {
   for (const name of ['ii/2026-05/face.jpg', 'ri/2026-05/chat.jpg']) {
     const path = `quon-audit-test/${name}`;
-    await put(anna, path, await picture());
+    await upload(anna, path, await picture());
     await world.control('review', { kind: 'picture', id: path, approved: true });
     expect((await get(`https://cdn.quon.test/${name}`)).status).toBe(403);
     const addressFor = (person: typeof anna) =>
@@ -158,9 +158,9 @@ test('the photo of a face check and the screenshots of a report open for whoever
   }
 });
 
-test('nobody puts what isn’t his own or the community’s into an album', async () => {
+test('an album accepts only pictures of its owner or of the demo community', async () => {
   const path = 'quon-audit-test/ui/2026-05/hers.jpg';
-  await put(anna, path, await picture());
+  await upload(anna, path, await picture());
   const { updateAlbum } = world.call(User, ben.token);
   for (const reference of [
     path,
@@ -175,10 +175,10 @@ test('nobody puts what isn’t his own or the community’s into an album', asyn
   await updateAlbum({ privateAlbum: ['https://cdn.quon.test/seed/photos/brook.jpg'] });
 });
 
-test('signed addresses give ranges and smaller pictures, and end', async () => {
+test('a signed address supports ranges and smaller sizes, and expires', async () => {
   const path = 'quon-im/media/20260514/1_2_3.jpg';
   const body = await picture();
-  await put(anna, path, body);
+  await upload(anna, path, body);
   const objectKey = path.replace('quon-im/', '');
   const oss = world.call(Oss, anna.token);
   const { signedUrl } = await oss.getSignedURL({ objectKey, bucketName: 'quon-im' });
@@ -196,7 +196,7 @@ test('signed addresses give ranges and smaller pictures, and end', async () => {
   expect((await get(signedUrl)).status).toBe(403);
 });
 
-test('a small file that becomes a huge picture gets no further than the store', async () => {
+test('an upload is rejected if a small file contains a huge picture', async () => {
   const side = 16_000;
   const chunk = (name: string, data: Buffer) => {
     const [size, sum] = [Buffer.alloc(4), Buffer.alloc(4)];
@@ -214,47 +214,48 @@ test('a small file that becomes a huge picture gets no further than the store', 
     chunk('IEND', Buffer.alloc(0)),
   ]);
   expect(bomb.length).toBeLessThan(40_000);
-  expect(await put(anna, 'quon-im/media/20260514/bomb.jpg', bomb)).toBe(413);
+  expect(await upload(anna, 'quon-im/media/20260514/bomb.jpg', bomb)).toBe(413);
 });
 
-test('a snap can’t be fetched again and again by a phone that never says it was seen', async () => {
+test('a snap expires soon after its download, even if the app never reports that it was seen', async () => {
   const key = 'flame/20260514/kept.jpg';
-  await put(anna, `quon-im/${key}`, await picture());
+  await upload(anna, `quon-im/${key}`, await picture());
   const content = { type: 17, flame: { url: `https://media.quon.test/${key}` } };
   world.backend.messenger.sendAs(imUidOf(anna.id), imUidOf(ben.id), content);
-  const ask = () => world.call(Oss, ben.token).getSignedURL({ bucketName: 'quon-im', objectKey: key });
-  const { signedUrl } = await ask();
-  // A phone that lost the picture on the way may try again.
+  const requestAddress = () =>
+    world.call(Oss, ben.token).getSignedURL({ bucketName: 'quon-im', objectKey: key });
+  const { signedUrl } = await requestAddress();
+  // The phone may load the picture again if the first download failed.
   for (let n = 0; n < 2; n++) expect((await get(signedUrl)).status).toBe(200);
   world.clockOffset += 3 * minute;
   expect((await get(signedUrl)).status).toBe(403);
-  await expect(ask()).rejects.toThrow();
+  await expect(requestAddress()).rejects.toThrow();
 });
 
-test('a chat’s picture opens for its people only, and for nobody once it is burnt', async () => {
+test('a snap can be opened by its receiver only, and by nobody after it was seen', async () => {
   const path = 'quon-im/flame/20260514/snap.jpg';
-  await put(anna, path, await picture());
-  const thief = world.person();
+  await upload(anna, path, await picture());
+  const outsider = world.person();
   const { messenger } = world.backend;
   const content = { type: 17, flame: { url: 'https://media.quon.test/flame/20260514/snap.jpg' } };
   const open = ({ token }: { token: string }) =>
     world.call(Oss, token).getSignedURL({ bucketName: 'quon-im', objectKey: 'flame/20260514/snap.jpg' });
-  // Who names a file in a message of his own gets no further with it.
-  messenger.sendAs(imUidOf(thief.id), imUidOf(ben.id), content);
+  // Naming somebody else's file in a message gives nobody access to it.
+  messenger.sendAs(imUidOf(outsider.id), imUidOf(ben.id), content);
   await expect(open(ben)).rejects.toThrow();
   const { message } = messenger.sendAs(imUidOf(anna.id), imUidOf(ben.id), content);
   const { signedUrl } = await open(ben);
   expect((await get(signedUrl)).status).toBe(200);
-  // Passed on, it would outlive the burning.
-  messenger.sendAs(imUidOf(ben.id), imUidOf(thief.id), content);
-  await expect(open(thief)).rejects.toThrow();
+  // The receiver can't forward a snap.
+  messenger.sendAs(imUidOf(ben.id), imUidOf(outsider.id), content);
+  await expect(open(outsider)).rejects.toThrow();
   messenger.actions.flame(imUidOf(ben.id), imUidOf(anna.id), String(message!.id));
   expect((await get(signedUrl)).status).toBe(404);
 });
 
-test('an account that is deleted takes its photos along', async () => {
+test('deleting an account also deletes its photos', async () => {
   const leaver = world.person();
-  await put(leaver, 'quon-audit-test/ui/2026-05/his.jpg', await picture());
+  await upload(leaver, 'quon-audit-test/ui/2026-05/his.jpg', await picture());
   await world.control('review', {
     kind: 'picture',
     id: 'quon-audit-test/ui/2026-05/his.jpg',
@@ -266,66 +267,64 @@ test('an account that is deleted takes its photos along', async () => {
   expect((await get(address)).status).toBe(404);
 });
 
-test('a drawing shows nobody else’s picture', async () => {
-  await put(anna, 'quon-im/media/hers.jpg', await picture());
-  const drawing =
-    '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><image href="hers.jpg"/></svg>';
-  await put(ben, 'quon-im/media/his.jpg', Buffer.from(drawing));
+test('an SVG file can’t include another user’s picture', async () => {
+  await upload(anna, 'quon-im/media/hers.jpg', await picture());
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><image href="hers.jpg"/></svg>';
+  await upload(ben, 'quon-im/media/his.jpg', Buffer.from(svg));
   const request = { bucketName: 'quon-im', objectKey: 'media/his.jpg', width: 300 };
   const { signedUrl } = await world.call(Oss, ben.token).getSignedURL(request);
   expect((await get(signedUrl)).status).toBe(415);
 });
 
-test('a photo offered for another opens once the other is there', async () => {
+test('a photo in a swap can be opened once the other photo has been sent', async () => {
   const { messenger } = world.backend;
   const [from, to] = [imUidOf(anna.id), imUidOf(ben.id)];
   const id = messenger.swaps.start(from, to);
-  const give = async (person: typeof anna, channel: string, name: string) => {
+  const sendPhoto = async (person: typeof anna, channel: string, name: string) => {
     const objectKey = `flame/20260514/${name}.jpg`;
-    await put(person, `quon-im/${objectKey}`, await picture());
+    await upload(person, `quon-im/${objectKey}`, await picture());
     const url = `https://media.quon.test/${objectKey}`;
     messenger.sendAs(imUidOf(person.id), channel, { type: 26, exchange: { id, url } });
     return objectKey;
   };
   const open = async (objectKey: string) =>
     (await world.call(Oss, ben.token).getSignedURL({ bucketName: 'quon-im', objectKey })).signedUrl;
-  const offer = await give(anna, to, 'offer');
+  const offer = await sendPhoto(anna, to, 'offer');
   expect(await open(offer)).toBe('');
-  await give(ben, from, 'answer');
+  await sendPhoto(ben, from, 'answer');
   expect((await get(await open(offer))).status).toBe(200);
 });
 
-test('an expired credential is refused', async () => {
+test('an upload with an expired credential is rejected', async () => {
   const wait = () => {
     world.clockOffset += 2 * hour;
   };
-  expect(await put(anna, 'quon-im/media/20260514/late.jpg', await picture(), wait)).toBe(403);
+  expect(await upload(anna, 'quon-im/media/20260514/late.jpg', await picture(), wait)).toBe(403);
 });
 
-test('a private album reaches others blurred, and clear once they are allowed', async () => {
+test('a private album is blurred until its owner unlocks it for the viewer', async () => {
   const path = 'quon-audit-test/ui/2026-05/album_1.jpg';
-  await put(anna, path, await picture());
+  await upload(anna, path, await picture());
   await world.control('review', { kind: 'picture', id: path, approved: true });
-  const mine = world.call(User, anna.token);
-  await mine.updateAlbum({ privateAlbum: [path] });
+  const annasAccount = world.call(User, anna.token);
+  await annasAccount.updateAlbum({ privateAlbum: [path] });
   const albumFor = async (viewer: { token: string }) =>
     (await world.call(User, viewer.token).getHomepage({ sourceId: anna.id })).privateAlbum[0]!;
 
-  const veiled = await albumFor(ben);
-  expect(veiled).not.toContain('album_1');
-  const { width } = await sharp(Buffer.from(await (await get(veiled)).arrayBuffer())).metadata();
+  const blurred = await albumFor(ben);
+  expect(blurred).not.toContain('album_1');
+  const { width } = await sharp(Buffer.from(await (await get(blurred)).arrayBuffer())).metadata();
   expect(width).toBeLessThan(200);
   expect((await get('https://cdn.quon.test/ui/2026-05/album_1.jpg')).status).toBe(403);
 
-  const his = world.call(User, ben.token);
-  await expect(his.updateBackground({ backgroundImage: veiled })).rejects.toThrow();
+  await expect(world.call(User, ben.token).updateBackground({ backgroundImage: blurred })).rejects.toThrow();
   for (const bucketName of ['', 'https://cdn.quon.test', 'quon-audit-test/x/..']) {
-    for (const objectKey of [path, 'ui/2026-05/album_1.jpg', new URL(veiled).pathname.slice(1)]) {
+    for (const objectKey of [path, 'ui/2026-05/album_1.jpg', new URL(blurred).pathname.slice(1)]) {
       await expect(world.call(Oss, ben.token).getSignedURL({ bucketName, objectKey })).rejects.toThrow();
     }
   }
 
-  // An address opens as long as its viewer may see the picture, not as long as somebody has kept it.
+  // A signed address works only while its viewer may see the picture.
   const permission = world.call(AlbumPermission, anna.token);
   const allow = () => permission.addAllowedUser({ allowedUserId: ben.id });
   await allow();
@@ -339,8 +338,8 @@ test('a private album reaches others blurred, and clear once they are allowed', 
   await blacklist.add({ sourceId: ben.id });
   expect((await get(address)).status).toBe(403);
   await blacklist.delete({ sourceId: ben.id });
-  expect(await albumFor(ben)).toBe(veiled);
-  // Saving the album with the addresses that were shown keeps the photographs.
-  await mine.updateAlbum({ privateAlbum: [await albumFor(anna)] });
+  expect(await albumFor(ben)).toBe(blurred);
+  // The app saves an album with the addresses that it displays.
+  await annasAccount.updateAlbum({ privateAlbum: [await albumFor(anna)] });
   expect(world.backend.users.get(anna.id)!.profile.privateAlbum).toEqual([path]);
 });

@@ -10,22 +10,22 @@ import type { Backend } from '../backend';
 import { minute } from '../clock';
 import { HttpError, type HttpRequest } from '../web/http';
 import { fileOf, renditionsOf } from './files';
-import { chatBucket, isSeedFile, type Media, sameText, seedBucket, uploadBucket } from './media';
+import { chatBucket, isSameText, isSeedFile, type Media, seedBucket, uploadBucket } from './media';
 import { mayOpen } from './permissions';
 
-const largestUpload = 500 * 1024 * 1024;
-const mostPixels = 64_000_000;
-const clocksDiffer = 15 * minute;
+const MAX_UPLOAD_BYTES = 500 * 1024 * 1024;
+const MAX_PIXELS = 64_000_000;
+const MAX_CLOCK_DIFFERENCE = 15 * minute;
 
-/** Takes one file that a phone signed with its credential. */
+/** Stores an uploaded file. The app has signed the request with its credential. */
 export async function upload({ backend, request, response, path: key }: HttpRequest, bucket: string) {
   if (request.method !== 'PUT') throw new HttpError(405, 'Uploads are PUT requests');
-  if (!isKey(key)) throw new HttpError(400, 'This key can’t be used');
+  if (!isKey(key)) throw new HttpError(400, 'This path can’t be used');
   const { media, reviews, now } = backend;
   const path = `${bucket}/${key}`;
   const owner = checkSignature(media, request.headers, path, now());
   const size = Number(request.headers['content-length']);
-  if (!(size >= 0 && size <= largestUpload))
+  if (!(size >= 0 && size <= MAX_UPLOAD_BYTES))
     throw new HttpError(413, 'Content-Length is missing or too large');
 
   const file = fileOf(backend, path);
@@ -35,16 +35,15 @@ export async function upload({ backend, request, response, path: key }: HttpRequ
     await pipeline(request, createWriteStream(unfinished));
     if ((await stat(unfinished)).size !== size) throw new HttpError(400, 'The file is incomplete');
     await checkDimensions(unfinished);
-    const before = media.objects.get(path);
-    if (before) {
-      // Whoever missed the answer sends the same again. Another picture in its place would have the approval, the badge
-      // and the swap that this one got.
-      const isRepeated = before.owner === owner && (await hashOf(unfinished)) === (await hashOf(file));
-      if (!isRepeated) throw new HttpError(409, 'There is such a file already');
+    const existing = media.objects.get(path);
+    if (existing) {
+      // The app repeats an upload if the response got lost. A different file is rejected: it would inherit this one's approval.
+      const isRepeated = existing.owner === owner && (await hashOf(unfinished)) === (await hashOf(file));
+      if (!isRepeated) throw new HttpError(409, 'Another file already has this path');
     } else {
       const contentType = request.headers['content-type'] ?? 'application/octet-stream';
       const forChat = bucket === chatBucket;
-      // Without a pause, in which another upload could take the name.
+      // Synchronous, so that no other upload can use this path in between.
       renameSync(unfinished, file);
       const review = forChat ? 'approved' : 'waiting';
       media.objects.put(path, { owner, contentType, size, review, restricted: isEvidence.test(key) });
@@ -62,21 +61,22 @@ async function hashOf(file: string): Promise<string> {
   return hash.digest('hex');
 }
 
-/** A few kilobytes can hold a picture that takes a gigabyte once it is drawn. */
+/** A file of a few kilobytes can contain a picture that needs a gigabyte of memory when it is displayed. */
 async function checkDimensions(file: string): Promise<void> {
   const { width = 0, height = 0 } = await sharp(file)
     .metadata()
     .catch(() => ({}) as Partial<Metadata>);
-  if (width * height > mostPixels) throw new HttpError(413, 'This picture is too large to be drawn');
+  if (width * height > MAX_PIXELS) throw new HttpError(413, 'This picture has too many pixels');
 }
 
-/** Whose credential signed the request. The string to sign is that of the object store's header signature. */
+/** Returns the user whose credential signed the request. The signed text has the format that object stores use. */
 function checkSignature(media: Media, headers: IncomingHttpHeaders, path: string, now: number): number {
   const [, keyId = '', signature = ''] = headers.authorization?.match(/^OSS ([^:]+):(.+)$/) ?? [];
   const credential = media.checkCredential(keyId, String(headers['x-oss-security-token'] ?? ''));
   if (!credential) throw new HttpError(403, 'The credential is not valid, or has expired');
   const date = String(headers['x-oss-date'] ?? headers.date ?? '');
-  if (!(Math.abs(Date.parse(date) - now) < clocksDiffer)) throw new HttpError(403, 'The request is too old');
+  if (!(Math.abs(Date.parse(date) - now) < MAX_CLOCK_DIFFERENCE))
+    throw new HttpError(403, 'The request is too old');
   const signedHeaders = Object.keys(headers)
     .filter((name) => name.startsWith('x-oss-'))
     .sort()
@@ -84,47 +84,47 @@ function checkSignature(media: Media, headers: IncomingHttpHeaders, path: string
   const { 'content-md5': md5 = '', 'content-type': type = '' } = headers;
   const text = ['PUT', md5, type, date, ...signedHeaders, `/${path}`].join('\n');
   const expected = createHmac('sha1', credential.secret).update(text).digest('base64');
-  if (!sameText(expected, signature)) throw new HttpError(403, 'The signature does not match');
+  if (!isSameText(expected, signature)) throw new HttpError(403, 'The signature does not match');
   return credential.userId;
 }
 
-interface Wanted {
+interface RequestedObject {
   path: string;
   blurred?: boolean;
-  /** Whoever the address was signed for. */
+  /** The user for whom the address was signed. */
   viewer?: number;
 }
 
-/** Hands out a file: approved ones to everybody, the others to whoever holds a signed address. */
+/** Sends a file. Files that aren't public need a signed address. */
 export async function download(web: HttpRequest) {
   const { backend, request, response, query } = web;
   if (request.method !== 'GET' && request.method !== 'HEAD')
-    throw new HttpError(405, 'Only reading is possible here');
-  const wanted = findObject(web);
-  const process = wanted.blurred ? 'blur' : (query.get('x-oss-process') ?? '');
-  const file = await processed(backend, wanted.path, process);
+    throw new HttpError(405, 'Only GET and HEAD are supported');
+  const requested = findObject(web);
+  const process = requested.blurred ? 'blur' : (query.get('x-oss-process') ?? '');
+  const file = await findVersion(backend, requested.path, process);
   const { size } = await stat(file).catch(() => {
     throw new HttpError(404, 'No such file');
   });
   const [start, end] = readRange(request.headers.range, size);
   response.writeHead(request.headers.range ? 206 : 200, {
-    'content-type': process ? 'image/jpeg' : contentTypeOf(backend.media, wanted.path),
+    'content-type': process ? 'image/jpeg' : contentTypeOf(backend.media, requested.path),
     'content-length': end - start + 1,
     'accept-ranges': 'bytes',
     ...(request.headers.range && { 'content-range': `bytes ${start}-${end}/${size}` }),
-    'cache-control': wanted.viewer === undefined ? 'public, max-age=604800' : 'private, max-age=3600',
-    // Opened as a page, what somebody uploaded runs nothing: the levers lie under the same address.
+    'cache-control': requested.viewer === undefined ? 'public, max-age=604800' : 'private, max-age=3600',
+    // Uploaded files must not run any code when they are opened as a page: the controls are on the same origin.
     'content-security-policy': "default-src 'none'; sandbox",
   });
   if (request.method === 'HEAD' || size === 0) response.end();
   else {
     await pipeline(createReadStream(file, { start, end }), response).catch(ignoreAbort);
-    if (wanted.viewer !== undefined && response.writableFinished && end === size - 1)
-      backend.messenger.files.recordDownload(imUidOf(wanted.viewer), wanted.path);
+    if (requested.viewer !== undefined && response.writableFinished && end === size - 1)
+      backend.messenger.files.recordDownload(imUidOf(requested.viewer), requested.path);
   }
 }
 
-function findObject({ backend, request, path: key, query }: HttpRequest): Wanted {
+function findObject({ backend, request, path: key, query }: HttpRequest): RequestedObject {
   const { media } = backend;
   const host = request.url?.split('/')[1];
   if (key.startsWith('blurred/')) {
@@ -144,19 +144,20 @@ function findObject({ backend, request, path: key, query }: HttpRequest): Wanted
   return { path, viewer };
 }
 
-/** The file itself, or a smaller or blurred rendition of a picture, made once and kept. */
-async function processed(backend: Backend, path: string, process: string): Promise<string> {
+/** Returns the path of the file, or of a smaller or blurred version. Versions are created on first use. */
+async function findVersion(backend: Backend, path: string, process: string): Promise<string> {
   const original = fileOf(backend, path);
   if (!process || !existsSync(original)) return original;
   const width = Math.min(Number(process.match(/^image\/resize,w_(\d+)$/)?.[1] ?? 0), 4000);
-  // The whole picture in place of one that was to be small could be more than a phone can draw.
-  if (!width && process !== 'blur') throw new HttpError(400, 'Pictures are only made smaller here');
+  // Don't send the original instead: it may be too large for the phone.
+  if (!width && process !== 'blur')
+    throw new HttpError(400, 'Pictures can only be resized to a smaller width');
   const rendition = join(renditionsOf(backend, path), `${width || process}.jpg`);
   if (existsSync(rendition)) return rendition;
   const picture = sharp(original).rotate();
-  // A drawing can hold other files of its folder: its rendition would show what isn't its owner's.
+  // An SVG file can include other files from its folder, which belong to other users.
   const { format } = await picture.metadata().catch(() => ({ format: undefined }));
-  if (!format || format === 'svg') throw new HttpError(415, 'Only photographs come in other sizes');
+  if (!format || format === 'svg') throw new HttpError(415, 'This type of file can’t be resized');
   if (width) picture.resize({ width, withoutEnlargement: true });
   else picture.resize({ width: 120 }).blur(9);
   const unfinished = `${rendition}.${randomUUID()}`;
@@ -178,10 +179,10 @@ function contentTypeOf(media: Media, path: string): string {
   return media.objects.get(path)?.contentType ?? 'application/octet-stream';
 }
 
-/** Photos of a face check and screenshots of a report: for the reviewers, and for nobody who guesses their names. */
+/** Photos of face checks and screenshots in reports. Only their senders may open them. */
 const isEvidence = /^[ir]i\//;
 
-/** Letters, digits and a few signs between slashes; no part may begin with a dot. */
+/** Letters, digits, "_", ".", "@" and "-", separated by slashes. No part may begin with a dot. */
 const isKey = (key: string) => /^(?!\.)[\w.@-]+(\/(?!\.)[\w.@-]+)*$/.test(key) && key.length < 500;
 
 function readRange(header: string | undefined, size: number): [start: number, end: number] {
@@ -189,11 +190,12 @@ function readRange(header: string | undefined, size: number): [start: number, en
   const [, from = '', to = ''] = header.match(/^bytes=(\d*)-(\d*)$/) ?? [];
   const start = from ? Number(from) : size - Number(to);
   const end = from && to ? Math.min(Number(to), size - 1) : size - 1;
-  if ((!from && !to) || start < 0 || start > end) throw new HttpError(416, 'There is no such range');
+  if ((!from && !to) || start < 0 || start > end)
+    throw new HttpError(416, 'The file doesn’t contain this range');
   return [start, end];
 }
 
-/** Players stop reading whenever they have enough. */
+/** Video players abort a download when they have buffered enough. */
 function ignoreAbort(error: NodeJS.ErrnoException): void {
   if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE' && error.code !== 'ECONNRESET') throw error;
 }

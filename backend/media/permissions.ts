@@ -5,12 +5,12 @@ import { maySee, seenPost } from '../posts/permissions';
 import { filesOf } from '../posts/posts';
 import { chatBucket } from './media';
 
-/** Whether somebody may open a file at this moment. An address that was signed for him opens it no longer than that. */
+/** Whether a user may open a file now. Addresses that were signed earlier stop working when this becomes false. */
 export function mayOpen(backend: Backend, viewer: number, path: string): boolean {
   const { media, messenger, users, posts } = backend;
   const object = media.objects.get(path);
   if (!object || object.owner === viewer) return object !== undefined;
-  // A chat's files belong to its people; others open up once they are approved.
+  // Files in chats are only for the people in the chat. All other files become public with their approval.
   if (path.startsWith(`${chatBucket}/`)) return messenger.files.mayOpen(imUidOf(viewer), path);
   if (object.review !== 'approved' || !object.restricted) return object.review === 'approved';
   const owner = users.get(object.owner)!;

@@ -2,12 +2,12 @@ import { UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import type { Clock } from '../clock';
 import type { Collection, Store } from '../storage/store';
 
-/** "account" keeps somebody out altogether; the others close one feature. */
+/** "account" locks the user out completely. Each of the others blocks a single feature. */
 export type BanKind = 'account' | 'post' | 'comment' | 'im' | 'profile';
 
 export interface Ban {
   reason: string;
-  /** End of the ban; a ban without one is for good. */
+  /** End of the ban. Without it, the ban is permanent. */
   until?: number;
 }
 
@@ -28,7 +28,7 @@ export class Bans {
     this.bans = store.collection('bans');
   }
 
-  /** The ban that is in force now, if any. */
+  /** The ban that is in effect now, if any. */
   of(userId: number, kind: BanKind): Ban | undefined {
     const ban = this.bans.get(userId)?.[kind];
     return ban && (ban.until === undefined || ban.until > this.now()) ? ban : undefined;

@@ -9,7 +9,7 @@ interface Report {
   details: object;
 }
 
-/** Complaints and feedback, kept for whoever looks after the community. */
+/** Users' reports about others, and their feedback. */
 export class Reports {
   private readonly reports: Collection<Report>;
 
@@ -24,8 +24,8 @@ export class Reports {
     return this.reports.get(id);
   }
 
-  /** Gives its number. Somebody who has heard no answer says it again: the same words count once a day. */
-  file(about: string, by: number, details: object): number | undefined {
+  /** Stores a report and returns its id. Ignores repetitions within a day: users send a report again if they get no answer. */
+  add(about: string, by: number, details: object): number | undefined {
     const [report, at] = [{ about, by, details }, this.now()];
     if (this.list().some((known) => at - known.at < day && hasValues(known, report))) return undefined;
     const id = this.store.nextNumber('report');

@@ -14,7 +14,7 @@ import { type Club, isOpen } from '../places/clubs';
 import { filesOf } from '../posts/posts';
 import type { Collection } from '../storage/store';
 
-/** What the reviewers decide about: uploaded pictures, faces (whether it is the same person), posts, places, what others say of them, and complaints. */
+/** A "face" review compares a user with their avatar. A "correction" is a change to a place that another user suggests. */
 export const reviewKinds = ['picture', 'face', 'post', 'place', 'correction', 'report'] as const;
 export type ReviewKind = (typeof reviewKinds)[number];
 
@@ -24,12 +24,12 @@ interface Review {
   at: number;
 }
 
-/** Reviewers with a kind heart: they approve everything after a while, unless somebody decides before. */
+/** Simulates the reviewers. They approve everything after a while, unless somebody uses the controls before. */
 export class Reviews {
-  /** Milliseconds that things wait; undefined leaves every decision to people. */
-  approveAfter: number | undefined = 15 * second;
+  /** Without this, everything waits until somebody uses the controls. */
+  approveAfterMs: number | undefined = 15 * second;
   private readonly waiting: Collection<Review>;
-  private readonly consequences: Record<ReviewKind, (id: string, approved: boolean) => void> = {
+  private readonly handlers: Record<ReviewKind, (id: string, approved: boolean) => void> = {
     picture: (path, approved) => this.decidePicture(path, approved),
     face: (userId, approved) => this.decideFace(Number(userId), approved),
     post: (postId, approved) => this.decidePost(Number(postId), approved),
@@ -46,9 +46,9 @@ export class Reviews {
     this.waiting.put(`${kind} ${id}`, { kind, id: String(id), at: this.backend.now() });
   }
 
-  /** Takes a complaint, whose writer waits for an answer. */
-  complain(about: string, by: number, details: object): void {
-    const id = this.backend.reports.file(about, by, details);
+  /** Stores a user's report. The user gets an answer after the review. */
+  report(about: string, by: number, details: object): void {
+    const id = this.backend.reports.add(about, by, details);
     if (id) this.submit('report', id);
   }
 
@@ -58,14 +58,13 @@ export class Reviews {
 
   decide(kind: ReviewKind, id: string | number, approved: boolean): void {
     this.waiting.delete(`${kind} ${id}`);
-    this.consequences[kind](String(id), approved);
+    this.handlers[kind](String(id), approved);
   }
 
-  /** Approves what has waited long enough. */
   approveDue(): void {
-    const { approveAfter } = this;
-    if (approveAfter === undefined) return;
-    const due = this.list().filter((review) => review.at + approveAfter <= this.backend.now());
+    const { approveAfterMs } = this;
+    if (approveAfterMs === undefined) return;
+    const due = this.list().filter((review) => review.at + approveAfterMs <= this.backend.now());
     for (const { kind, id } of due) this.decide(kind, id, true);
   }
 
@@ -77,28 +76,28 @@ export class Reviews {
     const owner = users.get(object.owner);
     if (!owner) return;
     const isAvatar = owner.profile.avatar === path;
-    if (!approved) this.takeFromPage(owner, path);
+    if (!approved) this.removeFromProfile(owner, path);
     else if (isAvatar && !owner.approvedAvatar) announceUser(this.backend, owner);
     if (isAvatar) messenger.command(owner.id, CmdType.Avatar);
-    if (!approved) this.refusePostsWith(owner, path);
+    if (!approved) this.rejectPostsWith(owner, path);
   }
 
-  /** Approved later, a post would bring the refused picture back; and one that is out would show a hole to others. */
-  private refusePostsWith({ id }: User, path: string): void {
+  /** Otherwise, a later approval of the post would show the rejected picture again, and an approved post would have a gap. */
+  private rejectPostsWith({ id }: User, path: string): void {
     for (const post of this.backend.posts.of(id)) {
       if (post.status !== PostStatus.SENSITIVE && filesOf(post).includes(path))
         this.decide('post', post.id, false);
     }
   }
 
-  /** Left in place, it would look as if it still waited, and be refused again with whatever else its owner changes. */
-  private takeFromPage({ id, profile, approvedAvatar = '' }: User, path: string): void {
+  /** Otherwise, the picture would look as if it was still under review, and the user couldn't save other changes. */
+  private removeFromProfile({ id, profile, approvedAvatar = '' }: User, path: string): void {
     const { media, users } = this.backend;
     const { avatar, backgroundImage, privateAlbum } = profile;
     if (avatar === path) {
-      // Others see the last good one again.
+      // Others see the last approved avatar again.
       users.patchProfile(id, { avatar: media.isApproved(approvedAvatar) ? approvedAvatar : '' });
-      this.tell(id, {
+      this.notify(id, {
         zh: '你的头像未通过审核，请换一张照片。<uri=quonapp://setting/edit>去更换</uri>',
         en: 'Your avatar wasn’t approved. Please choose another photo. <uri=quonapp://setting/edit>Change it</uri>',
       });
@@ -107,7 +106,7 @@ export class Reviews {
         backgroundImage: backgroundImage === path ? '' : backgroundImage,
         privateAlbum: privateAlbum.filter((photo) => photo !== path),
       });
-      this.tell(id, {
+      this.notify(id, {
         zh: '你主页上的一张图片未通过审核，已被移除。<uri=quonapp://setting/edit>去更换</uri>',
         en: 'A photo on your profile wasn’t approved and was removed. <uri=quonapp://setting/edit>Replace it</uri>',
       });
@@ -119,7 +118,7 @@ export class Reviews {
     const user = this.backend.users.patch(userId, { faceStatus: approved ? success : failed });
     if (isVerified(user)) this.backend.messenger.command(userId, CmdType.FaceSuccess);
     else if (!approved)
-      this.tell(userId, {
+      this.notify(userId, {
         zh: '人脸认证未通过：请确认头像是你本人，并在光线充足处重试。',
         en: 'Face verification failed. Make sure your avatar shows your face, and try again in good light.',
       });
@@ -134,7 +133,7 @@ export class Reviews {
     if (approved && isNew) announcePost(this.backend, posts.all.get(postId)!);
     if (approved) this.approvePictures(filesOf(post));
     else {
-      this.tell(post.author, {
+      this.notify(post.author, {
         zh: '你的动态未通过审核，目前仅自己可见。',
         en: 'Your post wasn’t approved. Only you can see it.',
       });
@@ -146,19 +145,19 @@ export class Reviews {
     const club = clubs.get(clubId);
     if (!club) return;
     const { NORMAL: normal, FIRST_APPLY: first, OFFLINE: offline } = ClubStatus;
-    // A refused change leaves a place that is on the map as it is there.
+    // If a change is rejected, the place stays on the map without it.
     const refused = club.status === first ? offline : normal;
     const changed = { ...club, ...(approved && club.changes), changes: undefined };
     clubs.all.put(clubId, { ...changed, status: approved ? normal : refused });
     if (approved) this.approvePictures([changed.logo, changed.cover]);
     if (approved && club.status === first) announceClub(this.backend, clubs.get(clubId)!);
-    this.tell(club.owner, placeVerdict(club, approved));
+    this.notify(club.owner, placeReviewNotice(club, approved));
   }
 
   private answerReport(id: number, approved: boolean): void {
     const report = this.backend.reports.get(id);
     if (!report) return;
-    this.tell(report.by, {
+    this.notify(report.by, {
       zh: `我们已查看你的举报，${approved ? '并会按社区规范处理' : '未发现违规内容'}。感谢你一起守护社区！`,
       en: `We’ve reviewed your report and ${approved ? 'will take action under our community rules' : 'found no violation'}. Thank you for helping to keep Quon safe!`,
     });
@@ -176,24 +175,24 @@ export class Reviews {
       this.approvePictures([changes.logo, changes.cover]);
     }
     const name = escapeMarkup(club.name);
-    this.tell(by, {
+    this.notify(by, {
       zh: `你对地点“${name}”的修改${approved ? '已通过审核，谢谢！' : '未通过审核。'}`,
       en: `Your changes to “${name}” ${approved ? 'are on the map now. Thank you!' : 'weren’t approved.'}`,
     });
   }
 
-  /** With what they belong to. Refused together, they would be gone for their owner and wherever else they stand. */
+  /** Approves the pictures of an approved post or place. A rejection doesn't include them: they may be used elsewhere as well. */
   private approvePictures(paths: (string | undefined)[]): void {
     for (const path of paths) if (path) this.decide('picture', path, true);
   }
 
-  private tell(userId: number, texts: Record<Language, string>): void {
+  private notify(userId: number, texts: Record<Language, string>): void {
     this.backend.messenger.sendSystemMessage(systemAccounts.reviews, userId, texts);
   }
 }
 
-/** What the reviewers write to a place's owner: of a place that is on the map already they have seen changes. */
-export function placeVerdict(club: Club, approved: boolean): Record<Language, string> {
+/** The message to a place's owner after a review. If the place is already on the map, the review was about a change. */
+export function placeReviewNotice(club: Club, approved: boolean): Record<Language, string> {
   const { id } = club;
   const name = escapeMarkup(club.name);
   const link = `<uri=quonapp://club/create?id=${id}>`;

@@ -2,7 +2,7 @@ import type { Clock } from '../clock';
 import type { Language } from '../formatting';
 import type { Collection, Index, Store } from '../storage/store';
 
-/** One movement of Sparks, the currency inside the app. Spending is negative. */
+/** A change of a user's Sparks, the currency inside the app. The amount is negative if Sparks were spent. */
 export interface CoinFlow {
   id: number;
   userId: number;
@@ -10,7 +10,7 @@ export interface CoinFlow {
   amount: number;
   balance: number;
   titles: Record<Language, string>;
-  /** The order or Sparkle behind it. */
+  /** Id of the order or Sparkle that caused the change. */
   relatedId: number;
 }
 
@@ -35,8 +35,8 @@ export class Balances {
     return this.byUser.of(userId).reverse();
   }
 
-  /** Moves Sparks, or gives false when there aren't enough. */
-  move(
+  /** Adds or removes Sparks. Returns false if there aren't enough. */
+  change(
     userId: number,
     amount: number,
     titles: Record<Language, string>,

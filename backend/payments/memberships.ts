@@ -4,11 +4,10 @@ import type { Collection, Store } from '../storage/store';
 export interface Membership {
   level: number;
   until: number;
-  /** The product that was bought last. */
+  /** The product that the user has bought last. */
   product: string;
 }
 
-/** Who is a member, and until when. */
 export class Memberships {
   private readonly memberships: Collection<Membership>;
 
@@ -19,7 +18,7 @@ export class Memberships {
     this.memberships = store.collection('memberships');
   }
 
-  /** The membership in force; none once it has ended. */
+  /** The current membership. Undefined if there is none, or if it has ended. */
   of(userId: number): Membership | undefined {
     const membership = this.memberships.get(userId);
     return membership && membership.until > this.now() ? membership : undefined;
@@ -29,12 +28,11 @@ export class Memberships {
     return this.of(userId)?.level ?? 0;
   }
 
-  /** Ends what is in force at once. */
   end(userId: number): void {
     if (this.of(userId)) this.memberships.patch(userId, { until: this.now() });
   }
 
-  /** Adds months to what is left; the higher level holds. The last day, which members are told, is theirs to its end. */
+  /** Adds months to the current membership, if there is one. The app shows the last day, so the membership lasts until midnight. */
   extend(userId: number, months: number, level: number, product: string): Membership {
     const current = this.of(userId);
     const until = new Date(current?.until ?? this.now());

@@ -5,7 +5,7 @@ import { failedPrecondition, invalidArgument } from '../gateway/errors';
 import { secretOf } from '../storage/secretOf';
 import type { Collection, Index } from '../storage/store';
 import type { WithMessenger } from '../stores';
-import { mostPins } from './pins';
+import { MAX_PINS } from './pins';
 
 export interface Order {
   num: string;
@@ -13,7 +13,7 @@ export interface Order {
   product: string;
   at: number;
   paidAt?: number;
-  /** Stands for the buyer's phone number, by which he is known again after he has deleted his account. */
+  /** A hash of the buyer's phone number. It identifies the buyer even after they have deleted their account. */
   buyer?: string;
 }
 
@@ -24,9 +24,9 @@ interface Product {
   pin?: boolean;
 }
 
-/** For newcomers, once in a lifetime. */
-export const newcomerOffer = 'Quon_vip_disc_1';
-const newcomerFor = 7 * day;
+/** A special offer for new users. Each user can buy it once. */
+export const NEW_USER_OFFER = 'Quon_vip_disc_1';
+const OFFER_PERIOD = 7 * day;
 
 const coinPacks = [1, 6, 49, 74, 130, 222];
 
@@ -40,10 +40,10 @@ const memberships: Record<string, Product> = {
   Quon_vip_auto_1: member(1, 1, 12),
   Quon_vip_auto_2: member(3, 2, 42),
   Quon_vip_auto_3: member(12, 3, 180),
-  [newcomerOffer]: member(1, 1, 0),
+  [NEW_USER_OFFER]: member(1, 1, 0),
 };
 
-/** The name of a product alone says what it brings. */
+/** The name of a product determines what it contains. */
 function findProduct(name: string): Product | undefined {
   const coins = coinPacks.find((pack) => name === `quon_coin_${pack}`);
   if (coins) return { titles: { zh: '充值火花', en: 'Sparks top-up' }, coins };
@@ -51,7 +51,7 @@ function findProduct(name: string): Product | undefined {
   return Object.hasOwn(memberships, name) ? memberships[name] : undefined;
 }
 
-/** What people buy for money. Paying is the business of the payment services. */
+/** Orders for products that cost money. The payments themselves are handled by the payment services. */
 export class Orders {
   private readonly orders: Collection<Order>;
   private readonly byUser: Index<Order>;
@@ -69,16 +69,16 @@ export class Orders {
     const { now } = this.backend;
     this.check(userId, product);
     const num = `${now()}${randomInt(1e6, 1e7)}`;
-    return this.orders.put(num, { num, userId, product, at: now(), buyer: this.buyerOf(userId) });
+    return this.orders.put(num, { num, userId, product, at: now(), buyer: this.buyerHash(userId) });
   }
 
-  /** How long the offer for newcomers still holds for this person: no member, and never bought a membership. */
-  newcomerTimeLeft(userId: number): number {
+  /** How long the special offer is still valid. 0 for members, and for users who have ever bought a membership. */
+  offerTimeLeft(userId: number): number {
     const { memberships, users, now } = this.backend;
     const wasBought = ({ paidAt, product }: Order) => paidAt && findProduct(product)?.membership;
-    const earlier = [...this.byUser.of(userId), ...this.byBuyer.of(this.buyerOf(userId))];
+    const earlier = [...this.byUser.of(userId), ...this.byBuyer.of(this.buyerHash(userId))];
     if (memberships.of(userId) || earlier.some(wasBought)) return 0;
-    return Math.max(users.get(userId)!.registeredAt + newcomerFor - now(), 0);
+    return Math.max(users.get(userId)!.registeredAt + OFFER_PERIOD - now(), 0);
   }
 
   isPaid(userId: number, num: string): boolean {
@@ -87,21 +87,22 @@ export class Orders {
   }
 
   /**
-   * The payment service's word that the money is there. Hands over the goods, once. Refuses money for what the
-   * buyer may not have any more: of several orders that were open side by side, the first one paid counts.
+   * Delivers an order after the payment service has received the money. Repeated calls have no effect. Throws an error if the
+   * user may no longer buy the product: of several open orders for a limited product, only the first one paid counts. Returns
+   * false for an unknown order.
    */
-  paid(num: string): boolean {
+  confirmPayment(num: string): boolean {
     const order = this.orders.get(num);
     if (!order) return false;
     if (order.paidAt === undefined) {
       this.check(order.userId, order.product);
       this.orders.patch(num, { paidAt: this.backend.now() });
-      this.handOver(order);
+      this.deliver(order);
     }
     return true;
   }
 
-  private buyerOf(userId: number): string {
+  private buyerHash(userId: number): string {
     const { phone } = this.backend.users.get(userId)!;
     return createHmac('sha256', this.secret).update(phone).digest('base64url');
   }
@@ -109,17 +110,17 @@ export class Orders {
   private check(userId: number, product: string): void {
     const goods = findProduct(product);
     if (!goods) throw invalidArgument('商品不存在', 'Product not found');
-    if (product === newcomerOffer && !this.newcomerTimeLeft(userId))
+    if (product === NEW_USER_OFFER && !this.offerTimeLeft(userId))
       throw failedPrecondition('该优惠仅限新人购买一次', 'New users can buy this offer once');
-    if (goods.pin && this.backend.pins.countOf(userId) >= mostPins)
-      throw failedPrecondition(`最多拥有${mostPins}个Quon线索`, `You can own up to ${mostPins} Quon Pins`);
+    if (goods.pin && this.backend.pins.countOf(userId) >= MAX_PINS)
+      throw failedPrecondition(`最多拥有${MAX_PINS}个Quon线索`, `You can own up to ${MAX_PINS} Quon Pins`);
   }
 
-  private handOver({ userId, product }: Order): void {
+  private deliver({ userId, product }: Order): void {
     const { memberships, balances, pins, messenger } = this.backend;
     const { titles, membership, coins, pin } = findProduct(product)!;
     if (membership) memberships.extend(userId, membership.months, membership.level, product);
-    if (coins) balances.move(userId, coins, titles);
+    if (coins) balances.change(userId, coins, titles);
     if (pin) pins.add(userId);
     if (membership) messenger.command(userId, CmdType.PayMember);
     if (coins) messenger.command(userId, CmdType.PayCoin);

@@ -5,7 +5,7 @@ import type { Backend } from '../backend';
 import { second } from '../clock';
 import { callerOf } from '../gateway/authentication';
 
-/** Orders, in the form that each payment service's SDK takes. */
+/** Creates orders in the format that the payment service's SDK needs. */
 export function wechatPayService({ orders, now }: Backend): Partial<ServiceImpl<typeof Wechat>> {
   return {
     appPay({ productIdentity }, context) {

@@ -15,18 +15,18 @@ beforeAll(async () => {
 });
 afterAll(() => world.end());
 
-/** Buys something as the app does: order, SDK, query. */
+/** Buys a product like the app: creates an order, pays with the SDK, and checks the payment. */
 async function buy(token: string, productIdentity: string): Promise<boolean> {
   const { orderNum, orderInfo } = await world.call(Wechat, token).appPay({ productIdentity });
   expect((await world.call(Wechat, token).query({ orderNum })).isPaid).toBe(false);
   const body = JSON.stringify({ prepayId: orderInfo!.prepayId });
-  // The payment service may say it twice.
+  // The payment service may report a payment twice.
   for (let n = 0; n < 2; n++)
     expect((await fetch(`${world.web}/sdk/pay`, { method: 'POST', body })).status).toBe(200);
   return (await world.call(Wechat, token).query({ orderNum })).isPaid;
 }
 
-test('what is paid for arrives once', async () => {
+test('a paid product is delivered once, and a membership ends after its time', async () => {
   const { token } = world.person();
   const product = world.call(Product, token);
   expect(await buy(token, 'quon_coin_49')).toBe(true);
@@ -45,39 +45,39 @@ test('what is paid for arrives once', async () => {
   await expect(world.call(Ali, token).appPay({ productIdentity: 'quon_coin_free' })).rejects.toThrow();
 });
 
-test('the last day that a member is told is his to its end', async () => {
+test('a membership lasts until the end of the day that the app shows', async () => {
   const { token } = world.person();
-  const goTo = (time: string) => {
+  const setTime = (time: string) => {
     world.clockOffset += Date.parse(time) - world.backend.now();
   };
   const isMember = async () => (await world.call(Product, token).getMemberInfo({})).valid;
-  goTo(`${dateText(world.backend.now() + 24 * hour)}T00:01`);
+  setTime(`${dateText(world.backend.now() + 24 * hour)}T00:01`);
   await buy(token, 'Quon_vip_auto_1');
   const { expireTime } = await world.call(Product, token).getMemberInfo({});
-  goTo(`${expireTime}T23:58`);
+  setTime(`${expireTime}T23:58`);
   expect(await isMember()).toBe(true);
   world.clockOffset += 2 * minute;
   expect(await isMember()).toBe(false);
 });
 
-test('only what the app lists is sold', async () => {
+test('only existing products can be ordered', async () => {
   const { token } = world.person();
   await expect(buy(token, 'quon_coin_9999')).rejects.toMatchObject({ code: Code.InvalidArgument });
 });
 
-test('the offer for newcomers can be bought once, in their first week', async () => {
+test('the offer for new users can be bought once, in the first week after the registration', async () => {
   const old = world.person({ registeredAt: world.backend.now() - 8 * 24 * hour });
   expect((await world.call(Product, old.token).getActivityList({})).list).toEqual([]);
   await expect(buy(old.token, 'Quon_vip_disc_1')).rejects.toMatchObject({ code: Code.FailedPrecondition });
   const { id, token } = world.person();
-  // Sparks are no membership.
+  // Buying Sparks doesn't count as a membership.
   await buy(token, 'quon_coin_1');
   const [offer] = (await world.call(Product, token).getActivityList({})).list;
   expect(offer).toMatchObject({ productIdentity: 'Quon_vip_disc_1', hasPurchased: false });
   await buy(token, 'Quon_vip_disc_1');
   expect((await world.call(Product, token).getActivityList({})).list).toEqual([]);
   await expect(buy(token, 'Quon_vip_disc_1')).rejects.toMatchObject({ code: Code.FailedPrecondition });
-  // Nor does he become a newcomer by deleting his account.
+  // Users can't get the offer again by deleting their account.
   const { phone } = world.backend.users.get(id)!;
   await world.call(User, token).deregister({});
   const again = world.person({ phone });
@@ -85,7 +85,7 @@ test('the offer for newcomers can be bought once, in their first week', async ()
   await expect(buy(again.token, 'Quon_vip_disc_1')).rejects.toMatchObject({ code: Code.FailedPrecondition });
 });
 
-test('orders that lay open side by side bring no more than one alone', async () => {
+test('users can’t exceed the limit of a product by paying several open orders', async () => {
   const { token } = world.person();
   const order = async (productIdentity: string) => {
     const { orderInfo } = await world.call(Wechat, token).appPay({ productIdentity });
@@ -101,7 +101,7 @@ test('orders that lay open side by side bring no more than one alone', async () 
   expect((await world.call(Product, token).getShadowList({})).list).toHaveLength(5);
 });
 
-test('what only members may turn on is in force as long as the membership', async () => {
+test('settings for members work only during a membership', async () => {
   const { id, token } = world.person();
   const stranger = world.person();
   const settings = world.call(UserSetting, token);
@@ -136,7 +136,7 @@ test('what only members may turn on is in force as long as the membership', asyn
   expect(await settings.getUserSetting({})).toMatchObject({ hiddenOnline: true, hiddenLocation: true });
 });
 
-test('a pin puts its owner on another part of the map; a sixth one is refused', async () => {
+test('a pin shows its owner in another place on the map, and nobody can buy more than five', async () => {
   const owner = world.person();
   const viewer = world.person();
   for (let n = 0; n < 5; n++) await buy(owner.token, 'quon_shadow');
@@ -151,7 +151,7 @@ test('a pin puts its owner on another part of the map; a sixth one is refused', 
   expect(await seen()).toEqual([]);
   await product.updateShadowValid({ shadowNumber, valid: true });
   expect(await seen()).toEqual([expect.objectContaining({ userId: owner.id, shadowNumber, lat: 64.14 })]);
-  // Whoever is there meets him in the list, too, and not the thousands of kilometres that he is away.
+  // Users near the pin find its owner in their list, with the distance to the pin.
   const here = { lat: 64.15, lng: -21.94, page: 1, pageSize: 30 };
   world.backend.users.setPresence(owner.id, Date.now(), { lat: 1, lng: 1 });
   const [nearest] = (await world.call(Search, viewer.token).queryNearbyUser(here)).list;
@@ -159,15 +159,15 @@ test('a pin puts its owner on another part of the map; a sixth one is refused', 
   await expect(
     world.call(Product, viewer.token).updateShadowValid({ shadowNumber, valid: false }),
   ).rejects.toThrow();
-  // The same place, on a map that was turned around the world once.
+  // The same area, after scrolling the map once around the world.
   const turned = { ...reykjavik, lngMin: reykjavik.lngMin + 360, lngMax: reykjavik.lngMax + 360 };
   expect((await world.call(Search, viewer.token).queryMapHome(turned)).userList).toHaveLength(1);
 });
 
-test('the Sparkle that takes a day stands out, whether or not its owner is a member', async () => {
+test('a 24-hour Sparkle is highlighted, whether or not its owner is a member', async () => {
   const [member, other, viewer] = [world.person(), world.person(), world.person()];
   world.backend.memberships.extend(member.id, 1, 1, '');
-  for (const { id } of [member, other]) world.backend.balances.move(id, 18, { zh: '', en: '' });
+  for (const { id } of [member, other]) world.backend.balances.change(id, 18, { zh: '', en: '' });
   await world.call(Call, member.token).startCall({ type: CallDuration.TwoHours, bizId: 'a' });
   await world.call(Call, other.token).startCall({ type: CallDuration.TwentyFourHours, bizId: 'b' });
   const { list } = await world.call(Search, viewer.token).getCallingTop5({});
@@ -175,7 +175,7 @@ test('the Sparkle that takes a day stands out, whether or not its owner is a mem
   expect(highlighted).toEqual([other.id]);
 });
 
-test('a Sparkle is charged once, runs, and ends', async () => {
+test('a Sparkle is charged once, counts its views, and ends', async () => {
   const { id, token } = world.person();
   const call = world.call(Call, token);
   const start = { type: CallDuration.HalfHour, bizId: `${id}_1` };
@@ -195,15 +195,15 @@ test('a Sparkle is charged once, runs, and ends', async () => {
   expect((await call.getCallInfoByUser({})).hasCalling).toBe(false);
   const result = () => call.getCallResult({ callId });
   expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
-  // What was paid for doesn't shrink because he comes again.
+  // Later visits don't change the result.
   await world.call(User, visitor.token).getHomepage({ sourceId: id });
   await world.call(User, visitor.token).getHomepage({ sourceId: id });
   expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
 });
 
-test('the exposure that a Sparkle gave is how many times as many came as without it', async () => {
+test('the result of a Sparkle tells how much it has multiplied the number of visitors', async () => {
   const { id, token } = world.person();
-  world.backend.balances.move(id, 2, { zh: '', en: '' });
+  world.backend.balances.change(id, 2, { zh: '', en: '' });
   const call = world.call(Call, token);
   await call.startCall({ type: CallDuration.HalfHour, bizId: 'a' });
   const { callId } = await call.getCallInfoByUser({});

@@ -1,7 +1,7 @@
 import type { Clock } from '../clock';
 import type { Collection, Index, Store } from '../storage/store';
 
-/** A second place on the map that somebody paid for. At 0, 0 it isn't placed. */
+/** An additional place on the map that a user has bought. At 0, 0 it isn't placed yet. */
 export interface Pin {
   number: number;
   owner: number;
@@ -12,7 +12,7 @@ export interface Pin {
   lng: number;
 }
 
-export const mostPins = 5;
+export const MAX_PINS = 5;
 
 export class Pins {
   private readonly pins: Collection<Pin>;
@@ -49,7 +49,7 @@ export class Pins {
     });
   }
 
-  /** Changes one of the owner's own pins; others' stay as they are. */
+  /** Changes a pin. Returns false if it belongs to somebody else. */
   change(owner: number, number: number, changes: Partial<Pick<Pin, 'valid' | 'lat' | 'lng'>>): boolean {
     if (this.pins.get(number)?.owner !== owner) return false;
     this.pins.patch(number, { ...changes, updatedAt: this.now() });

@@ -6,11 +6,11 @@ import { dateText, dateTimeText } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { notFound } from '../gateway/errors';
 import { cityAt } from '../places/regions';
-import { newcomerOffer } from './orders';
+import { NEW_USER_OFFER } from './orders';
 
 const unknownPin = () => notFound('Quon线索不存在', 'Quon Pin not found');
 
-/** What somebody has bought: membership, Sparks and pins, and what is on offer. */
+/** What a user has bought, and current offers. */
 export function productService(backend: Backend): Partial<ServiceImpl<typeof Product>> {
   const { memberships, balances, pins, orders } = backend;
   return {
@@ -25,11 +25,11 @@ export function productService(backend: Backend): Partial<ServiceImpl<typeof Pro
 
     getActivityList(_, context) {
       const { userId, language } = callerOf(context);
-      const timeLeft = orders.newcomerTimeLeft(userId);
+      const timeLeft = orders.offerTimeLeft(userId);
       if (!timeLeft) return { list: [] };
       const zh = language === 'zh';
       const offer = {
-        productIdentity: newcomerOffer,
+        productIdentity: NEW_USER_OFFER,
         productName: zh ? '一个月会员' : 'One month of VIP',
         activityName: zh ? '新人专享' : 'New user offer',
         remainingSeconds: BigInt(Math.ceil(timeLeft / second)),

@@ -37,7 +37,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       const offer = sparkleOffers[type];
       if (!offer) throw notFound('没有这样的时长', 'This duration isn’t available');
       // Clients know this refusal by its words, whatever the language.
-      if (!balances.move(userId, -offer.price, offer.titles))
+      if (!balances.change(userId, -offer.price, offer.titles))
         throw failedPrecondition('扣费失败', '扣费失败');
       sparkles.start(userId, bizId, offer.length);
       const hours = offer.length / hour;

@@ -211,7 +211,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     },
 
     reportUser(request, context) {
-      backend.reviews.complain('user', callerOf(context).userId, presentFields(request));
+      backend.reviews.report('user', callerOf(context).userId, presentFields(request));
       return {};
     },
 

@@ -124,7 +124,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
     },
 
     feedbackClub({ content, image }, context) {
-      backend.reports.file('club', callerOf(context).userId, { content, image });
+      backend.reports.add('club', callerOf(context).userId, { content, image });
       return {};
     },
   };

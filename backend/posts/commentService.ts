@@ -143,7 +143,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
     },
 
     reportComment(request, context) {
-      backend.reviews.complain('comment', callerOf(context).userId, presentFields(request));
+      backend.reviews.report('comment', callerOf(context).userId, presentFields(request));
       return {};
     },
   };

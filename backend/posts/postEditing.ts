@@ -123,7 +123,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
     },
 
     reportPost(request, context) {
-      backend.reviews.complain('post', callerOf(context).userId, presentFields(request));
+      backend.reviews.report('post', callerOf(context).userId, presentFields(request));
       return {};
     },
   };

@@ -9,7 +9,7 @@ import { systemAccounts } from '@/im/client/systemAccounts';
 import { parseRichText } from '@/ui_kit/richtext/parseRichText';
 import { imUidOf } from '../accounts/users';
 import { day, minute } from '../clock';
-import { placeVerdict } from '../moderation/reviews';
+import { placeReviewNotice } from '../moderation/reviews';
 import type { Club } from '../places/clubs';
 import { TestBackend } from '../testBackend';
 
@@ -20,7 +20,7 @@ let anna: Person;
 let ben: Person;
 beforeAll(async () => {
   world = await TestBackend.start();
-  world.backend.reviews.approveAfter = undefined;
+  world.backend.reviews.approveAfterMs = undefined;
   anna = world.person();
   ben = world.person();
 });
@@ -548,7 +548,7 @@ describe('a name or comment that looks like markup', () => {
 
   test('leaves the link to the form in the notice about a refused place', () => {
     const club = { id: 1, name: '[1003] Café' } as Club;
-    expect(linksIn(placeVerdict(club, false).en)).toEqual(['Edit it']);
+    expect(linksIn(placeReviewNotice(club, false).en)).toEqual(['Edit it']);
   });
 });
 

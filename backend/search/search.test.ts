@@ -20,7 +20,7 @@ const shanghai = { lat: 31.23, lng: 121.47 };
 let world: TestBackend;
 beforeAll(async () => {
   world = await TestBackend.start();
-  world.backend.reviews.approveAfter = undefined;
+  world.backend.reviews.approveAfterMs = undefined;
 });
 afterAll(() => world.end());
 

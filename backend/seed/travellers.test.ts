@@ -10,7 +10,7 @@ beforeAll(async () => {
 });
 afterAll(() => world.end());
 
-test('people and places turn up where somebody is alone, and nothing moves there from elsewhere', async () => {
+test('a user without anybody nearby gets demo users and places there, and existing places don’t move', async () => {
   const { id, token } = world.person();
   const café = { name: 'Café', placeCategory: PlaceCategory.LEISURE, lat: 31.2, lng: 121.4 };
   await world.call(Club, token).applyClub({ ...café, locationAddress: 'Shanghai' });
@@ -18,7 +18,7 @@ test('people and places turn up where somebody is alone, and nothing moves there
 
   const berlin = { lat: 52.52, lng: 13.4 };
   const welcome = welcomeEverywhere(world.backend);
-  const visitor = { userId: id, token, language: 'en', here: berlin } as const;
+  const visitor = { userId: id, token, language: 'en', position: berlin } as const;
   await Promise.all([welcome(visitor), welcome(visitor)]);
   expect([...world.backend.clubs.all.values()].slice(0, 1)).toEqual(before);
   const search = world.call(Search, token);

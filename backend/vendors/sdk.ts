@@ -39,9 +39,9 @@ export async function sdk({ backend, request, response, path }: HttpRequest): Pr
         : new URLSearchParams(text('orderInfo')).get('out_trade_no');
       if (num && body.notice === 'late')
         wait(LATE, undefined, { ref: false })
-          .then(() => backend.orders.paid(num))
+          .then(() => backend.orders.confirmPayment(num))
           .catch(console.error);
-      else if (!num || !backend.orders.paid(num)) throw new HttpError(404, 'No such order');
+      else if (!num || !backend.orders.confirmPayment(num)) throw new HttpError(404, 'No such order');
       return {};
     },
     qq: () => identityProviders.loginWithQq(text('account')),

@@ -4,7 +4,7 @@ import { webAddress } from '../settings';
 /** What the website shows of the app to people who aren't in it. */
 export type SharedKind = 'user' | 'post' | 'club';
 
-const keyOf = (media: Media, kind: SharedKind, id: number) => media.seal(`page ${kind} ${id}`);
+const keyOf = (media: Media, kind: SharedKind, id: number) => media.shortSignature(`page ${kind} ${id}`);
 
 /** Only who is given its address finds the page: whoever counts up the numbers would read about everybody. */
 export const sharedAddress = (media: Media, kind: SharedKind, id: number) =>

@@ -6,7 +6,7 @@ import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { day, hour } from '../../clock';
 import { sparkleNotice } from '../../jobs';
-import { placeVerdict } from '../../moderation/reviews';
+import { placeReviewNotice } from '../../moderation/reviews';
 import { sparkleOffers } from '../../payments/sparkles';
 import { somewhereIn } from '../createPerson';
 import type { Random } from '../random';
@@ -31,8 +31,8 @@ function spendSparks(backend: Backend, id: number, random: Random): void {
   for (const [n, type] of spent.entries()) {
     const at = now() - (spent.length - n) * 4.3 * day;
     const gift = n % 4 === 0 && received[n / 4];
-    if (gift) balances.move(id, gift.coins, gift, 0, at);
-    balances.move(id, -sparkleOffers[type].price, sparkleOffers[type].titles, 0, at + 3 * hour);
+    if (gift) balances.change(id, gift.coins, gift, 0, at);
+    balances.change(id, -sparkleOffers[type].price, sparkleOffers[type].titles, 0, at + 3 * hour);
   }
   for (const days of [9, 1]) {
     const sparkle = sparkles.start(id, '', 2 * hour, now() - days * day);
@@ -69,7 +69,7 @@ function applyInVain(backend: Backend, id: number, random: Random): void {
   backend.messenger.sendSystemMessage(
     systemAccounts.reviews,
     id,
-    placeVerdict(place, false),
+    placeReviewNotice(place, false),
     backend.now() - 2 * day,
   );
 }

@@ -245,7 +245,7 @@ describe('commands for an absent phone', () => {
     const { orderNum: number } = await world.call(Wechat, ann).appPay({ productIdentity: 'quon_coin_1' });
     const order = { way: 'wechat', product: 'quon_coin_1', number, at: Date.now() };
     await store.setString(currentUser.unsentKey('open_order'), JSON.stringify([order]));
-    world.backend.orders.paid(number);
+    world.backend.orders.confirmPayment(number);
     await im.ensureStarted();
     await eventually(() => expect(currentUser.isVip).toBe(true));
     await eventually(() => expect(purchasesOf(services).sold.get()).toMatchObject(order));
