@@ -102,8 +102,8 @@ it('ShareController shares a link to WeChat without a thumbnail when the image d
   Object.assign(services.device.weChat, { isWeChatInstalled: async () => true, shareWebPage });
   const openMedia = () => new Promise<never>(() => {});
   const sharing = createShare({ ...services, openMedia }).shareToWeChat('chat');
-  await eventually(() => expect(overlay.isWorking).toBe(true));
+  await eventually(() => expect(overlay.isRunning).toBe(true));
   await sharing;
   expect(shareWebPage.mock.calls).toMatchObject([[{ url: link.url, thumbnail: undefined }]]);
-  expect(overlay.isWorking).toBe(false);
+  expect(overlay.isRunning).toBe(false);
 });

@@ -81,7 +81,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
         return texts.language;
       },
       get isWaiting() {
-        return overlay.isWorking;
+        return overlay.isRunning;
       },
       get isTouched() {
         return hasJustTapped();

@@ -38,7 +38,7 @@ export async function startApp(screen: Root): Promise<void> {
     },
   });
   applySettings(services.settings);
-  device.lifecycle.whileSeen(overlay.resumeToast);
+  device.lifecycle.whileSeen(overlay.onAppVisible);
   pages.register(routes);
   await pages.replaceAll('/other_splash');
   screen.render(<AppRoot services={services} />);

@@ -23,7 +23,7 @@ export const passwordField = (
   ...options,
   value: input.text,
   onChange: (text) => input.setText(text),
-  wrong: input.wrong,
+  isInvalid: input.wrong,
   obscured: !input.visible,
   maxLength: MAX_PASSWORD_LENGTH,
   end: (good === undefined || input.text !== '') && (

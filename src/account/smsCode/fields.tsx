@@ -26,7 +26,7 @@ export const PhoneField = observer(function PhoneField({ form, onSubmit = goOn }
       value={form.phone}
       onChange={(text) => form.setPhone(text)}
       format={phoneDigits}
-      wrong={form.wrong === 'phone'}
+      isInvalid={form.wrong === 'phone'}
       keyboard="numeric"
       action="next"
       onSubmit={onSubmit}
@@ -42,7 +42,7 @@ export const codeField = (form: PhoneAndCode, onSubmit: () => void): AppTextFiel
   value: form.code,
   onChange: (text) => form.setCode(text),
   format: codeDigits,
-  wrong: form.wrong === 'code',
+  isInvalid: form.wrong === 'code',
   keyboard: 'numeric',
   action: 'go',
   onSubmit,

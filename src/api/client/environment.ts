@@ -45,7 +45,7 @@ export interface ApiStore {
 
 export interface ApiUi {
   /** Shows a short text, for 3 s unless told otherwise. `modal` keeps touches from the page; a tap closes it. */
-  toast(text: string, options?: { duration?: number; modal?: boolean }): unknown;
+  toast(text: string, options?: { durationMs?: number; modal?: boolean }): unknown;
   /** The text of a key in the current language. */
   text(key: string): string;
   /** The user sees the loading sign, and nothing else until it goes. */

@@ -38,7 +38,7 @@ export function reportRpcError(error: ConnectError, isAwaited = false): void {
   shownErrors.add(text);
   isOutageTold = isUnreached(error);
   // Whoever does something else meanwhile goes on with it.
-  ui.toast(text, { duration: 2000, modal: isWaiting && !isOutageTold });
+  ui.toast(text, { durationMs: 2000, modal: isWaiting && !isOutageTold });
 }
 
 /**

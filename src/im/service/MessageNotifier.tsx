@@ -161,7 +161,7 @@ export class MessageNotifier {
       />
     );
     this.announced = message;
-    banners.show('message', { content, duration: SHOWN_FOR });
+    banners.show('message', { content, durationMs: SHOWN_FOR });
   }
 
   private async showMessageNotification(

@@ -27,5 +27,5 @@ export function showNewUserOrClubBanner(services: Services, { kind, id, avatar, 
     else void openNamedRoute('/user_user_home', { userId: id }, anew);
   };
   const content = <FresherBanner kind={kind} avatar={avatar} title={title} onTap={onTap} />;
-  banners.show('fresher', { content, duration: SHOWN_FOR });
+  banners.show('fresher', { content, durationMs: SHOWN_FOR });
 }

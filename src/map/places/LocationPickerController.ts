@@ -39,7 +39,7 @@ export class LocationPickerController implements PageController {
 
   type(text: string): void {
     this.text = text;
-    if (this.position) void this.search.searchSoon({ text, around: this.position });
+    if (this.position) void this.search.searchDebounced({ text, around: this.position });
   }
 
   submit(): void {

@@ -205,7 +205,7 @@ export class MapChooserController implements PageController {
 
   private async lookAround({ soon = false } = {}): Promise<void> {
     const { search, text, aim, start } = this;
-    const ask = soon ? search.searchSoon : search.search;
+    const ask = soon ? search.searchDebounced : search.search;
     if (await ask({ text, around: aim.at ?? start })) this.takeFirst();
   }
 

@@ -54,7 +54,7 @@ export class MessageSearch implements PageController {
     if (this.keyword === keyword) return;
     for (const search of [this.chats, this.people]) {
       if (this.keyword === '') search.stop();
-      else void search.searchSoon(this.keyword);
+      else void search.searchDebounced(this.keyword);
     }
   }
 

@@ -77,7 +77,7 @@ export class PeoplePickerController {
     const { query } = this;
     this.searchText = text;
     if (this.query === query) return;
-    if (this.query !== '') void this.finds.searchSoon(this.query);
+    if (this.query !== '') void this.finds.searchDebounced(this.query);
     else {
       this.finds.stop();
       this.finds.found = undefined;

@@ -16,7 +16,7 @@ export const LoadingButton = observer(function LoadingButton(props: LoadingButto
   const id = useId();
   useEffect(() => () => overlay.forgetButton(id), [id]);
   const isBusy = busy || overlay.busyButton === id;
-  const click = (event: MouseEvent<HTMLButtonElement>) => overlay.trackButton(id, () => onClick?.(event));
+  const click = (event: MouseEvent<HTMLButtonElement>) => overlay.handleClick(id, () => onClick?.(event));
   return (
     <Pressable {...rest} aria-busy={isBusy} onClick={isBusy ? undefined : click}>
       <span className={styles.label}>{children}</span>

@@ -6,7 +6,7 @@ import styles from './BannerView.module.css';
 import { type Banner, banners } from './banners';
 
 export const BannerView = observer(function BannerView() {
-  // What must be answered first can't be left through a banner, not even through one that still leaves.
+  // A tap on a banner would lead away from a dialog that the user has to answer first.
   const { isBlocked } = navigator;
   const { fresher, message }: Partial<typeof banners> = isBlocked ? {} : banners;
   return (
@@ -17,20 +17,20 @@ export const BannerView = observer(function BannerView() {
   );
 });
 
-/** Keeps a banner until it has slid out. */
+/** Shows a banner, and keeps it until it has slid out. */
 function Slot({ kind, banner }: { kind: 'message' | 'fresher'; banner?: Banner }) {
   const [shown, setShown] = useState(banner);
   if (banner && banner !== shown) setShown(banner);
   const card = useRef<HTMLDivElement>(null);
-  const there = shown !== undefined;
+  const isShown = shown !== undefined;
   useEffect(() => {
-    if (!there) return;
+    if (!isShown) return;
     return addDragListener(card.current!, {
       begins: ({ x, y }) => y < 0 && -y > Math.abs(x),
       moves: () => banners.dismiss(kind),
       ends: () => {},
     });
-  }, [there, kind]);
+  }, [isShown, kind]);
   if (!shown) return null;
   return (
     <div

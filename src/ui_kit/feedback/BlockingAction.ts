@@ -4,19 +4,19 @@ import { hideLoading, showLoading } from './overlay';
 import { showAndReportError } from './showAndReportError';
 
 /**
- * The work that a button starts. The app waits for it behind the loading sign: a second tap meanwhile does nothing,
- * and neither does the back button, for what was sent can't be taken back. An error that nobody expected is told to
- * the user and to the developers; there is no result then, nor for a tap that did nothing.
+ * Runs what a button starts and blocks the app meanwhile: the page shows that it is loading, and further taps and the
+ * back button do nothing. If the action throws, the error is shown to the user and reported.
  */
 export class BlockingAction {
   private isRunning = false;
 
   constructor(private readonly reportError: ReportError) {}
 
+  /** Resolves to undefined if the action throws, or if the previous one is still running. */
   async run<Result>(action: () => Promise<Result>): Promise<Result | undefined> {
     if (this.isRunning) return undefined;
     this.isRunning = true;
-    const releaseBack = navigator.top?.addBackHandler(() => {});
+    const removeBackHandler = navigator.top?.addBackHandler(() => {});
     showLoading();
     try {
       return await action();
@@ -25,7 +25,7 @@ export class BlockingAction {
       return undefined;
     } finally {
       this.isRunning = false;
-      releaseBack?.();
+      removeBackHandler?.();
       hideLoading();
     }
   }

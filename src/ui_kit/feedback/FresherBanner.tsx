@@ -12,11 +12,11 @@ interface FresherBannerProps {
   onTap: () => void;
 }
 
-/** Announces someone or some place that has just appeared on the user's map. */
+/** Announces a new user or place on the map. */
 export const FresherBanner = observer(function FresherBanner(props: FresherBannerProps) {
-  const ground = `url("${assetUrl('assets/source/bg_msg_fresher.webp')}")`;
+  const backgroundImage = `url("${assetUrl('assets/source/bg_msg_fresher.webp')}")`;
   return (
-    <Pressable className={styles.card} style={{ backgroundImage: ground }} onClick={props.onTap}>
+    <Pressable className={styles.card} style={{ backgroundImage }} onClick={props.onTap}>
       <span className={styles.ring}>
         <UserAvatar avatar={props.avatar} size={45} />
       </span>

@@ -1,13 +1,13 @@
 import { w } from '../layout/units';
 import styles from './LoadingLogo.module.css';
 
-/** The app's mark, breathing while a light runs around it. */
-export function LoadingLogo({ size = 25, still = false }: { size?: number; still?: boolean }) {
+/** The app's logo, animated while something loads. */
+export function LoadingLogo({ size = 25, isStatic = false }: { size?: number; isStatic?: boolean }) {
   return (
     <svg
       aria-hidden
-      className={styles.mark}
-      data-still={still}
+      className={styles.logo}
+      data-static={isStatic}
       style={{ width: w(size), height: w(size) }}
       viewBox="0 0 50 50"
       fill="none"

@@ -8,14 +8,14 @@ import styles from './MessageBanner.module.css';
 interface MessageBannerProps {
   name: string;
   avatar: string;
-  /** The message on one line, with its stickers as pictures. */
+  /** The message on one line. Stickers in it are images. */
   preview: ReactNode;
-  /** Nobody wrote it, and nobody waits for a reply. */
+  /** The message comes from the system, so that there is no sender to reply to. */
   isNotice?: boolean;
   onTap: () => void;
 }
 
-/** Announces a message whose conversation is not open. */
+/** Announces a new message in a conversation that isn't open. */
 export const MessageBanner = observer(function MessageBanner(props: MessageBannerProps) {
   const { isNotice = false } = props;
   return (
@@ -24,7 +24,7 @@ export const MessageBanner = observer(function MessageBanner(props: MessageBanne
       <div className={styles.texts} data-notice={isNotice}>
         <bdi className={styles.name}>{props.name}</bdi>
         <p className={styles.preview}>
-          {!isNotice && <span className={styles.lead}>{t('sentYouMessage')}</span>}
+          {!isNotice && <span className={styles.prefix}>{t('sentYouMessage')}</span>}
           {props.preview}
         </p>
       </div>

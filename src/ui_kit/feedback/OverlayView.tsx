@@ -5,13 +5,13 @@ import { LoadingLogo } from './LoadingLogo';
 import styles from './OverlayView.module.css';
 import { overlay } from './overlay';
 
-/** Draws banners, messages and waits above everything else; it stands once in the phone's frame. */
+/** Shows banners, toasts and the loading indicator above all pages. */
 export const OverlayView = observer(function OverlayView() {
   const { toast, showsLoading, isBlocking } = overlay;
   return (
     <>
       <BannerView />
-      {/* biome-ignore lint/a11y: the message goes by itself; a tap only hurries it */}
+      {/* biome-ignore lint/a11y: a tap only closes the toast earlier */}
       <div
         className={styles.overlay}
         data-blocking={isBlocking}

@@ -3,13 +3,12 @@ import type { ReactNode } from 'react';
 
 export interface Banner {
   content: ReactNode;
-  /** In milliseconds. */
-  duration: number;
+  durationMs: number;
 }
 
 type BannerKind = 'message' | 'fresher';
 
-/** Cards that slide in over whatever page is open, at most one of each kind. */
+/** Notifications that slide in above all pages, at most one of each kind. */
 class Banners {
   message?: Banner;
   fresher?: Banner;
@@ -22,7 +21,7 @@ class Banners {
   show(kind: BannerKind, banner: Banner): void {
     this.dismiss(kind);
     this[kind] = banner;
-    const timer = setTimeout(() => this.dismiss(kind), banner.duration);
+    const timer = setTimeout(() => this.dismiss(kind), banner.durationMs);
     this.timers.set(kind, timer);
   }
 

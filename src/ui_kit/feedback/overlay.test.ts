@@ -8,7 +8,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('shows one message at a time, each for its own three seconds', () => {
+it('a new toast replaces the previous one and stays for three seconds', () => {
   showToast('one');
   vi.advanceTimersByTime(2000);
   showToast('two');
@@ -18,67 +18,75 @@ it('shows one message at a time, each for its own three seconds', () => {
   expect(overlay.toast).toBeUndefined();
 });
 
-it('keeps what it says while nobody looks for whoever comes back', () => {
-  const lookAway = overlay.resumeToast();
-  showToast('seen');
+it('a toast that appeared before the app was hidden closes on time', () => {
+  const onAppHidden = overlay.onAppVisible();
+  showToast('read');
   vi.advanceTimersByTime(2000);
-  lookAway();
-  // He has read it, and not to read it once more.
-  overlay.resumeToast()();
+  onAppHidden();
+  overlay.onAppVisible()();
   vi.advanceTimersByTime(1000);
   expect(overlay.toast).toBeUndefined();
-  showToast('missed');
+});
+
+it('a toast that appears while the app is hidden stays until three seconds after the user has returned', () => {
+  overlay.onAppVisible()();
+  showToast('unread');
   vi.advanceTimersByTime(60_000);
-  overlay.resumeToast();
+  overlay.onAppVisible();
   vi.advanceTimersByTime(2999);
-  expect(overlay.toast?.text).toBe('missed');
+  expect(overlay.toast?.text).toBe('unread');
   vi.advanceTimersByTime(1);
   expect(overlay.toast).toBeUndefined();
 });
 
-it('keeps the page out of reach while the sign is there; what the work brought can be used at once', async () => {
-  const isBlocking = () => overlay.isBlocking;
+it('the page is blocked until 800 ms after an action has ended', () => {
   showLoading();
   hideLoading();
   vi.advanceTimersByTime(799);
-  expect(isBlocking()).toBe(true);
+  expect(overlay.isBlocking).toBe(true);
   vi.advanceTimersByTime(1);
-  expect(isBlocking()).toBe(false);
+  expect(overlay.isBlocking).toBe(false);
+});
 
+it('a toast with the result of an action unblocks the page as soon as the action has ended', () => {
   showLoading();
   showToast('The number is wrong');
-  expect(isBlocking()).toBe(true);
+  expect(overlay.isBlocking).toBe(true);
   hideLoading();
-  expect([isBlocking(), overlay.toast?.text]).toEqual([false, 'The number is wrong']);
+  expect([overlay.isBlocking, overlay.toast?.text]).toEqual([false, 'The number is wrong']);
+});
 
+it('a dialog that an action has opened is not blocked', () => {
   showLoading();
   void navigator.openLayer({ kind: 'dialog' });
   hideLoading();
-  expect(isBlocking()).toBe(false);
+  expect(overlay.isBlocking).toBe(false);
 });
 
-it('takes back what it said of the last try when the next one begins', () => {
+it('a new action closes the toast of the previous one', () => {
   showToast('The number is wrong');
   showLoading();
   expect(overlay.toast).toBeUndefined();
   hideLoading();
 });
 
-it('shows work in the button that began it, and in the middle once that has gone', () => {
-  const shown = () => [overlay.busyButton, overlay.showsLoading, overlay.isBlocking];
-  overlay.trackButton('save', showLoading);
-  expect(shown()).toEqual(['save', false, true]);
+it('an action shows in the button that started it, and in the middle of the page once that button is removed', () => {
+  const getState = () => [overlay.busyButton, overlay.showsLoading, overlay.isBlocking];
+  overlay.handleClick('save', showLoading);
+  expect(getState()).toEqual(['save', false, true]);
   overlay.forgetButton('save');
-  expect(shown()).toEqual([undefined, true, true]);
-  hideLoading();
-  vi.advanceTimersByTime(800);
-  overlay.trackButton('open', () => {});
-  showLoading();
-  expect(shown()).toEqual([undefined, true, true]);
+  expect(getState()).toEqual([undefined, true, true]);
   hideLoading();
 });
 
-it('waits for all that goes on, whichever began first', () => {
+it('an action that no button has started shows in the middle of the page', () => {
+  overlay.handleClick('open', () => {});
+  showLoading();
+  expect([overlay.busyButton, overlay.showsLoading]).toEqual([undefined, true]);
+  hideLoading();
+});
+
+it('the loading indicator stays until all running actions have ended', () => {
   showLoading();
   showLoading();
   hideLoading();

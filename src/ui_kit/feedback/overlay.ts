@@ -2,11 +2,11 @@ import { makeAutoObservable } from 'mobx';
 import { navigator } from '@/app/navigation/Navigator';
 
 interface ToastOptions {
-  /** In milliseconds, while somebody looks. */
-  duration?: number;
-  /** Keeps touches from the page: the first tap, wherever it falls, only closes the message. */
+  /** How long the toast shows while the app is visible. */
+  durationMs?: number;
+  /** Blocks the page. The first tap anywhere only closes the toast. */
   modal?: boolean;
-  /** Makes it a notice at the bottom of the screen. */
+  /** Turns the toast into a notice at the bottom of the screen. */
   title?: string;
 }
 
@@ -14,45 +14,47 @@ interface Toast extends ToastOptions {
   text: string;
 }
 
-/** The sign goes a little later than the work ends: what that brought can be drawn first. */
-const LOADING_LINGERS = 800;
+/** The loading indicator stays this long after an action has ended, so that the result can render first. */
+const LOADING_LINGER_MS = 800;
 
 /**
- * The one thing above all pages: a short message, or the sign that everything waits. Each takes the other's place. The
- * page beneath is out of reach while the sign is there, or a message during the work; a new page or dialog is not: it
- * is what the user waited for.
+ * Shows either a toast or the loading indicator above all pages. The indicator blocks the page, and so does a toast
+ * while an action is running. A page or dialog that opens in the meantime isn't blocked: it is the action's result.
  */
 class Overlay {
   toast?: Toast;
-  /** Works that the user waits for. */
-  private works = 0;
-  /** The button whose tap began the first of them. */
-  private button?: string;
-  /** The one whose tap is dealt with just now. */
-  private tapped?: string;
-  private lingers = false;
+  /** How many actions are running that the user has to wait for. */
+  private runningActions = 0;
+  /** The button that started the first running action. */
+  private startedBy?: string;
+  /** The button whose click handler is running right now. */
+  private clickedButton?: string;
+  private isLingering = false;
   private lingerTimer?: ReturnType<typeof setTimeout>;
-  /** The newest layer when the last of them began. */
-  private newest = 0;
+  /** The id of the topmost layer when the latest action started. */
+  private topLayerAtStart = 0;
   private toastTimer?: ReturnType<typeof setTimeout>;
-  private isSeen = true;
+  private isAppVisible = true;
 
   constructor() {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  showToast(text: string, { duration = 3000, modal = false, title }: ToastOptions = {}) {
+  showToast(text: string, { durationMs = 3000, modal = false, title }: ToastOptions = {}) {
     this.closeToast();
-    this.toast = { text, duration, modal, title };
-    this.timeToast();
+    this.toast = { text, durationMs, modal, title };
+    this.startToastTimer();
   }
 
-  /** Whoever has put the phone away while a post goes up reads when he is back that it didn't. */
-  resumeToast(): () => void {
-    this.isSeen = true;
-    this.timeToast();
+  /**
+   * Call this when the app becomes visible, and the returned function when it is hidden. A toast that appears while the
+   * app is hidden, such as "The upload has failed", stays until the user has returned and read it.
+   */
+  onAppVisible(): () => void {
+    this.isAppVisible = true;
+    this.startToastTimer();
     return () => {
-      this.isSeen = false;
+      this.isAppVisible = false;
     };
   }
 
@@ -62,70 +64,73 @@ class Overlay {
     this.toast = undefined;
   }
 
-  /** What a tap on a button begins shows in that button, and not as a sign in the middle of the page. */
-  trackButton(button: string, begin: () => unknown) {
-    this.tapped = button;
+  /** Runs a button's click handler. If that starts an action, the button shows a spinner instead of the page. */
+  handleClick(buttonId: string, onClick: () => unknown) {
+    this.clickedButton = buttonId;
     try {
-      begin();
+      onClick();
     } finally {
-      this.tapped = undefined;
+      this.clickedButton = undefined;
     }
   }
 
-  /** The button is gone. */
-  forgetButton(button: string) {
-    if (this.button === button) this.button = undefined;
+  /** Call this when a button is removed from the page. A running action then shows in the middle of the page. */
+  forgetButton(buttonId: string) {
+    if (this.startedBy === buttonId) this.startedBy = undefined;
   }
 
   showLoading() {
     this.closeToast();
-    if (!this.isWorking) this.button = this.tapped;
-    this.works++;
-    this.newest = newestLayer();
+    if (!this.isRunning) this.startedBy = this.clickedButton;
+    this.runningActions++;
+    this.topLayerAtStart = topLayerId();
   }
 
   hideLoading() {
-    this.works--;
-    this.lingers = true;
+    this.runningActions--;
+    this.isLingering = true;
     clearTimeout(this.lingerTimer);
-    this.lingerTimer = setTimeout(this.endLingering, LOADING_LINGERS);
+    this.lingerTimer = setTimeout(this.endLingering, LOADING_LINGER_MS);
   }
 
-  get isWorking(): boolean {
-    return this.works > 0;
+  get isRunning(): boolean {
+    return this.runningActions > 0;
   }
 
   private get isWaiting(): boolean {
-    return !this.toast && (this.isWorking || this.lingers) && newestLayer() <= this.newest;
+    const hasNewLayer = topLayerId() > this.topLayerAtStart;
+    return !this.toast && (this.isRunning || this.isLingering) && !hasNewLayer;
   }
 
+  /** The id of the button that shows a spinner. */
   get busyButton(): string | undefined {
-    return this.isWaiting ? this.button : undefined;
+    return this.isWaiting ? this.startedBy : undefined;
   }
 
   get showsLoading(): boolean {
-    return this.isWaiting && this.button === undefined;
+    return this.isWaiting && this.startedBy === undefined;
   }
 
   get isBlocking(): boolean {
-    return this.isWaiting || (this.toast !== undefined && (this.isWorking || this.toast.modal === true));
+    return this.isWaiting || (this.toast !== undefined && (this.isRunning || this.toast.modal === true));
   }
 
-  private timeToast() {
-    if (this.toast && this.isSeen) this.toastTimer ??= setTimeout(this.closeToast, this.toast.duration);
+  private startToastTimer() {
+    if (this.toast && this.isAppVisible)
+      this.toastTimer ??= setTimeout(this.closeToast, this.toast.durationMs);
   }
 
   private endLingering() {
-    this.lingers = false;
+    this.isLingering = false;
   }
 }
 
-const newestLayer = () => navigator.top?.id ?? 0;
+const topLayerId = () => navigator.top?.id ?? 0;
 
 export const overlay = new Overlay();
 
 export const showToast = (text: string, options?: ToastOptions) => overlay.showToast(text, options);
 export const showTipBanner = (title: string, text: string) =>
-  overlay.showToast(text, { title, duration: 2000 });
+  overlay.showToast(text, { title, durationMs: 2000 });
 export const showLoading = () => overlay.showLoading();
 export const hideLoading = () => overlay.hideLoading();

@@ -1,18 +1,15 @@
 import { useEffect, useRef } from 'react';
 import { retryOnReconnect } from '@/api/client/untilReachable';
 
-/**
- * Tries again by itself what has failed: once the line is back, and at once when the user comes back to it. The view
- * offers to do so meanwhile.
- */
+/** Retries what has failed when the phone is online again, and when the user returns to the page. */
 export function useAutoRetry(hasFailed: boolean, retry: () => unknown): void {
-  const latest = useRef(retry);
-  latest.current = retry;
+  const latestRetry = useRef(retry);
+  latestRetry.current = retry;
   const hadFailed = useRef(false);
   useEffect(() => {
-    // The effects of what is covered end, and begin anew when it is seen again.
-    if (hasFailed && hadFailed.current) void latest.current();
+    // When another page has covered this one, React runs the effect again although `hasFailed` is the same.
+    if (hasFailed && hadFailed.current) void latestRetry.current();
     hadFailed.current = hasFailed;
-    return hasFailed ? retryOnReconnect(() => void latest.current()) : undefined;
+    return hasFailed ? retryOnReconnect(() => void latestRetry.current()) : undefined;
   }, [hasFailed]);
 }

@@ -58,7 +58,7 @@ export const Controls = observer(function Controls() {
             onChange={setWrong}
             keyboard="tel"
             clearable
-            wrong={wrong === '11800138000'}
+            isInvalid={wrong === '11800138000'}
             label="Phone"
           />
           <AppTextField

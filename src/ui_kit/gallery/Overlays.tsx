@@ -47,7 +47,7 @@ const actions = (
 
 const openers = {
   Toast: () => showToast('手机号有误，请检查后重试'),
-  Failure: () => showToast('服务暂不可用，请稍后重试', { duration: 10_000, modal: true }),
+  Failure: () => showToast('服务暂不可用，请稍后重试', { durationMs: 10_000, modal: true }),
   Notice: () => showTipBanner('提示', '无法打开下载页面'),
   Loading: () => {
     showLoading();
@@ -56,8 +56,8 @@ const openers = {
   Tip: () => showTipDialog('已是最新版本'),
   Confirm: () => showConfirmDialog({ title: '退出登录', content: '退出后，您将无法查看、发布动态或评论。' }),
   Verify: () => showFaceVerifyPopup('使用该功能前需先完成认证。录制一段自拍视频，与头像一致即可通过认证！'),
-  Message: () => banners.show('message', { duration: 3000, content: message }),
-  Newcomer: () => banners.show('fresher', { duration: 8000, content: fresher }),
+  Message: () => banners.show('message', { durationMs: 3000, content: message }),
+  Newcomer: () => banners.show('fresher', { durationMs: 8000, content: fresher }),
   Sheet: () => showRoundedBottomSheet(<CallConfirmDialog phone="13800138000" />),
   Actions: () => showRoundedBottomSheet(actions),
   Date: () => showRoundedBottomSheet(<DateSheet />),

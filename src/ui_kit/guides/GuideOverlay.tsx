@@ -6,7 +6,7 @@ import { AppImage } from '../images/AppImage';
 import styles from './GuideOverlay.module.css';
 
 interface GuideProps {
-  /** The screen that shows the guide keeps that it was seen. */
+  /** Called when the user closes the guide. It has to remember that, so that the guide doesn't show again. */
   onDismiss: () => void;
 }
 
@@ -23,24 +23,30 @@ export const NearGuide = (props: GuideProps) => (
   <Guide name="near" picture="guidePictureNearby" height={333} {...props} />
 );
 
-/** Two pictures; who has seen enough leaves after the first. */
+/** A guide with two pictures. The user can also close it after the first one. */
 export function FeedGuide(props: GuideProps) {
-  const [next, setNext] = useState(false);
-  if (next) return <Guide name="feed" picture="guidePictureFeedButtons" height={275} {...props} />;
+  const [isSecond, setSecond] = useState(false);
+  if (isSecond) return <Guide name="feed" picture="guidePictureFeedButtons" height={275} {...props} />;
   return (
-    <Guide name="feed" picture="guidePictureFeedTabs" height={275} onNext={() => setNext(true)} {...props} />
+    <Guide
+      name="feed"
+      picture="guidePictureFeedTabs"
+      height={275}
+      onNext={() => setSecond(true)}
+      {...props}
+    />
   );
 }
 
 interface PictureProps extends GuideProps {
   name: string;
   picture: TextKey;
-  /** Keeps the button in its place while the picture is on its way. */
+  /** The picture's height, which is reserved while it loads. */
   height: number;
   onNext?: () => void;
 }
 
-/** Explains a screen once, with a picture in the language in force. */
+/** A picture that explains a screen. There is one for each language. */
 const Guide = observer(function Guide(props: PictureProps) {
   return (
     <div className={`${styles.guide} ${styles[props.name]}`} data-testid={`guide_${props.name}`}>

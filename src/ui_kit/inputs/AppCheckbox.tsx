@@ -8,17 +8,17 @@ interface AppCheckboxProps {
   checked: boolean;
   onChange: (checked: boolean) => void;
   children?: ReactNode;
-  /** The name for screen readers when there is no label to see. */
+  /** The accessible name, if there is no visible label. */
   label?: string;
-  /** The picture of the empty box. */
+  /** The image of the empty box. */
   unchecked?: string;
   size?: number;
   gap?: number;
-  /** Moves the box down beside the first line of a long label. */
+  /** Aligns the box with the first line of a long label, this far below its top. */
   top?: number;
 }
 
-/** A tap on its label ticks it as well; links in there lead on. */
+/** A checkbox with a label, which can contain links. */
 export function AppCheckbox(props: AppCheckboxProps) {
   const { checked, onChange, children, label, unchecked, size = 11, gap = 5, top } = props;
   const id = useId();

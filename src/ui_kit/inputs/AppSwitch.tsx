@@ -2,17 +2,17 @@ import { Pressable } from '../buttons/Pressable';
 import styles from './AppSwitch.module.css';
 
 interface AppSwitchProps {
-  /** Undefined while nobody knows: then there is nothing to turn. */
+  /** Undefined while the value is unknown. The switch is disabled then. */
   value: boolean | undefined;
   onChange: (value: boolean) => void;
-  /** The name for screen readers. */
+  /** The accessible name. */
   label: string;
   disabled?: boolean;
-  /** For a `label` beside it, which turns it, too. */
+  /** For a `label` element that toggles the switch as well. */
   id?: string;
 }
 
-/** Shows the value it is given: it moves when the page has taken the new one. */
+/** A controlled switch: it moves only when the parent passes the new value. */
 export function AppSwitch({ value, onChange, label, disabled, id }: AppSwitchProps) {
   return (
     <Pressable

@@ -12,30 +12,31 @@ export interface AppTextFieldProps {
   value: string;
   onChange: (value: string) => void;
   hint?: string;
-  /** The name for screen readers; by default the hint. */
+  /** The accessible name. By default it is the hint. */
   label?: string;
   keyboard?: HTMLAttributes<HTMLInputElement>['inputMode'];
-  /** What the keyboard's action key is called. */
+  /** The label of the Enter key on a phone's keyboard. */
   action?: HTMLAttributes<HTMLInputElement>['enterKeyHint'];
-  /** By default that key closes the keyboard, or begins the next line where there are several and it isn't "done". */
+  /** Called on Enter. By default, Enter closes the keyboard, or starts a new line if there can be several. */
   onSubmit?: () => void;
   onFocus?: () => void;
   onBlur?: () => void;
   maxLength?: number;
-  /** Makes what was typed fit the field. */
+  /** Removes what isn't allowed in the field. */
   format?: (text: string) => string;
+  /** True for a hidden password, false for a password that is shown. */
   obscured?: boolean;
-  /** A name or number as another company gave it, in which each letter's case is the user's. */
+  /** An account name on another platform, which doesn't start with a capital letter. */
   isAccount?: boolean;
   readOnly?: boolean;
   autoFocus?: boolean;
-  /** More than one line grows with its text up to this many. */
+  /** The field grows with its text up to this number of lines. */
   maxLines?: number;
   minLines?: number;
-  /** A cross that empties the field while it holds text. */
+  /** Shows a cross that clears the text. */
   clearable?: boolean;
-  /** The field at fault keeps a red edge until its text changes. */
-  wrong?: boolean;
+  /** Shows a red border. */
+  isInvalid?: boolean;
   start?: ReactNode;
   end?: ReactNode;
   className?: string;
@@ -44,36 +45,36 @@ export interface AppTextFieldProps {
 }
 
 export const AppTextField = observer(function AppTextField(props: AppTextFieldProps) {
-  const { value, onChange, maxLines = 1, minLines = 1, clearable = false, wrong = false, format } = props;
+  const { value, onChange, maxLines = 1, minLines = 1, clearable = false, isInvalid = false, format } = props;
   const { maxLength = Number.POSITIVE_INFINITY } = props;
   const id = useId();
-  const own = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
-  const field = (props.ref as typeof own | undefined) ?? own;
-  const close = maxLines === 1 || props.action === 'done' ? () => field.current?.blur() : undefined;
-  const { onSubmit = close } = props;
-  // A word is left alone until it has been composed, and may be too long until then: only what fits leaves the field.
+  const ownRef = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
+  const field = (props.ref as typeof ownRef | undefined) ?? ownRef;
+  const closeKeyboard = maxLines === 1 || props.action === 'done' ? () => field.current?.blur() : undefined;
+  const { onSubmit = closeKeyboard } = props;
+  // While an input method composes a word, the field shows all of it, even if it is too long. `onChange` gets what fits.
   const [composed, setComposed] = useState<string>();
   const limit = (text: string) => (format ? format(text) : truncateText(text, maxLength));
   const change = (text: string, isComposing = false) => {
     setComposed(isComposing ? text : undefined);
     const fitting = isComposing || format ? limit(text) : text;
-    // A tap elsewhere also ends a word, and changes nothing.
+    // A tap elsewhere ends the composition without changing the text.
     if (fitting !== value) onChange(fitting);
   };
-  const roomIn = (field: HTMLInputElement) =>
+  const remainingLength = (field: HTMLInputElement) =>
     maxLength - field.value.length + ((field.selectionEnd ?? 0) - (field.selectionStart ?? 0));
   /** Otherwise the user might notice the missing end only after sending the text. */
   const reportTruncatedPaste = (pasted: string, field: HTMLInputElement) => {
-    if (!format && pasted.length > roomIn(field)) showToast(t('textTooLong', { x: maxLength }));
+    if (!format && pasted.length > remainingLength(field)) showToast(t('textTooLong', { x: maxLength }));
   };
   const Tag = (maxLines > 1 ? 'textarea' : 'input') as 'input';
   return (
-    // A tap beside the text belongs to the field, too.
+    // A `label`, so that a tap on the padding focuses the field.
     <label
       htmlFor={id}
       className={`${styles.field} ${props.className ?? ''}`}
-      data-wrong={wrong}
-      data-lines={maxLines > 1}
+      data-invalid={isInvalid}
+      data-multiline={maxLines > 1}
     >
       {props.start}
       <Tag
@@ -83,8 +84,8 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
         value={composed !== undefined && limit(composed) === value ? composed : value}
         onBeforeInput={(event) => {
           const { data, currentTarget } = event;
-          if (format && vanishes(data, currentTarget, format)) event.preventDefault();
-          const fitting = truncateText(data, roomIn(currentTarget));
+          if (format && isRejected(data, currentTarget, format)) event.preventDefault();
+          const fitting = truncateText(data, remainingLength(currentTarget));
           if (format || fitting === data) return;
           // The browser would truncate the text itself, but could cut an emoji in two.
           event.preventDefault();
@@ -97,7 +98,7 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
         onCompositionEnd={({ currentTarget }) => change(currentTarget.value)}
         placeholder={props.hint}
         aria-label={props.label ?? props.hint}
-        aria-invalid={wrong}
+        aria-invalid={isInvalid}
         type={maxLines > 1 ? undefined : props.obscured ? 'password' : 'text'}
         inputMode={props.keyboard}
         enterKeyHint={props.action}
@@ -112,7 +113,7 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
         readOnly={props.readOnly}
         autoFocus={props.autoFocus}
         autoComplete="off"
-        // Phones begin a text with a capital, also a password that is shown.
+        // Phones would start a visible password with a capital letter.
         autoCapitalize={props.isAccount || props.obscured !== undefined ? 'none' : undefined}
         spellCheck={false}
         data-testid={props.testId}
@@ -123,7 +124,7 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
           label={t('deleteIt')}
           className={styles.clear}
           keepsFocus
-          // The Tab key goes on to the next field: at a keyboard nobody needs the cross.
+          // The Tab key skips the cross, because a keyboard can clear the field without it.
           tabIndex={-1}
           onClick={() => {
             onChange('');
@@ -138,10 +139,10 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
   );
 });
 
-/** A sign that the format would only take away again stays out: the caret then needn't move, nor anything else go. */
-function vanishes(typed: string, field: HTMLInputElement, format: (text: string) => string): boolean {
+/** Whether the format removes a typed character. It is then not inserted at all, so that the caret doesn't move. */
+function isRejected(typed: string, field: HTMLInputElement, format: (text: string) => string): boolean {
   const { value, selectionStart, selectionEnd } = field;
   const [before, after] = [value.slice(0, selectionStart ?? 0), value.slice(selectionEnd ?? 0)];
-  // What stands there needn't fit: names from elsewhere have spaces.
+  // The rest of the text may break the format, too: a nickname from another platform can contain spaces.
   return typed.length === 1 && format(before + typed + after).length <= format(before + after).length;
 }

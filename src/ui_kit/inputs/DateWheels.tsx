@@ -11,21 +11,21 @@ interface DateWheelsProps {
   onChange: (date: Date) => void;
 }
 
-/** Year, month and day as three wheels, which offer nothing outside the range. */
+/** A date picker with wheels for year, month and day. */
 export const DateWheels = observer(function DateWheels({ value, range, onChange }: DateWheelsProps) {
   const [year, month, day] = [value.getFullYear(), value.getMonth() + 1, value.getDate()];
   const { years, months, days } = choicesFor(value, range);
-  // The 31st is there again once February has passed by.
-  const wanted = useRef({ year, month, day });
-  const turn = (to: Partial<typeof wanted.current>) => {
-    Object.assign(wanted.current, to);
-    onChange(dateWithin(range, wanted.current.year, wanted.current.month, wanted.current.day));
+  // What the user has picked, even if that date doesn't exist: after 31 January and February, March shows the 31st again.
+  const picked = useRef({ year, month, day });
+  const pick = (part: Partial<typeof picked.current>) => {
+    Object.assign(picked.current, part);
+    onChange(dateWithin(range, picked.current.year, picked.current.month, picked.current.day));
   };
   return (
     <div className={styles.wheels}>
-      <Wheel values={years} value={year} onChange={(to) => turn({ year: to })} unit={t('year')} />
-      <Wheel values={months} value={month} onChange={(to) => turn({ month: to })} unit={t('month')} />
-      <Wheel values={days} value={day} onChange={(to) => turn({ day: to })} unit={t('day')} />
+      <Wheel values={years} value={year} onChange={(to) => pick({ year: to })} unit={t('year')} />
+      <Wheel values={months} value={month} onChange={(to) => pick({ month: to })} unit={t('month')} />
+      <Wheel values={days} value={day} onChange={(to) => pick({ day: to })} unit={t('day')} />
     </div>
   );
 });

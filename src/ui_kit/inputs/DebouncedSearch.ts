@@ -1,39 +1,35 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 
-/**
- * Looks for what somebody types: once he pauses, or at once when he says that he is done. Of several searches that race,
- * the last one counts.
- */
+/** Searches while the user types, or at once on request. If several searches overlap, only the latest one counts. */
 export class DebouncedSearch<Query, Results> {
-  /** What was found last stays until something newer is there. */
+  /** The previous results stay until newer ones arrive. */
   found?: { readonly query: Query; readonly results: Results } = undefined;
   isSearching = false;
   hasFailed = false;
-  private latest?: Query = undefined;
+  private latestQuery?: Query = undefined;
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor(
-    /** Gives nothing when nobody answers. */
+    /** Resolves to undefined if the server doesn't respond. */
     private readonly find: (query: Query) => Promise<Results | undefined>,
-    /** In ms: whoever goes on typing within that is about to look for something else. */
-    private readonly pause = 1000,
+    private readonly delayMs = 1000,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Answers only when nobody types on before it begins; as `search` does, then. */
-  searchSoon(query: Query): Promise<boolean> {
+  /** Searches once the user stops typing. Resolves like `search`, or never if another search starts before that. */
+  searchDebounced(query: Query): Promise<boolean> {
     this.begin(query);
     return new Promise((resolve) => {
-      this.timer = setTimeout(() => resolve(this.search(query)), this.pause);
+      this.timer = setTimeout(() => resolve(this.search(query)), this.delayMs);
     });
   }
 
-  /** False when another search took its place. */
+  /** Resolves to false if another search has started in the meantime. */
   async search(query: Query): Promise<boolean> {
     this.begin(query);
     const results = await this.find(query);
-    if (query !== this.latest) return false;
+    if (query !== this.latestQuery) return false;
     runInAction(() => {
       this.isSearching = false;
       this.hasFailed = !results;
@@ -42,16 +38,15 @@ export class DebouncedSearch<Query, Results> {
     return true;
   }
 
-  /** Forgets what a search under way may still bring. */
   stop(): void {
     clearTimeout(this.timer);
-    this.latest = undefined;
+    this.latestQuery = undefined;
     this.isSearching = false;
   }
 
   private begin(query: Query): void {
     this.stop();
-    this.latest = query;
+    this.latestQuery = query;
     this.isSearching = true;
     this.hasFailed = false;
   }

@@ -8,91 +8,91 @@ interface RangeSliderProps {
   value: NumberRange;
   limits: NumberRange;
   onChange: (value: NumberRange) => void;
-  /** Stands behind the numbers at the handles. */
+  /** Shown after the numbers. */
   unit?: string;
-  /** The name for screen readers. */
+  /** The accessible name. */
   label: string;
 }
 
-/** A finger that only scrolls strays less to the side before the browser takes it over. */
-const SLOP = 8;
+/** In pixels. When a finger scrolls the page, the browser takes over the touch before the finger has moved this far sideways. */
+const DRAG_THRESHOLD = 8;
 
-const keys: Record<string, number> = { ArrowLeft: -1, ArrowDown: -1, ArrowRight: 1, ArrowUp: 1 };
+const keySteps: Record<string, number> = { ArrowLeft: -1, ArrowDown: -1, ArrowRight: 1, ArrowUp: 1 };
 
-/** Two handles on a line: from one whole number to another. */
+type HandleIndex = 0 | 1;
+
+/** A slider with two handles, for a range of whole numbers. */
 export function RangeSlider({ value, limits, onChange, unit = '', label }: RangeSliderProps) {
-  const [least, most] = limits;
+  const [min, max] = limits;
   const track = useRef<HTMLDivElement>(null);
-  /** The handle that a finger took last, where that came down, and whether it has gone sideways since. */
-  const held = useRef<{ end: 0 | 1; x: number; isMoving: boolean }>(undefined);
-  const share = (number: number) => (number - least) / (most - least);
+  const drag = useRef<{ handle: HandleIndex; startX: number; isMoving: boolean }>(undefined);
+  const percentOf = (number: number) => ((number - min) / (max - min)) * 100;
 
-  const moveTo = (end: 0 | 1, number: number) => {
-    const next =
-      end === 0 ? Math.min(Math.max(number, least), value[1]) : Math.max(Math.min(number, most), value[0]);
-    if (next !== value[end]) onChange(end === 0 ? [next, value[1]] : [value[0], next]);
+  const setHandle = (handle: HandleIndex, number: number) => {
+    const [low, high] = value;
+    const next = handle === 0 ? Math.min(Math.max(number, min), high) : Math.max(Math.min(number, max), low);
+    if (next !== value[handle]) onChange(handle === 0 ? [next, high] : [low, next]);
   };
   const numberAt = ({ clientX }: MouseEvent) => {
     const { left, width } = track.current!.getBoundingClientRect();
-    return Math.round(least + ((clientX - left) / width) * (most - least));
+    return Math.round(min + ((clientX - left) / width) * (max - min));
   };
-  const take = (event: PointerEvent) => {
+  const startDrag = (event: PointerEvent) => {
     const number = numberAt(event);
     const [toLow, toHigh] = [Math.abs(number - value[0]), Math.abs(number - value[1])];
-    // Where both handles lie on each other, the one that can move there.
-    const end = toLow < toHigh || (toLow === toHigh && number < value[0]) ? 0 : 1;
-    held.current = { end, x: event.clientX, isMoving: false };
+    // If both handles have the same value, take the one that can move towards the finger.
+    const handle = toLow < toHigh || (toLow === toHigh && number < value[0]) ? 0 : 1;
+    drag.current = { handle, startX: event.clientX, isMoving: false };
   };
-  /** A finger that scrolls the page comes down here, too: the handle waits for one that goes sideways, or taps. */
-  const follow = (event: PointerEvent) => {
-    const taken = held.current!;
-    const way = event.clientX - taken.x;
-    if (!taken.isMoving && Math.abs(way) > SLOP) {
-      taken.isMoving = true;
-      // Whoever takes hold of both at once means the one that can go this way.
-      if (value[0] === value[1]) taken.end = way < 0 ? 0 : 1;
+  /** Moves the handle only after a sideways movement, because the finger may be about to scroll the page. */
+  const moveDrag = (event: PointerEvent) => {
+    const current = drag.current!;
+    const distance = event.clientX - current.startX;
+    if (!current.isMoving && Math.abs(distance) > DRAG_THRESHOLD) {
+      current.isMoving = true;
+      if (value[0] === value[1]) current.handle = distance < 0 ? 0 : 1;
     }
-    if (taken.isMoving) moveTo(taken.end, numberAt(event));
+    if (current.isMoving) setHandle(current.handle, numberAt(event));
   };
-  /** A finger that only stops the page on its way comes down and leaves here as well, but clicks nothing. */
-  const tap = (event: MouseEvent) => {
-    if (held.current?.isMoving === false) moveTo(held.current.end, numberAt(event));
+  /** A tap is handled on `click`, because a touch that only stops the page from scrolling doesn't click. */
+  const onClick = (event: MouseEvent) => {
+    if (drag.current?.isMoving === false) setHandle(drag.current.handle, numberAt(event));
   };
-  const finger = useHold({
-    begins: take,
-    moves: follow,
+  const pointerHandlers = useHold({
+    begins: startDrag,
+    moves: moveDrag,
     ends: ({ type }) => {
-      if (type === 'pointercancel') held.current = undefined;
+      if (type === 'pointercancel') drag.current = undefined;
     },
   });
-  const handle = (end: 0 | 1) => (
+  const renderHandle = (handle: HandleIndex) => (
     <span
       className={styles.handle}
-      style={{ left: `${share(value[end]) * 100}%` }}
+      style={{ left: `${percentOf(value[handle])}%` }}
       role="slider"
       tabIndex={0}
       aria-label={label}
-      aria-valuemin={least}
-      aria-valuemax={most}
-      aria-valuenow={value[end]}
-      onKeyDown={({ key }: KeyboardEvent) => moveTo(end, value[end] + (keys[key] ?? 0))}
+      aria-valuemin={min}
+      aria-valuemax={max}
+      aria-valuenow={value[handle]}
+      onKeyDown={({ key }: KeyboardEvent) => setHandle(handle, value[handle] + (keySteps[key] ?? 0))}
     >
       <span className={styles.number}>
-        {value[end]}
+        {value[handle]}
         {unit}
       </span>
     </span>
   );
   return (
-    // biome-ignore lint/a11y: keys move the handles
-    <div className={styles.slider} {...finger} onClick={tap}>
+    // biome-ignore lint/a11y: the handles react to keys
+    <div className={styles.slider} {...pointerHandlers} onClick={onClick}>
       <div ref={track} className={styles.track}>
         <span
-          className={styles.chosen}
-          style={{ left: `${share(value[0]) * 100}%`, right: `${(1 - share(value[1])) * 100}%` }}
+          className={styles.selected}
+          style={{ left: `${percentOf(value[0])}%`, right: `${100 - percentOf(value[1])}%` }}
         />
-        {handle(0)}
-        {handle(1)}
+        {renderHandle(0)}
+        {renderHandle(1)}
       </div>
     </div>
   );

@@ -10,12 +10,12 @@ interface SearchFieldProps
   > {
   hint: string;
   maxLength?: number;
-  /** Fully round ends, where sheets have them. */
+  /** Makes the ends fully round. */
   round?: boolean;
   ref?: Ref<HTMLInputElement & HTMLTextAreaElement>;
 }
 
-/** The low field above a list, in which one looks for something in it. */
+/** A text field for searching the list below it. */
 export const SearchField = ({ maxLength = 20, round = false, onSubmit, ...props }: SearchFieldProps) => (
   <AppTextField
     action={onSubmit ? 'search' : 'done'}
@@ -23,7 +23,7 @@ export const SearchField = ({ maxLength = 20, round = false, onSubmit, ...props 
     onSubmit={
       onSubmit &&
       (() => {
-        // What is found lies behind the keyboard.
+        // Closes the keyboard, which would cover the results.
         (document.activeElement as HTMLElement).blur();
         onSubmit();
       })

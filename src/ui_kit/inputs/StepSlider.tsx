@@ -3,31 +3,33 @@ import { useHold } from '../gestures/useHold';
 import styles from './StepSlider.module.css';
 
 interface StepSliderProps {
-  /** How many stops there are, and at which the handle stands, from 0. */
+  /** The number of positions. */
   stops: number;
+  /** The current position, from 0. */
   value: number;
   onChange: (value: number) => void;
-  /** The name for screen readers, and what it reads for the value. */
+  /** The accessible name. */
   label: string;
+  /** What a screen reader says for the current position. */
   valueText?: string;
 }
 
-const keys: Record<string, number> = { ArrowLeft: -1, ArrowDown: -1, ArrowRight: 1, ArrowUp: 1 };
+const keySteps: Record<string, number> = { ArrowLeft: -1, ArrowDown: -1, ArrowRight: 1, ArrowUp: 1 };
 
-/** A handle that snaps from stop to stop; a tap beside it brings it there. */
+/** A slider whose handle snaps to a few positions. */
 export function StepSlider({ stops, value, onChange, label, valueText }: StepSliderProps) {
   const slider = useRef<HTMLDivElement>(null);
   const last = stops - 1;
-  const place = (stop: number) => `${(stop / last) * 100}%`;
+  const leftOf = (stop: number) => `${(stop / last) * 100}%`;
   const choose = (stop: number) => {
     const next = Math.min(Math.max(stop, 0), last);
     if (next !== value) onChange(next);
   };
-  const follow = ({ clientX }: PointerEvent) => {
+  const moveToPointer = ({ clientX }: PointerEvent) => {
     const { left, width } = slider.current!.getBoundingClientRect();
     choose(Math.round(((clientX - left) / width) * last));
   };
-  const finger = useHold({ begins: follow, moves: follow });
+  const pointerHandlers = useHold({ begins: moveToPointer, moves: moveToPointer });
   return (
     <div
       ref={slider}
@@ -39,16 +41,16 @@ export function StepSlider({ stops, value, onChange, label, valueText }: StepSli
       aria-valuemax={last}
       aria-valuenow={value}
       aria-valuetext={valueText}
-      onKeyDown={({ key }: KeyboardEvent) => choose(value + (keys[key] ?? 0))}
-      {...finger}
+      onKeyDown={({ key }: KeyboardEvent) => choose(value + (keySteps[key] ?? 0))}
+      {...pointerHandlers}
     >
       <span className={styles.track}>
-        <span className={styles.passed} style={{ width: place(value) }} />
+        <span className={styles.selected} style={{ width: leftOf(value) }} />
       </span>
       {Array.from({ length: stops }, (_, stop) => (
-        <span key={place(stop)} className={styles.stop} style={{ left: place(stop) }} />
+        <span key={leftOf(stop)} className={styles.stop} style={{ left: leftOf(stop) }} />
       ))}
-      <span className={styles.handle} style={{ left: place(value) }} />
+      <span className={styles.handle} style={{ left: leftOf(value) }} />
     </div>
   );
 }

@@ -4,12 +4,12 @@ import { BlueDisc } from '../images/BlueDisc';
 interface TickMarkProps {
   isOn: boolean;
   width: number;
-  /** The picture of the empty box. */
+  /** The image of the empty box. */
   empty?: string;
   className?: string;
 }
 
-/** The round box of a choice, ticked or empty. */
+/** The image of a checkbox, ticked or empty. */
 export function TickMark({ isOn, empty = 'assets/images/checkbox_false.svg', ...look }: TickMarkProps) {
   if (isOn) return <BlueDisc name="assets/images/checkbox_true.svg" {...look} />;
   return <AppImage source="asset" path={empty} {...look} />;

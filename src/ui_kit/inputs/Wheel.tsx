@@ -5,30 +5,30 @@ interface WheelProps {
   values: readonly number[];
   value: number;
   onChange: (value: number) => void;
-  /** Stands small behind every number, and names the wheel. */
+  /** Shown after each number, and used as the accessible name. */
   unit: string;
-  /** What a row says in place of its number. */
+  /** Replaces the number and the unit in a row. */
   labelOf?: (value: number) => string;
 }
 
-/** A column of numbers that turns under the finger and rests on one of them. */
+/** A picker for a number: a column that the user scrolls until the number is in the middle. */
 export function Wheel({ values, value, onChange, unit, labelOf }: WheelProps) {
   const column = useRef<HTMLDivElement>(null);
-  const chosen = values.indexOf(value);
-  const [shown, setShown] = useState(chosen);
-  const drag = useMouseDrag(column);
-  useNotches(column);
+  const selected = values.indexOf(value);
+  const [centred, setCentred] = useState(selected);
+  const dragHandlers = useMouseDrag(column);
+  useMouseWheel(column);
 
-  // The finger turns the wheel, and the wheel tells its value; only a value from elsewhere turns the wheel.
+  // Scrolls only if the value was changed from outside. While the user scrolls, the column is ahead of the value.
   useLayoutEffect(() => {
     const { current } = column;
-    if (current && rowAt(current) !== chosen) current.scrollTop = topOf(current, chosen);
-  }, [chosen]);
+    if (current && centredRow(current) !== selected) current.scrollTop = scrollTopOf(current, selected);
+  }, [selected]);
 
-  const follow = () => {
-    const index = rowAt(column.current!);
-    setShown(index);
-    const next = values[index];
+  const onScroll = () => {
+    const row = centredRow(column.current!);
+    setCentred(row);
+    const next = values[row];
     if (next !== undefined && next !== value) onChange(next);
   };
 
@@ -44,18 +44,20 @@ export function Wheel({ values, value, onChange, unit, labelOf }: WheelProps) {
       aria-valuetext={labelOf?.(value)}
       aria-valuemin={values[0]}
       aria-valuemax={values.at(-1)}
-      onScroll={follow}
-      {...drag}
+      onScroll={onScroll}
+      {...dragHandlers}
     >
-      {values.map((candidate, index) => (
-        // biome-ignore lint/a11y: screen readers turn the wheel itself
+      {values.map((number, row) => (
+        // biome-ignore lint/a11y: screen readers use the wheel as a whole
         <p
-          key={candidate}
+          key={number}
           className={styles.row}
-          data-distance={Math.min(Math.abs(index - shown), 2)}
-          onClick={() => column.current?.scrollTo({ top: topOf(column.current, index), behavior: 'smooth' })}
+          data-distance={Math.min(Math.abs(row - centred), 2)}
+          onClick={() =>
+            column.current?.scrollTo({ top: scrollTopOf(column.current, row), behavior: 'smooth' })
+          }
         >
-          {labelOf ? labelOf(candidate) : candidate}
+          {labelOf ? labelOf(number) : number}
           {!labelOf && <small>{unit}</small>}
         </p>
       ))}
@@ -63,47 +65,46 @@ export function Wheel({ values, value, onChange, unit, labelOf }: WheelProps) {
   );
 }
 
-const topOf = (column: Element, index: number) => index * rowHeight(column);
-const rowAt = (column: Element) => Math.round(column.scrollTop / rowHeight(column));
-/** Sheets have wheels of two sizes. */
+const scrollTopOf = (column: Element, row: number) => row * rowHeight(column);
+const centredRow = (column: Element) => Math.round(column.scrollTop / rowHeight(column));
 const rowHeight = (column: Element) => column.firstElementChild!.getBoundingClientRect().height;
 
-/** A mouse's wheel goes on by one row with each notch, however far it would scroll. */
-function useNotches(column: RefObject<HTMLElement | null>) {
+/** Scrolls by one row for each step of a mouse wheel, which would otherwise skip several rows. */
+function useMouseWheel(column: RefObject<HTMLElement | null>) {
   useEffect(() => {
-    const wheel = column.current!;
-    let turned = 0;
-    const turn = (event: WheelEvent) => {
+    const element = column.current!;
+    let pendingRows = 0;
+    const onWheel = (event: WheelEvent) => {
       event.preventDefault();
-      // Two fingers on a trackpad move it bit by bit.
-      turned += Math.min(Math.max(event.deltaY / rowHeight(wheel), -1), 1);
-      const rows = Math.trunc(turned);
-      turned -= rows;
-      if (rows !== 0) wheel.scrollTop = topOf(wheel, rowAt(wheel) + rows);
+      // Trackpads send many small steps, which add up to a row.
+      pendingRows += Math.min(Math.max(event.deltaY / rowHeight(element), -1), 1);
+      const rows = Math.trunc(pendingRows);
+      pendingRows -= rows;
+      if (rows !== 0) element.scrollTop = scrollTopOf(element, centredRow(element) + rows);
     };
-    wheel.addEventListener('wheel', turn, { passive: false });
-    return () => wheel.removeEventListener('wheel', turn);
+    element.addEventListener('wheel', onWheel, { passive: false });
+    return () => element.removeEventListener('wheel', onWheel);
   }, [column]);
 }
 
-/** Fingers scroll by themselves; a mouse takes hold of the wheel. */
+/** Lets the mouse drag the column, as browsers do for touch. */
 function useMouseDrag(column: RefObject<HTMLElement | null>) {
-  const last = useRef<number>(undefined);
-  const begin = ({ pointerType, clientY }: PointerEvent) => {
-    if (pointerType === 'mouse') last.current = clientY;
+  const lastY = useRef<number>(undefined);
+  const onPointerDown = ({ pointerType, clientY }: PointerEvent) => {
+    if (pointerType === 'mouse') lastY.current = clientY;
   };
-  const move = ({ clientY, pointerId, buttons }: PointerEvent) => {
+  const onPointerMove = ({ clientY, pointerId, buttons }: PointerEvent) => {
     const { current } = column;
-    // It may have been let go beside the wheel.
-    if (!current || last.current === undefined || buttons === 0 || clientY === last.current) return;
+    const isReleased = buttons === 0;
+    if (!current || lastY.current === undefined || isReleased || clientY === lastY.current) return;
     current.setPointerCapture(pointerId);
     current.dataset.dragged = 'true';
-    current.scrollTop += last.current - clientY;
-    last.current = clientY;
+    current.scrollTop += lastY.current - clientY;
+    lastY.current = clientY;
   };
   const end = () => {
-    last.current = undefined;
+    lastY.current = undefined;
     delete column.current?.dataset.dragged;
   };
-  return { onPointerDown: begin, onPointerMove: move, onPointerUp: end, onPointerCancel: end };
+  return { onPointerDown, onPointerMove, onPointerUp: end, onPointerCancel: end };
 }

@@ -9,7 +9,7 @@ it.each([
   [new Date(1996, 1, 3), [1, 12], [1, 29]],
   [new Date(2008, 0, 3), [1, 2], [1, 31]],
   [new Date(2008, 1, 3), [1, 2], [1, 10]],
-])('offers only dates of the range around %s', (date, months, days) => {
+])('choicesFor(%s) offers only months and days within the range', (date, months, days) => {
   const choices = choicesFor(date, range);
   expect([ends(choices.years), ends(choices.months), ends(choices.days)]).toEqual([
     [1946, 2008],
@@ -22,6 +22,6 @@ it.each([
   [1999, 2, 31, new Date(1999, 1, 28)],
   [2008, 12, 31, range.last],
   [1946, 1, 1, range.first],
-])('turns %i-%i-%i into the nearest date there is', (year, month, day, date) => {
+])('dateWithin turns %i-%i-%i into the nearest valid date in the range', (year, month, day, date) => {
   expect(dateWithin(range, year, month, day)).toEqual(date);
 });

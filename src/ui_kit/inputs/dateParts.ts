@@ -3,13 +3,13 @@ export interface DateRange {
   last: Date;
 }
 
-/** A date in the range whose parts are as close as they can be: 31 February becomes the month's last day. */
+/** Returns the nearest valid date in the range. For example, 31 February becomes the last day of February. */
 export function dateWithin({ first, last }: DateRange, year: number, month: number, day: number): Date {
   const date = new Date(year, month - 1, Math.min(day, daysIn(year, month)));
   return date < first ? first : date > last ? last : date;
 }
 
-/** The years, the months of the date's year and the days of its month that lie in the range. */
+/** Returns what the date picker offers: the years of the range, the months of the date's year, the days of its month. */
 export function choicesFor(date: Date, { first, last }: DateRange) {
   const [year, month] = [date.getFullYear(), date.getMonth() + 1];
   const sameYear = (end: Date) => end.getFullYear() === year;
@@ -24,7 +24,7 @@ export function choicesFor(date: Date, { first, last }: DateRange) {
   };
 }
 
-/** Today's day so many years ago. Whoever was born on 29 February has the birthday a day earlier in other years. */
+/** Returns the same day that many years earlier. 29 February becomes 28 February if that year isn't a leap year. */
 export function yearsBefore(today: Date, years: number): Date {
   const [year, month] = [today.getFullYear() - years, today.getMonth() + 1];
   return new Date(year, month - 1, Math.min(today.getDate(), daysIn(year, month)));

@@ -1,10 +1,11 @@
 import type { KeyboardEvent } from 'react';
 
-/** Of a key that the input method has kept for itself: it ends a Chinese word with Enter. */
-const TAKEN = 229;
+/** The `keyCode` of a key that only the input method uses, for example Enter to complete a Chinese word. */
+const USED_BY_INPUT_METHOD = 229;
 
 /**
- * The key that sends or goes on. A phone's keyboard composes every word until a space follows it, and its Enter key
- * is meant for the field all the same: whether a word is being composed tells nothing.
+ * Whether the user pressed Enter to submit the field. `isComposing` can't tell: phone keyboards compose every word until
+ * the next space, so that it is usually true when the user presses Enter to submit.
  */
-export const isEnter = ({ key, keyCode }: KeyboardEvent): boolean => key === 'Enter' && keyCode !== TAKEN;
+export const isEnter = ({ key, keyCode }: KeyboardEvent): boolean =>
+  key === 'Enter' && keyCode !== USED_BY_INPUT_METHOD;

@@ -15,7 +15,7 @@ const texts: Record<PullPhase, () => string> = {
 export const RefreshHeader = observer(function RefreshHeader({ phase }: { phase: PullPhase }) {
   return (
     <div className={styles.header} aria-hidden={phase === 'rest'}>
-      <LoadingLogo still={phase !== 'refreshing'} />
+      <LoadingLogo isStatic={phase !== 'refreshing'} />
       <span className={styles.text}>{texts[phase]()}</span>
     </div>
   );
