@@ -5,6 +5,7 @@ import { describe, expect, it } from 'vitest';
 import type { Notifications } from '@/device/notifications';
 import { listen, startHost } from '../../host/hostForTests';
 import { builtPage } from '../support/builtPage';
+import { fillWithMedia, isCached } from '../support/fillWithMedia';
 import { freeze } from '../support/freeze';
 import { openLink } from '../support/openLink';
 import { type PhoneOptions, phone } from '../support/phone';
@@ -39,6 +40,43 @@ describe('storage', () => {
       ['theme_code', '"2"'],
       ['token', 'secret'],
     ]);
+  });
+
+  it('deletes the oldest cached media when a draft or its photos find no space', async () => {
+    const { page, restart } = await openDevice();
+    await fillWithMedia(page);
+    const photo = await page.evaluate(async () => {
+      const { preferences, files } = window.device;
+      await preferences.write('draft', 'x'.repeat(2_000_000));
+      return (await files.add(new Blob([new Uint8Array(3_000_000)]))).path;
+    });
+    await restart();
+    await ready(page);
+    const stored = await page.evaluate(async (path) => {
+      const { preferences, files } = window.device;
+      return [(await preferences.readAll()).get('draft')?.length, (await files.find(path))?.size];
+    }, photo);
+    expect(stored).toEqual([2_000_000, 3_000_000]);
+    expect([await isCached(page, 1), await isCached(page, 20)]).toEqual([false, true]);
+  });
+
+  it('keeps the newest value when an older write has to wait for space', async () => {
+    const { page } = await openDevice();
+    await fillWithMedia(page);
+    const draft = await page.evaluate(async () => {
+      const { preferences } = window.device;
+      const { keys } = caches;
+      const newest = new Promise((resolve) => {
+        // Called when the phone starts to make space.
+        caches.keys = () => {
+          resolve(preferences.write('draft', 'newest'));
+          return keys.call(caches);
+        };
+      });
+      await Promise.all([preferences.write('draft', 'x'.repeat(2_000_000)), newest]);
+      return (await preferences.readAll()).get('draft');
+    });
+    expect(draft).toBe('newest');
   });
 
   it('writes all entries of a table or none', async () => {

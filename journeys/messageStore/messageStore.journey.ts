@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { startHost } from '../../host/hostForTests';
 import { builtPage } from '../support/builtPage';
+import { fillWithMedia, isCached } from '../support/fillWithMedia';
 import { freeze } from '../support/freeze';
 import { phone } from '../support/phone';
 
@@ -107,6 +108,20 @@ it('says at once when the phone is full, and takes messages until the page close
     return { isTold, unread: await store.call('getUnreadCount') };
   });
   expect(found).toEqual({ isTold: true, unread: 1 });
+});
+
+it.each([
+  ['before the database is created', 0],
+  ['while the database is in use', 3],
+])('deletes the oldest cached media when the phone gets full %s', async (_, earlierMessages) => {
+  const { page, restart } = await openStorePage();
+  if (earlierMessages > 0) await receive(page, earlierMessages);
+  await fillWithMedia(page);
+  await receive(page, 2000);
+  await restart();
+  await ready(page);
+  expect((await look(page)).last).toBe(2000);
+  expect([await isCached(page, 1), await isCached(page, 20)]).toEqual([false, true]);
 });
 
 it('begins anew when its file can no longer be read', async () => {

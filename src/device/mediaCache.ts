@@ -1,8 +1,12 @@
 import { download, type HttpRequest } from './http';
 import { checkPixels } from './pictures/checkPixels';
+import { cachedDays, evictOldestMedia, mediaCacheName, writeWithEviction } from './storage/writeWithEviction';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 const MAX_AGE_DAYS = 7;
+export const MAX_CACHED_BYTES = 500 * 1024 ** 2;
+/** Adding up the sizes of thousands of files takes half a second, so it isn't done for each new file. */
+const BYTES_BETWEEN_SIZE_CHECKS = MAX_CACHED_BYTES / 10;
 const RETRIES = 3;
 const RETRY_PAUSE_MS = 100;
 /** A connection can die unnoticed, for example while the phone sleeps. Its download must not block the queue. */
@@ -11,14 +15,16 @@ const IDLE_TIMEOUT_MS = 15_000;
 const PARALLEL_DOWNLOADS = 4;
 
 /**
- * Caches downloaded pictures, voice messages and videos on the phone for at most 7 days. Each file has a key, because
- * its signed URL changes every hour.
+ * Caches downloaded pictures, voice messages and videos on the phone, for at most 7 days and up to a total size. Each
+ * file has a key, because its signed URL changes every hour.
  */
 export class MediaCache {
   private readonly running = new Map<string, Promise<Blob>>();
   private readonly queue: { key: string; start: () => void }[] = [];
   private freeSlots = PARALLEL_DOWNLOADS;
   private openedCache: { day: number; cache: Promise<Cache> } | undefined;
+  /** The first file after the app's start triggers a check. */
+  private bytesSinceSizeCheck = BYTES_BETWEEN_SIZE_CHECKS;
 
   /** Files are `isAbandoned` when the user has left the page that needs them. They are downloaded last. */
   constructor(private readonly isAbandoned: (key: string) => boolean) {}
@@ -64,7 +70,7 @@ export class MediaCache {
   async clear(): Promise<void> {
     this.openedCache = undefined;
     this.running.clear();
-    await Promise.all((await cacheNames()).map((name) => caches.delete(name)));
+    await Promise.all((await cachedDays()).map((day) => caches.delete(mediaCacheName(day))));
   }
 
   /** The size of all cached files, in bytes. */
@@ -81,13 +87,20 @@ export class MediaCache {
     if (cached) return cached;
     const file = await make();
     if (!isWanted()) return file;
-    const headers = { 'content-type': file.type, 'content-length': String(file.size) };
-    const store = (cache: Cache) => cache.put(pathOf(key), new Response(file, { headers }));
-    // If the storage is full, the file is still returned, just not cached.
-    await this.todaysCache()
-      .then(store)
-      .catch(() => {});
+    // If it can't be stored, the file is still returned, just not cached.
+    await this.store(key, file).catch(() => {});
     return file;
+  }
+
+  private async store(key: string, file: Blob): Promise<void> {
+    const headers = { 'content-type': file.type, 'content-length': String(file.size) };
+    await writeWithEviction(async () =>
+      (await this.todaysCache()).put(pathOf(key), new Response(file, { headers })),
+    );
+    this.bytesSinceSizeCheck += file.size;
+    if (this.bytesSinceSizeCheck < BYTES_BETWEEN_SIZE_CHECKS) return;
+    this.bytesSinceSizeCheck = 0;
+    while ((await this.size()) > MAX_CACHED_BYTES) await evictOldestMedia();
   }
 
   private async download(url: string, key: string, headers: Pick<HttpRequest, 'referer'>): Promise<Blob> {
@@ -132,19 +145,15 @@ export class MediaCache {
   }
 
   private async forEachCache(task: (cache: Cache) => Promise<unknown>): Promise<void> {
-    for (const name of await cacheNames()) await task(await caches.open(name));
+    for (const day of await cachedDays()) await task(await caches.open(mediaCacheName(day)));
   }
 }
 
-const CACHE_PREFIX = 'media of day ';
-
 const pathOf = (key: string) => `/media/${encodeURIComponent(key)}`;
 
-const cacheNames = async () => (await caches.keys()).filter((name) => name.startsWith(CACHE_PREFIX));
-
-async function openCache(day: number): Promise<Cache> {
-  for (const name of await cacheNames()) {
-    if (Number(name.slice(CACHE_PREFIX.length)) <= day - MAX_AGE_DAYS) await caches.delete(name);
+async function openCache(today: number): Promise<Cache> {
+  for (const day of await cachedDays()) {
+    if (day <= today - MAX_AGE_DAYS) await caches.delete(mediaCacheName(day));
   }
-  return caches.open(CACHE_PREFIX + day);
+  return caches.open(mediaCacheName(today));
 }

@@ -1,3 +1,5 @@
+import { writeWithEviction } from './writeWithEviction';
+
 /** A table in the phone's storage, with values by key. Completed writes survive even if the app is killed. */
 export interface Table<Value> {
   read(key: string): Promise<Value | undefined>;
@@ -65,6 +67,9 @@ async function openDatabase(): Promise<IDBDatabase> {
 }
 
 class IndexedTable<Value> implements Table<Value> {
+  /** The latest unfinished change of each key. */
+  private readonly latestChanges = new Map<string, object>();
+
   constructor(private readonly name: TableName) {}
 
   async read(key: string): Promise<Value | undefined> {
@@ -82,29 +87,43 @@ class IndexedTable<Value> implements Table<Value> {
   }
 
   write(entries: ReadonlyMap<string, Value>): Promise<void> {
-    return this.change((values) => {
-      for (const [key, value] of entries) values.put(value, key);
-    });
+    return this.change([...entries.keys()], (values, key) => values.put(entries.get(key), key));
   }
 
   remove(keys: readonly string[]): Promise<void> {
-    return this.change((values) => {
-      for (const key of keys) values.delete(key);
-    });
+    return this.change(keys, (values, key) => values.delete(key));
   }
 
   private async values(): Promise<IDBObjectStore> {
     return (await connect()).transaction(this.name).objectStore(this.name);
   }
 
-  private async change(make: (values: IDBObjectStore) => void): Promise<void> {
+  private async change(keys: readonly string[], changeKey: ChangeKey): Promise<void> {
+    const change = {};
+    for (const key of keys) this.latestChanges.set(key, change);
+    const isLatest = (key: string) => this.latestChanges.get(key) === change;
+    let isRetry = false;
+    try {
+      await writeWithEviction(() => {
+        // A later change may have succeeded already. It must not be overwritten.
+        const changed = isRetry ? keys.filter(isLatest) : keys;
+        isRetry = true;
+        return this.commit(changed, changeKey);
+      });
+    } finally {
+      for (const key of keys.filter(isLatest)) this.latestChanges.delete(key);
+    }
+  }
+
+  private async commit(keys: readonly string[], changeKey: ChangeKey): Promise<void> {
     const opened = await connect();
     return new Promise((resolve, reject) => {
       const transaction = opened.transaction(this.name, 'readwrite');
       transaction.oncomplete = () => resolve();
       transaction.onabort = () => reject(transaction.error);
       try {
-        make(transaction.objectStore(this.name));
+        const values = transaction.objectStore(this.name);
+        for (const key of keys) changeKey(values, key);
       } catch (error) {
         transaction.abort();
         throw error;
@@ -114,6 +133,8 @@ class IndexedTable<Value> implements Table<Value> {
     });
   }
 }
+
+type ChangeKey = (values: IDBObjectStore, key: string) => void;
 
 const result = <Result>(request: IDBRequest<Result>) =>
   new Promise<Result>((resolve, reject) => {

@@ -5,6 +5,7 @@
  * only the last connection of an account: the worker of the older page closes its database and says so.
  */
 import sqlite3InitModule, { type SAHPoolUtil, type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+import { writeWithEviction } from '@/device/storage/writeWithEviction';
 import { SqliteHandle } from './SqlHandle';
 import { StoreHost } from './StoreHost';
 import type { StoreOperation } from './StorePort';
@@ -29,7 +30,8 @@ const RETRIES = 200;
 /** In ms: a worker that has just ended takes a moment to let go. */
 const GRACE = 1500;
 
-let opening: Promise<number> | undefined;
+/** Requests run one after the other, also when one of them waits until the phone has space again. */
+let lastRequest: Promise<void> = Promise.resolve();
 let database: SqliteHandle | undefined;
 let host: StoreHost | undefined;
 /**
@@ -39,31 +41,45 @@ let host: StoreHost | undefined;
  */
 let leaveDisk = (_reason: unknown) => false;
 
-addEventListener('message', async ({ data: { id, name, args } }: MessageEvent<Request>) => {
+addEventListener('message', ({ data }: MessageEvent<Request>) => {
+  lastRequest = lastRequest.then(() => answer(data));
+});
+
+async function answer({ id, name, args }: Request): Promise<void> {
   try {
-    if (name !== 'open') await opening;
     reply({ id, answer: await run(name, args) });
   } catch (error) {
     reply({ id, error: error instanceof Error ? error.message : String(error) });
     // This worker will never have one, but the next may.
     if (name === 'open') reply({ id: 0 });
   }
-});
+}
 
-function run(name: Request['name'], args: unknown[]): unknown {
-  if (name === 'open') {
-    opening = open(...(args as Parameters<typeof open>));
-    return opening;
-  }
+async function run(name: Request['name'], args: unknown[]): Promise<unknown> {
+  if (name === 'open') return open(...(args as Parameters<typeof open>));
   if (name === 'close') return close();
-  if (!host) throw new Error('IM database is not open');
-  try {
+  const runOperation = () => {
+    if (!host) throw new Error('IM database is not open');
     return host.run(name, args);
+  };
+  try {
+    return await writeToDisk(runOperation);
   } catch (error) {
     if (!leaveDisk(error)) throw error;
-    return host.run(name, args);
+    return runOperation();
   }
 }
+
+/** SQLite reports a full disk like any other failed write. */
+const writeToDisk = <Result>(write: () => Result | Promise<Result>) =>
+  writeWithEviction(async () => {
+    hasNoSpace = false;
+    try {
+      return await write();
+    } catch (error) {
+      throw hasNoSpace ? new DOMException(String(error), 'QuotaExceededError') : error;
+    }
+  });
 
 /** Gives the schema's version. A page that `returns` takes the database from nobody who has opened it meanwhile. */
 async function open(uid: string, schemaVersion: number, returns = false): Promise<number> {
@@ -80,20 +96,23 @@ async function open(uid: string, schemaVersion: number, returns = false): Promis
     console.warn('The message database lives in memory only:', reason);
     close();
     use(new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:')), uid, 0);
-    // No file can be made, or none can grow.
-    const isDiskFull = (reason as Error).name === 'QuotaExceededError' || hasNoSpace;
-    reply({ id: 0, isInMemory: true, isDiskFull });
+    reply({ id: 0, isInMemory: true, isDiskFull: isQuotaExceeded(reason) });
   };
   leaveDisk = (reason) => {
     const code = codeOf(sqlite, reason);
-    const isLost = code === sqlite.capi.SQLITE_FULL || code === sqlite.capi.SQLITE_IOERR;
+    const { SQLITE_FULL, SQLITE_IOERR } = sqlite.capi;
+    const isLost = isQuotaExceeded(reason) || code === SQLITE_FULL || code === SQLITE_IOERR;
     if (isLost) goOnInMemory(reason);
     return isLost;
   };
   try {
-    const options = { directory: `im/${name}`, verbosity: 0 };
-    const pool = await sqlite.installOpfsSAHPoolVfs(options);
-    return openOnDisk(sqlite, pool, uid, schemaVersion);
+    return await writeToDisk(async () => {
+      // An earlier attempt may have opened the database before it ran out of space.
+      close();
+      const options = { directory: `im/${name}`, verbosity: 0, forceReinitIfPreviouslyFailed: true };
+      const pool = await sqlite.installOpfsSAHPoolVfs(options);
+      return openOnDisk(sqlite, pool, uid, schemaVersion);
+    });
   } catch (error) {
     goOnInMemory(error);
     return schemaVersion;
@@ -123,6 +142,8 @@ function use(opened: SqliteHandle, uid: string, schemaVersion: number): number {
   host = new StoreHost(database, uid, schemaVersion);
   return host.schemaVersion;
 }
+
+const isQuotaExceeded = (error: unknown) => (error as Error).name === 'QuotaExceededError';
 
 function isDamage(sqlite: Sqlite3Static, error: unknown): boolean {
   const code = codeOf(sqlite, error);

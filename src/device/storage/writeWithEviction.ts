@@ -1,0 +1,52 @@
+const CACHE_PREFIX = 'media of day ';
+
+/** Cached media are stored in one `Cache` per day. */
+export const mediaCacheName = (day: number) => CACHE_PREFIX + day;
+
+/** The days that have cached media, oldest first. */
+export async function cachedDays(): Promise<number[]> {
+  const names = (await caches.keys()).filter((name) => name.startsWith(CACHE_PREFIX));
+  return names.map((name) => Number(name.slice(CACHE_PREFIX.length))).sort((a, b) => a - b);
+}
+
+/** A disk without any space left causes the last two, depending on what was written. */
+const FULL_STORAGE_ERRORS = ['QuotaExceededError', 'DataError', 'UnknownError'];
+
+/**
+ * Writes something to the phone's storage. While the storage is full, deletes the oldest cached media and tries again.
+ * Rejects with a `QuotaExceededError` if it is full without them.
+ */
+export async function writeWithEviction<Result>(write: () => Promise<Result>): Promise<Result> {
+  for (;;) {
+    try {
+      return await write();
+    } catch (error) {
+      const { name, message } = error as Error;
+      if (!(error instanceof DOMException) || !FULL_STORAGE_ERRORS.includes(name)) throw error;
+      if (!(await evictOldestMedia())) throw new DOMException(message, 'QuotaExceededError');
+    }
+  }
+}
+
+let eviction: Promise<boolean> | undefined;
+
+/** Deletes the older half of the oldest day's files. Returns false if no files are cached. */
+export function evictOldestMedia(): Promise<boolean> {
+  // Many writes fail at the same time. One eviction may be enough for all of them.
+  eviction ??= evict().finally(() => {
+    eviction = undefined;
+  });
+  return eviction;
+}
+
+async function evict(): Promise<boolean> {
+  for (const day of await cachedDays()) {
+    const cache = await caches.open(mediaCacheName(day));
+    // Oldest first. Deleting the whole `Cache` would free no space until the last reference to it is garbage-collected.
+    const files = await cache.keys();
+    if (files.length === 0) continue;
+    await Promise.all(files.slice(0, Math.ceil(files.length / 2)).map((file) => cache.delete(file)));
+    return true;
+  }
+  return false;
+}
