@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { quotePreview } from '@/im/service/previews';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { ExpandableText, isLong } from '@/ui_kit/richtext/ExpandableText';
 import { RichText } from '@/ui_kit/richtext/RichText';
@@ -19,8 +20,8 @@ export const TextBubble = observer(function TextBubble({ chat, content }: Bubble
   );
 });
 
-export function EmojiBubble({ content }: BubbleProps<12>) {
+export const EmojiBubble = observer(function EmojiBubble({ content }: BubbleProps<12>) {
   const sticker = StickerIndex.get(String(content.index));
   const path = sticker?.picture ?? 'assets/source/image_broken.svg';
-  return <AppImage source="asset" path={path} width={145} fit="contain" alt={`[${content.data}]`} />;
-}
+  return <AppImage source="asset" path={path} width={145} fit="contain" alt={quotePreview(content)} />;
+});

@@ -1,6 +1,7 @@
+import { observer } from 'mobx-react-lite';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { assetUrl } from '@/ui_kit/images/assets';
-import type { Sticker, StickerGroup } from '@/ui_kit/richtext/stickers';
+import { type Sticker, type StickerGroup, stickerLabel } from '@/ui_kit/richtext/stickers';
 import styles from './StickerGrid.module.css';
 
 interface StickerGridProps {
@@ -10,13 +11,18 @@ interface StickerGridProps {
 }
 
 /** One page of the panel. Its pictures, which move, are fetched once they come in sight. */
-export const StickerGrid = ({ kind, stickers, onTap }: StickerGridProps) => (
+export const StickerGrid = observer(({ kind, stickers, onTap }: StickerGridProps) => (
   <div className={`${styles.grid} ${styles[kind]}`}>
     {stickers.map((sticker) => (
-      <Pressable key={sticker.id} label={sticker.name} className={styles.item} onClick={() => onTap(sticker)}>
+      <Pressable
+        key={sticker.id}
+        label={stickerLabel(sticker)}
+        className={styles.item}
+        onClick={() => onTap(sticker)}
+      >
         <img src={assetUrl(sticker.picture)} alt="" loading="lazy" draggable={false} />
-        {kind === 'sticker' && sticker.name}
+        {kind === 'sticker' && stickerLabel(sticker)}
       </Pressable>
     ))}
   </div>
-);
+));

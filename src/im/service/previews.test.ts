@@ -10,7 +10,8 @@ describe('a line of the conversation list', () => {
   const untouched = { revoke: false, revoker: '' };
 
   it.each([
-    [kinds.EmojiContent.create({ data: '同意' }), '', '[同意]'],
+    [kinds.EmojiContent.create({ index: 2014, data: '同意' }), '', '[Agreed]'],
+    [kinds.EmojiContent.create({ index: 9001, data: '新表情' }), '', '[新表情]'],
     [kinds.EmojiContent.create(), '', '[Stickers]'],
     [kinds.ImageContent.create(), '[Image]', ''],
     [kinds.SharePostContent.create(), '[Share]', 'Posts'],
@@ -32,7 +33,7 @@ describe('a line of the conversation list', () => {
 
 it.each([
   [TextContent.create({ text: 'hi [1003]' }), 'hi [1003]', 'hi [1003]'],
-  [kinds.EmojiContent.create({ data: '同意' }), '[同意]', '[同意]'],
+  [kinds.EmojiContent.create({ index: 2014, data: '同意' }), '[Agreed]', '[Agreed]'],
   [kinds.ContactContent.create({ text: 'a number' }), '[Contact Info]', '[Contact Card]'],
   [kinds.OperationContent.create({ title: 'News' }), '[Service Notice]', 'News'],
   [kinds.UnknownContent.create(), '[Unsupported Message]', '[Unsupported Message]'],

@@ -1,4 +1,5 @@
 import { type TextKey, t } from '@/app/texts/texts';
+import { StickerIndex, stickerLabel } from '@/ui_kit/richtext/stickers';
 import { isSpent } from '../client/store/records';
 import * as contents from '../contents';
 import { inReadersLanguage } from './inReadersLanguage';
@@ -41,7 +42,10 @@ const unsupported = (notice: string): Lines => ({ ...alike(marked('unsupportedMe
 
 const LINES: LinesOfEach = {
   [contents.TextContent.type]: ({ text }) => alike(text),
-  [contents.EmojiContent.type]: ({ data }) => alike(`[${data || t('sticker')}]`),
+  [contents.EmojiContent.type]: ({ index, data }) => {
+    const sticker = StickerIndex.get(String(index));
+    return alike(`[${(sticker ? stickerLabel(sticker) : data) || t('sticker')}]`);
+  },
   [contents.ImageContent.type]: () => media('image'),
   [contents.VoiceContent.type]: () => media('voice'),
   [contents.VideoContent.type]: () => media('video'),

@@ -1,17 +1,24 @@
+import { observer } from 'mobx-react-lite';
 import { assetUrl } from '../images/assets';
 import { w } from '../layout/units';
 import styles from './StickerPicture.module.css';
-import type { Sticker } from './stickers';
+import { type Sticker, stickerLabel } from './stickers';
 
 /** A sticker among the words of a text. */
-export function StickerPicture({ sticker, size }: { sticker: Sticker; size: number }) {
+export const StickerPicture = observer(function StickerPicture({
+  sticker,
+  size,
+}: {
+  sticker: Sticker;
+  size: number;
+}) {
   return (
     <img
       className={styles.sticker}
       src={assetUrl(sticker.picture)}
-      alt={`[${sticker.name}]`}
+      alt={`[${stickerLabel(sticker)}]`}
       draggable={false}
       style={{ width: w(size), height: w(size) }}
     />
   );
-}
+});

@@ -1,7 +1,7 @@
 import { assetUrl } from '../images/assets';
 import type { Token } from './inputTokens';
 import styles from './RichInput.module.css';
-import { stickerOfCode } from './stickers';
+import { stickerLabel, stickerOfCode } from './stickers';
 
 /**
  * What a part of an editable element stands for: text for itself, a picture for its sticker's code, and a break for
@@ -41,7 +41,7 @@ function drawSticker(code: string): HTMLImageElement {
   const picture = new Image();
   picture.className = styles.sticker!;
   picture.src = assetUrl(sticker.picture);
-  picture.alt = `[${sticker.name}]`;
+  picture.alt = `[${stickerLabel(sticker)}]`;
   picture.dataset.code = code;
   picture.draggable = false;
   return picture;

@@ -1,4 +1,4 @@
-import { type Sticker, stickerOfCode } from './stickers';
+import { type Sticker, stickerLabel, stickerOfCode } from './stickers';
 
 /** User ids by the name after the "@". */
 export type Mentions = Readonly<Record<string, number>>;
@@ -98,7 +98,9 @@ export function parseRichText(text: string, { links, mentions, topics }: MarkupO
 /** The text for places that can't show pictures, such as system notifications. Stickers become "[name]". */
 export function plainText(text: string): string {
   const pieces = parseRichText(text, { links: true });
-  return pieces.map((piece) => (piece.kind === 'sticker' ? `[${piece.sticker.name}]` : piece.text)).join('');
+  return pieces
+    .map((piece) => (piece.kind === 'sticker' ? `[${stickerLabel(piece.sticker)}]` : piece.text))
+    .join('');
 }
 
 /** Splits plain text at the matches of a rule. The first piece is always plain text, even if it is empty. */

@@ -1,6 +1,10 @@
+import { texts } from '@/app/texts/texts';
+
 export interface Sticker {
   id: number;
+  /** The Chinese name. Messages carry it in every language. */
   name: string;
+  englishName: string;
   picture: string;
 }
 
@@ -22,9 +26,11 @@ export const StickerTable: readonly StickerGroup[] = [
     items: numbered(
       1001,
       'emoji',
-      `晕 angel, 生气 angry, 微笑 blushing, 酷 cool, 哭 crying, 咒骂 cussing, 脸红 flushed, 开心 happy,
-       爱心 hearteyes, 亲 kiss, 笑哭 laughingtears, 大笑 laughing, 无语 meh, 出气 nosesteam, 委屈 sadtear,
-       伤心 sad, 震惊 shocked, 傻 silly, 睡觉 sleeping, 吐 vomiting`,
+      `晕 angel Dizzy, 生气 angry Angry, 微笑 blushing Smile, 酷 cool Cool, 哭 crying Crying,
+       咒骂 cussing Swearing, 脸红 flushed Blushing, 开心 happy Happy, 爱心 hearteyes Heart Eyes,
+       亲 kiss Kiss, 笑哭 laughingtears Tears of Joy, 大笑 laughing Laughing, 无语 meh Meh,
+       出气 nosesteam Huffing, 委屈 sadtear Teary, 伤心 sad Sad, 震惊 shocked Shocked,
+       傻 silly Silly, 睡觉 sleeping Sleeping, 吐 vomiting Sick`,
     ),
   },
   {
@@ -33,8 +39,10 @@ export const StickerTable: readonly StickerGroup[] = [
     items: numbered(
       2001,
       'stitch',
-      `出现 016, 冲 001, 等等 002, 迷惑 003, 谢谢 015, 无语 004, 凝视 005, 晚安 006, 早安 007, 吃惊 008,
-       受挫 009, 摇头 010, 点头 011, 同意 012, 搞定 013, 吃奶 014`,
+      `出现 016 Hello, 冲 001 Let’s Go, 等等 002 Wait, 迷惑 003 Confused, 谢谢 015 Thanks,
+       无语 004 Speechless, 凝视 005 Staring, 晚安 006 Good Night, 早安 007 Good Morning,
+       吃惊 008 Surprised, 受挫 009 Down, 摇头 010 Nope, 点头 011 Yep, 同意 012 Agreed,
+       搞定 013 Done, 吃奶 014 Milk Time`,
     ),
   },
   {
@@ -43,9 +51,12 @@ export const StickerTable: readonly StickerGroup[] = [
     items: numbered(
       3001,
       'face',
-      `花心 001, 媚眼 002, 焦急 003, 口水 004, 受惊 005, 痴汉 006, 开心 007, 尴尬 008, 汗颜 009, 大哭 010,
-       要哭了 011, 坏笑 012, 鄙视 013, 鄙视 014, 心心眼 015, 懂了 016, 不会吧 017, 墨镜 018, 流泪 019, 骂人 020,
-       受伤 021, 吐舌 022, 天啊 023, 怒 024, 害羞 025, 爱了 026`,
+      `花心 001 Smitten, 媚眼 002 Wink, 焦急 003 Anxious, 口水 004 Drooling, 受惊 005 Startled,
+       痴汉 006 Gawking, 开心 007 Happy, 尴尬 008 Awkward, 汗颜 009 Sweating, 大哭 010 Sobbing,
+       要哭了 011 Nearly Crying, 坏笑 012 Smirk, 鄙视 013 Disdain, 鄙视 014 Side-Eye,
+       心心眼 015 Heart Eyes, 懂了 016 Got It, 不会吧 017 No Way, 墨镜 018 Shades, 流泪 019 Tears,
+       骂人 020 Swearing, 受伤 021 Hurt, 吐舌 022 Tongue Out, 天啊 023 OMG, 怒 024 Furious,
+       害羞 025 Shy, 爱了 026 Love It`,
     ),
   },
 ];
@@ -58,9 +69,15 @@ export const StickerIndex: ReadonlyMap<string, Sticker> = new Map(
 /** The sticker of a code such as "[1003]". */
 export const stickerOfCode = (code: string) => StickerIndex.get(code.slice(1, -1));
 
-function numbered(first: number, folder: string, names: string): Sticker[] {
-  return names.split(/,\s+/).map((item, index) => {
-    const [name = '', file] = item.split(' ');
-    return { id: first + index, name, picture: `assets/chat/${folder}/${file}.gif` };
+/** The sticker's name in the app's language. */
+export const stickerLabel = ({ name, englishName }: Sticker) =>
+  texts.language === 'zh' ? name : englishName;
+
+/** Each of the listed items is a Chinese name, a file name and an English name. */
+function numbered(first: number, folder: string, list: string): Sticker[] {
+  return list.split(/,\s+/).map((item, index) => {
+    const [name = '', file, ...english] = item.split(' ');
+    const picture = `assets/chat/${folder}/${file}.gif`;
+    return { id: first + index, name, englishName: english.join(' '), picture };
   });
 }
