@@ -228,3 +228,26 @@ it('a video that nobody can read is given up, and not tried again whenever the l
 interface Heard {
   webkitAudioDecodedByteCount: number;
 }
+
+it('stores the city of a post in one language and shows it in the reader’s', async () => {
+  const shanghai = { latitude: 31.2304, longitude: 121.4737 };
+  const options = { geolocation: shanghai, permissions: ['geolocation'] };
+  const { page } = await signedInPhone({ ...options, language: 'en' }, demoAccounts[0]);
+  await page.getByTestId('tab_post').tap();
+  await page.getByRole('button', { name: 'Post', exact: true }).tap();
+  const publish = page.getByTestId('publish');
+  await publish.getByRole('button', { name: 'Location' }).tap();
+  await page.getByTestId('permission_notice').getByRole('button').first().tap();
+  await page.getByTestId('location_picker').getByRole('button', { name: 'Shanghai' }).first().tap();
+  await publish.getByText('Shanghai').waitFor();
+  await publish.getByTestId('publish_text').tap();
+  const text = `Here ${clock()}`;
+  await page.keyboard.type(text);
+  await publish.getByRole('button', { name: 'Post', exact: true }).tap();
+  await publish.waitFor({ state: 'detached' });
+
+  const findPost = async () => (await ownPosts(demoAccounts[0]!)).withText(text);
+  await expect.poll(async () => (await findPost())?.address, { timeout: 10_000 }).toBe('上海');
+  await openLink(page, `quonapp://post?id=${(await findPost()).postId}`);
+  await page.getByTestId('post_image').getByText('Shanghai').first().waitFor();
+});
