@@ -5,19 +5,19 @@ import { System as SystemService } from '@/api/schema/gen/system/v1/system_pb';
 import { startTestApp } from '@/start/testApp';
 import { CachedQuery } from './CachedQuery';
 
-it('stands there from the last visit on, and stays when the server doesn’t answer', async () => {
+it('shows the cached reply until the server answers, and keeps the last reply if a request fails', async () => {
   let name: string | undefined;
   const getCooperationData = () => {
     if (!name) throw new ConnectError('', Code.Unavailable);
     return { name };
   };
   await startTestApp({
-    replies: { biz_partner: { name: 'kept' } },
+    replies: { biz_partner: { name: 'cached' } },
     backEnd: (router) => void router.service(SystemService, { getCooperationData }),
   });
   const partner = new CachedQuery(System.getCooperationData);
   await partner.open();
-  expect([partner.reply?.name, partner.hasFailed]).toEqual(['kept', true]);
+  expect([partner.reply?.name, partner.hasFailed]).toEqual(['cached', true]);
   name = 'new';
   await partner.open();
   expect([partner.reply?.name, partner.hasFailed]).toEqual(['new', false]);

@@ -2,14 +2,14 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import { cachedReply } from '@/api/client/callApi';
 
 /**
- * What the server says to one question of a page. Until it has answered, what the phone kept of its last answer stands
- * there; where it doesn't answer, what is known stays.
+ * The server's reply to one request of a page. Shows the cached reply until the server answers, and keeps the last
+ * known reply if the request fails.
  */
 export class CachedQuery<Reply> {
-  /** Nothing until the phone or the server has told. */
+  /** Undefined until a cached reply or the server's reply was loaded. */
   reply?: Reply = undefined;
   hasFailed = false;
-  /** The server has no such thing, or no longer. */
+  /** The server reports that the requested item doesn't exist. */
   isMissing = false;
   private latestRequest?: Promise<Reply | undefined> = undefined;
 
@@ -17,14 +17,14 @@ export class CachedQuery<Reply> {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** For a page that opens. Gives what the server says, if it does. */
+  /** Loads the cached reply and the server's reply at the same time. Resolves with the server's reply. */
   async open(): Promise<Reply | undefined> {
     const loading = this.load();
     await this.restore();
     return loading;
   }
 
-  /** For one that has to wait before it asks. */
+  /** Loads only the cached reply, for pages that have to wait before they send their request. */
   async restore(): Promise<void> {
     const cached = await cachedReply(() => this.fetch(() => {}));
     runInAction(() => {
@@ -40,7 +40,7 @@ export class CachedQuery<Reply> {
     });
     this.latestRequest = request;
     const reply = await request;
-    // An older answer doesn't know what has happened since.
+    // A newer request is running, and its reply will be more recent.
     if (this.latestRequest !== request) return reply;
     runInAction(() => {
       this.reply = reply ?? this.reply;
@@ -50,7 +50,7 @@ export class CachedQuery<Reply> {
     return reply;
   }
 
-  /** The user has changed it. */
+  /** Shows a change by the user without another request. */
   setReply(reply: Reply): void {
     this.reply = reply;
   }

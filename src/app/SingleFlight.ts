@@ -1,4 +1,4 @@
-/** Work that several may ask for at the same time, and that runs once for all of them, so that no two race. */
+/** Runs an operation once for all callers that request it at the same time. */
 export class SingleFlight<Result, Args extends unknown[] = []> {
   private running?: Promise<Result>;
 
@@ -17,7 +17,7 @@ export class SingleFlight<Result, Args extends unknown[] = []> {
     return running;
   }
 
-  /** Whoever asks next starts anew. */
+  /** The next call of `run` starts the operation again, even if it is still running. */
   forget(): void {
     this.running = undefined;
   }

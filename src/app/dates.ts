@@ -1,8 +1,8 @@
-const weekInMs = 7 * 24 * 60 * 60 * 1000;
+const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
 
 /**
- * Writes a local time by a pattern such as "yyyy-MM-dd HH:mm". A doubled token is padded to two digits, a single
- * one is plain. No time gives an empty text.
+ * Formats a local time with a pattern such as "yyyy-MM-dd HH:mm". Doubled tokens are padded to two digits, single
+ * ones aren't. Returns an empty text without a date.
  */
 export function formatDate(date: Date | undefined, pattern: string): string {
   if (!date) return '';
@@ -25,15 +25,21 @@ export function formatDate(date: Date | undefined, pattern: string): string {
   );
 }
 
-/** A day or time as the back end writes it: "2026-05-14", "2026-05-14 20:26". A day alone would be read as Greenwich's. */
+/**
+ * Parses the server's dates, such as "2026-05-14" or "2026-05-14 20:26", as local times. `new Date` would read a date
+ * without a time as UTC.
+ */
 export const parseDate = (text: string): Date => new Date(text.length > 10 ? text : `${text} 00:00`);
 
-/** Whether a weekday's name still tells which day is meant: at most 7 days apart and within one week. */
+/**
+ * Whether a weekday's name is enough to identify the date: it is at most 7 days ago, and its weekday isn't later than
+ * today's.
+ */
 export function isWithinPastWeek(epochMs: number, now = Date.now()): boolean {
   if (epochMs <= 0) return false;
   const earlier = new Date(Math.min(epochMs, now));
   const later = new Date(Math.max(epochMs, now));
-  return weekday(later) >= weekday(earlier) && later.getTime() - earlier.getTime() <= weekInMs;
+  return weekday(later) >= weekday(earlier) && later.getTime() - earlier.getTime() <= WEEK_MS;
 }
 
 /** Monday 1 to Sunday 7. */

@@ -16,7 +16,7 @@ import type { AppSettingsService } from './settings/AppSettingsService';
 import type { KeyValueStore } from './stores/KeyValueStore';
 import type { LocalCacheService } from './stores/LocalCacheService';
 
-/** The permanent services, made once in the order that start-up fixes. Controllers get them in their constructor. */
+/** The permanent services, created once at start-up. Controllers receive them in their constructor. */
 export interface Services {
   readonly device: Device;
   readonly notifications: Notifications;
@@ -32,15 +32,14 @@ export interface Services {
   readonly analytics: AnalyticsService;
   readonly links: AppLinks;
   readonly push: PushService;
-  /** Any picture, voice or video by the name that the app has for it; fails when it can't be had. */
+  /** Loads a picture, voice message or video by its media reference. Rejects if it isn't available. */
   readonly openMedia: (reference: string, fromCacheOnly?: boolean) => Promise<Blob>;
-  /** The address under which a video or sound plays while it loads. */
+  /** Returns an address at which a video or sound can be played while it loads. */
   readonly streamMedia: (reference: string) => Promise<string>;
-  /** For errors that are caught, but that nobody expected. */
+  /** For errors that are caught but not expected. */
   readonly reportError: ReportError;
-  /** Ends the app, as the phone's own way out does. */
   readonly leaveApp: () => void;
-  /** There while the root screen is open. */
+  /** Defined only while the root screen is open. */
   root?: RootScreen;
 }
 
@@ -50,6 +49,6 @@ export const ServicesProvider = ServicesContext.Provider;
 
 export function useServices(): Services {
   const services = useContext(ServicesContext);
-  if (!services) throw new Error('The services are not there yet');
+  if (!services) throw new Error('useServices must be called inside a ServicesProvider');
   return services;
 }

@@ -17,22 +17,25 @@ it.each([
   ['yesterday', new Date(2026, 6, 14, 9, 5), 'Yesterday', 'Yesterday 09:05'],
   ['this week', new Date(2026, 6, 13, 9, 5), 'Monday', 'Monday 09:05'],
   ['last Thursday', new Date(2026, 6, 9, 9, 5), '9 Jul', '9 Jul 09:05'],
-  ['before the service', new Date(2026, 3, 1, 9, 5), '', '1 Apr 09:05'],
-  ['no time', new Date(0), '', expect.stringMatching(/^(1 Jan 1970|31 Dec 1969) /)],
-])('labels %s', async (_, date, short, long) => {
-  await texts.use('en');
-  expect(conversationTimeLabel(date.getTime() / 1000)).toBe(short);
-  expect(formatChatTime(date.getTime())).toEqual(long);
-});
+  ['a time before the service opened', new Date(2026, 3, 1, 9, 5), '', '1 Apr 09:05'],
+  ['a missing time', new Date(0), '', expect.stringMatching(/^(1 Jan 1970|31 Dec 1969) /)],
+])(
+  'formats the time of a message from %s for the conversation list and for the chat',
+  async (_, date, short, long) => {
+    await texts.use('en');
+    expect(conversationTimeLabel(date.getTime() / 1000)).toBe(short);
+    expect(formatChatTime(date.getTime())).toEqual(long);
+  },
+);
 
-it('tells a day by its name in the language of the app, and last year by its number', async () => {
+it('shows weekdays in the app’s language, and the year for dates of last year', async () => {
   await texts.use('zh');
   expect(conversationTimeLabel(new Date(2026, 6, 13).getTime() / 1000)).toBe('星期一');
   vi.setSystemTime(new Date(2027, 0, 1));
   expect(conversationTimeLabel(new Date(2026, 11, 24).getTime() / 1000)).toBe('2026年12月24日');
 });
 
-it('changes what is shown at midnight', async () => {
+it('updates visible time labels at midnight', async () => {
   await texts.use('en');
   const shown: string[] = [];
   const stop = autorun(() => shown.push(conversationTimeLabel(new Date(2026, 6, 15, 9, 5).getTime() / 1000)));
@@ -41,19 +44,19 @@ it('changes what is shown at midnight', async () => {
   expect(shown).toEqual(['09:05', 'Yesterday']);
 });
 
-it('changes it also after a night in which the phone’s timers slept, once its user is back', async () => {
+it('updates visible time labels when the user returns after a night in which the phone’s timers were paused', async () => {
   await texts.use('en');
   const time = new Date(2026, 6, 15, 9, 5).getTime();
   const shown: string[] = [];
   const labels = [() => conversationTimeLabel(time / 1000), () => relativeTimeText(time)];
-  const endings = labels.map((label) => autorun(() => shown.push(label())));
+  const disposers = labels.map((label) => autorun(() => shown.push(label())));
   vi.setSystemTime(new Date(2026, 6, 16, 7, 30));
   refreshTimeLabels();
-  for (const end of endings) end();
+  for (const dispose of disposers) dispose();
   expect(shown).toEqual(['09:05', '11 hr ago', 'Yesterday', '22 hr ago']);
 });
 
-it('changes it once the phone has learnt that its clock was wrong, also for the next midnight', async () => {
+it('updates visible time labels, now and at midnight, when the server’s clock shows that the phone’s is wrong', async () => {
   await texts.use('en');
   const time = new Date(2026, 6, 15, 20, 0).getTime();
   const shown: string[] = [];
@@ -67,7 +70,7 @@ it('changes it once the phone has learnt that its clock was wrong, also for the 
   expect(shown).toEqual(['Wednesday', '20:00', 'Yesterday']);
 });
 
-it('says how long ago something was, and after a week its date', async () => {
+it('shows relative times for one week, and dates after that', async () => {
   await texts.use('zh');
   const [minute, hour] = [60_000, 3_600_000];
   const ages = [

@@ -3,28 +3,28 @@ import { clockListeners, serverNow } from '@/device/serverClock';
 import { formatDate, isWithinPastWeek } from './dates';
 import { t, texts } from './texts/texts';
 
-/** Nobody wrote before the service opened: an earlier time stands for a missing one. */
-const FIRST_MESSAGE = 1_775_692_798_993;
+/** The service opened at this time. Conversations without a message have an earlier one. */
+const SERVICE_OPENED_AT = 1_775_692_798_993;
 
-/** When a conversation's last message came, in a word. Takes seconds since 1970. */
-export function conversationTimeLabel(seconds: number): string {
-  const time = seconds * 1000;
-  return time < FIRST_MESSAGE ? '' : dayLabel(time) || clockTime(time);
+/** The time of a conversation's last message, as the conversation list shows it. */
+export function conversationTimeLabel(epochSeconds: number): string {
+  const time = epochSeconds * 1000;
+  return time < SERVICE_OPENED_AT ? '' : dayLabel(time) || clockTime(time);
 }
 
-/** The same with the time of day, for notices and between the messages of a chat. Takes milliseconds. */
-export function formatChatTime(time: number): string {
-  return `${dayLabel(time)} ${clockTime(time)}`.trim();
+/** A day and a time of day, for notices and between the messages of a chat. */
+export function formatChatTime(epochMs: number): string {
+  return `${dayLabel(epochMs)} ${clockTime(epochMs)}`.trim();
 }
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-/** In milliseconds, or the date as the server writes it. */
+/** Milliseconds since 1970, or a date that the server has formatted. */
 export type TimeOrLabel = number | string;
 
-/** How long ago something was, or its date after a week. */
+/** How long ago something was, such as "3 min ago", or its date after a week. */
 export function relativeTimeText(time: TimeOrLabel): string {
   if (typeof time === 'string') return time;
   midnight.reportObserved();
@@ -42,17 +42,18 @@ export function relativeTimeText(time: TimeOrLabel): string {
 
 const units = { 分钟: MINUTE, min: MINUTE, 小时: HOUR, h: HOUR, 天: DAY, d: DAY };
 
-/** In ms: how long ago was "3分钟前" or "3 hr ago", in which the server tells its times? Nothing for a date. */
+/** Parses the server's relative times, such as "3分钟前" or "3 hr ago". Returns undefined for a date. */
 export function parseAgeMs(label: string): number | undefined {
   const [, count, unit] = label.match(/^(\d+) ?(分钟|小时|天|min|h|d)/) ?? [];
   if (unit) return Number(count) * units[unit as keyof typeof units];
-  // Without a figure it has just happened.
+  // Labels without a number mean "just now".
   return /\d/.test(label) ? undefined : 0;
 }
 
 /**
- * What the server means by "3 min ago", which would read the same tomorrow. A date stays as it is, and so does the moment
- * that was known until now, as long as it reads like that.
+ * Converts the server's relative time, such as "3 min ago", to a timestamp, because the label would soon be wrong.
+ * Dates stay texts. The known timestamp is kept as long as it gives the same label, so that it doesn't change with
+ * each reply.
  */
 export function parseTimeLabel(label: string, known: TimeOrLabel = ''): TimeOrLabel {
   const age = label ? parseAgeMs(label) : undefined;
@@ -60,7 +61,10 @@ export function parseTimeLabel(label: string, known: TimeOrLabel = ''): TimeOrLa
   return known !== '' && parseAgeMs(relativeTimeText(known)) === age ? known : serverNow() - age;
 }
 
-/** Whether the server can mean a moment since then. */
+/**
+ * Whether something with the server's relative time `label` may have happened after `time`. The label's age is
+ * rounded down.
+ */
 export const canBeAfter = (label: string, time: number): boolean =>
   (parseAgeMs(label) ?? Number.POSITIVE_INFINITY) <= Date.now() - time;
 
@@ -69,45 +73,45 @@ const clockTime = (time: number) => formatDate(new Date(time), 'HH:mm');
 /** Empty for today. */
 function dayLabel(time: number): string {
   midnight.reportObserved();
-  const isIn = (day: number) => time >= startOfDay(day) && time < startOfDay(day + 1);
-  if (isIn(0)) return '';
-  if (isIn(-1)) return t('yesterday');
+  const isOnDay = (daysFromToday: number) =>
+    time >= startOfDay(daysFromToday) && time < startOfDay(daysFromToday + 1);
+  if (isOnDay(0)) return '';
+  if (isOnDay(-1)) return t('yesterday');
   const date = new Date(time);
   if (isWithinPastWeek(time, serverNow()))
     return date.toLocaleDateString(texts.language, { weekday: 'long' });
   return calendarDay(date, date.getFullYear() !== new Date().getFullYear());
 }
 
-/** A day as readers of the app's language write it: 05月20日, or 20 May. */
+/** A date in the app's language, such as 05月20日 or 20 May. */
 export function calendarDay(date: Date, hasYear = true): string {
   if (texts.language === 'zh') return formatDate(date, hasYear ? 'yyyy年MM月dd日' : 'MM月dd日');
   const year = hasYear ? 'numeric' : undefined;
   return date.toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year });
 }
 
-/** Counted from today. */
-function startOfDay(day: number): number {
+function startOfDay(daysFromToday: number): number {
   const now = new Date(serverNow());
-  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + day).getTime();
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + daysFromToday).getTime();
 }
 
-/** Whatever shows a label is drawn again when today has become yesterday. */
-const midnight = createAtom('midnight', awaitMidnight, () => {
-  clearTimeout(timer);
-  timer = undefined;
+/** Re-renders all visible time labels at midnight, when "today" becomes "yesterday". */
+const midnight = createAtom('midnight', startMidnightTimer, () => {
+  clearTimeout(midnightTimer);
+  midnightTimer = undefined;
 });
-/** Runs while labels show. */
-let timer: ReturnType<typeof setTimeout> | undefined;
+/** Set only while a label is visible. */
+let midnightTimer: ReturnType<typeof setTimeout> | undefined;
 
-function awaitMidnight(): void {
-  clearTimeout(timer);
-  timer = setTimeout(refreshTimeLabels, startOfDay(1) - serverNow());
+function startMidnightTimer(): void {
+  clearTimeout(midnightTimer);
+  midnightTimer = setTimeout(refreshTimeLabels, startOfDay(1) - serverNow());
 }
 
-/** Timers rest while the phone sleeps: whoever comes back to the app may do so on another day. */
+/** Call this when the user returns to the app: timers pause while the phone sleeps, so midnight may have passed. */
 export function refreshTimeLabels(): void {
-  if (timer === undefined) return;
-  awaitMidnight();
+  if (midnightTimer === undefined) return;
+  startMidnightTimer();
   midnight.reportChanged();
 }
 

@@ -78,7 +78,7 @@ export class RootController implements RootScreen, PageController {
 
   dismissGuide(guide: Guide): void {
     this.askedGuides.delete(guide);
-    this.services.store.setBool(guides[guide].seen, true);
+    this.services.store.setBool(guides[guide].dismissedKey, true);
   }
 
   /** A tap on the bottom bar. */

@@ -1,8 +1,8 @@
-/** A link that names a place in the app ("quonapp://post/video?id=12") or on the web. */
+/** A link to a page of the app ("quonapp://post/video?id=12") or to a website. */
 export interface AppLink {
   text: string;
   scheme: string;
-  /** As written: unlike a web address, the app's own links tell capitals apart. */
+  /** Not converted to lower case: unlike web addresses, the app's own links are case-sensitive. */
   host: string;
   path: string;
   query: URLSearchParams;
@@ -15,10 +15,10 @@ export function parseAppLink(text: string): AppLink | undefined {
   return { text, scheme: scheme.toLowerCase(), host, path, query: new URLSearchParams(query) };
 }
 
-/** An answer that comes back from WeChat; its own integration reads it. */
+/** A response from WeChat, which the WeChat SDK handles. */
 export const isWeChatLink = ({ scheme }: AppLink) => scheme.startsWith('wx');
 
-/** The link in what a notification carries: directly, or within "data", as an object or as its JSON text. */
+/** The link in a notification's payload: either directly, or inside `data`, which can be an object or JSON. */
 export function linkOfNotification(payload: Record<string, unknown>): AppLink | undefined {
   const link = payload.link ?? asObject(payload.data)?.link;
   return typeof link === 'string' ? parseAppLink(link) : undefined;

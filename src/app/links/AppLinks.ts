@@ -6,17 +6,17 @@ import { type AppLink, linkOfNotification, parseAppLink } from './AppLink';
 
 interface Openers {
   openAppLink(link: AppLink, isVip: boolean): unknown;
-  /** Nobody knows who wrote it. */
+  /** For links from other apps and websites, which the app can't trust. */
   openOutsideLink(text: string, isVip: boolean): unknown;
 }
 
 /**
- * Opens links from notifications and other apps, once the root screen can show what they name and nothing stands
- * there that the user must answer first.
+ * Opens links from notifications and other apps. A link waits until the root screen is open and no open dialog
+ * requires an answer.
  */
 export class AppLinks {
-  private isReady = false;
-  /** Only the newest one waits. */
+  private isOpen = false;
+  /** The latest link that couldn't be opened yet. Older ones are dropped. */
   private pending?: () => unknown = undefined;
 
   constructor(
@@ -27,7 +27,7 @@ export class AppLinks {
     reaction(() => !navigator.isBlocked, this.openPending);
   }
 
-  /** Links from other apps: the one that launched this app and those that arrive while it runs. */
+  /** Opens links from other apps: the one that has started this app, and those that arrive while it runs. */
   listen(source: AppLinkSource): void {
     source.listen(this.openOutside);
   }
@@ -37,18 +37,19 @@ export class AppLinks {
     if (link) this.deliverAppLink(link);
   }
 
-  /** A tap on a notification that the app showed itself. */
   handleNotificationTap(payload: string): void {
     this.handlePushClick({ data: payload });
   }
 
-  /** What a message in WeChat names, whoever wrote it: a page of the app, as its links do but mostly without their scheme. */
+  /**
+   * Opens the link in a message that the user tapped in WeChat. Anybody can have written it. Usually it is a link of
+   * this app without the scheme.
+   */
   openWeChatExtMsg(text: string): void {
     const name = text.trim();
     this.openOutside(/^quonapp|:\/\//.test(name) ? name : `quonapp://${name}`);
   }
 
-  /** A link as it stands in a text. */
   open(text: string): void {
     const link = parseAppLink(text);
     if (link) this.deliverAppLink(link);
@@ -58,20 +59,20 @@ export class AppLinks {
     this.openWhenReady(() => this.isForUser(link) && this.openers.openAppLink(link, this.currentUser.isVip));
   }
 
-  /** A notification may have lain there since another account was on this phone. */
+  /** A notification may be from a time when another account was logged in. */
   private isForUser({ query }: AppLink): boolean {
     const to = query.get('to');
     return to === null || to === this.currentUser.profile.imUid;
   }
 
   openGate(): void {
-    this.isReady = true;
+    this.isOpen = true;
     this.openPending();
   }
 
-  /** Nobody is logged in: what arrives now waits for the next root screen. */
+  /** Links that arrive after a logout wait for the next root screen. */
   closeGate(): void {
-    this.isReady = false;
+    this.isOpen = false;
   }
 
   private openOutside(text: string): void {
@@ -84,7 +85,7 @@ export class AppLinks {
   }
 
   private openPending(): void {
-    if (!this.isReady || navigator.isBlocked) return;
+    if (!this.isOpen || navigator.isBlocked) return;
     const { pending } = this;
     this.pending = undefined;
     pending?.();

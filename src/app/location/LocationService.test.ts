@@ -9,7 +9,7 @@ afterEach(() => void vi.useRealTimers());
 
 const stored = { location_latitude: 31.2, location_longtitude: 121.4 };
 
-async function openPhone({ isAllowed = true, preferences = {} } = {}) {
+async function startLocation({ isAllowed = true, preferences = {} } = {}) {
   const { services } = await startTestApp({ preferences });
   const fix = { latitude: 39.1234567, longitude: 117.7654321 };
   const phone = {
@@ -20,8 +20,8 @@ async function openPhone({ isAllowed = true, preferences = {} } = {}) {
   return { location: services.location, store: services.store, phone };
 }
 
-test('the phone is asked once in fifteen seconds, whoever wants to know', async () => {
-  const { location, store, phone } = await openPhone();
+test('locates the phone at most once in 15 seconds, and gives all callers the same position', async () => {
+  const { location, store, phone } = await startLocation();
   const rounded = { latitude: 39.123457, longitude: 117.765432 };
   expect(await Promise.all([location.locate(), location.locate()])).toEqual([rounded, rounded]);
   await vi.advanceTimersByTimeAsync(14_000);
@@ -33,14 +33,14 @@ test('the phone is asked once in fifteen seconds, whoever wants to know', async 
   expect(phone.locate).toHaveBeenCalledTimes(2);
 });
 
-test('a phone that finds no place keeps the last one', async () => {
-  const { location, phone } = await openPhone({ preferences: stored });
+test('returns the last known position if the phone can’t be located', async () => {
+  const { location, phone } = await startLocation({ preferences: stored });
   phone.locate.mockResolvedValue(undefined);
   expect(await location.locate()).toEqual({ latitude: 31.2, longitude: 121.4 });
-  expect((await openPhone()).location.position).toBeUndefined();
+  expect((await startLocation()).location.position).toBeUndefined();
 });
 
-test('whoever has taken back his leave, between two starts or since, is nowhere in what is told', async () => {
+test('sends no position to the server after the user has revoked the permission, before or after the start', async () => {
   const reports: object[] = [];
   const start = (isLocatable: boolean) =>
     startTestApp({
@@ -57,49 +57,49 @@ test('whoever has taken back his leave, between two starts or since, is nowhere 
   const { services } = await start(true);
   await TrackOnline.saveData();
   const { positioning } = services.device;
-  for (const leave of [false, undefined]) {
+  for (const permission of [false, undefined]) {
     await services.store.setDouble('location_latitude', 31.2);
-    Object.assign(positioning, { isAllowed: async () => leave });
+    Object.assign(positioning, { isAllowed: async () => permission });
     expect(await services.location.checkPermission({ mayAsk: false })).toBe(false);
     await TrackOnline.saveData();
   }
   await start(false);
   await TrackOnline.saveData();
-  const nowhere = [0, 0, '0.0', '0.0'];
-  expect(reports).toEqual([[31.2, 121.4, '31.2', '121.4'], nowhere, nowhere, nowhere]);
+  const noPosition = [0, 0, '0.0', '0.0'];
+  expect(reports).toEqual([[31.2, 121.4, '31.2', '121.4'], noPosition, noPosition, noPosition]);
 });
 
-test('leave for one time only is asked for again once its user wants to be found, not as he comes back', async () => {
-  const { location, phone } = await openPhone({ preferences: { permission_location: true } });
+test('asks again after a one-time permission has ended, but only when a position is needed', async () => {
+  const { location, phone } = await startLocation({ preferences: { permission_location: true } });
   await location.checkPermission();
-  const answer = vi.fn(() => false);
-  phone.isAllowed.mockImplementation(async ({ mayAsk }) => (mayAsk ? answer() : undefined));
+  const showPermissionDialog = vi.fn(() => false);
+  phone.isAllowed.mockImplementation(async ({ mayAsk }) => (mayAsk ? showPermissionDialog() : undefined));
   expect([await location.checkPermission({ mayAsk: false }), location.isAllowed]).toEqual([false, true]);
-  expect(answer).not.toHaveBeenCalled();
+  expect(showPermissionDialog).not.toHaveBeenCalled();
   await location.locate();
-  expect([answer.mock.calls.length, location.isAllowed]).toEqual([1, false]);
+  expect([showPermissionDialog.mock.calls.length, location.isAllowed]).toEqual([1, false]);
   expect([await location.checkPermission({ mayAsk: false }), location.isAllowed]).toEqual([false, false]);
 });
 
-test('whoever refuses is asked again only once he wants to show where he is', async () => {
-  const { location, phone } = await openPhone({ preferences: { permission_location: true } });
-  const answer = vi.fn(() => false);
-  phone.isAllowed.mockImplementation(async ({ mayAsk }) => (mayAsk ? answer() : undefined));
+test('asks a user who has refused the permission again only if they want to share their position', async () => {
+  const { location, phone } = await startLocation({ preferences: { permission_location: true } });
+  const showPermissionDialog = vi.fn(() => false);
+  phone.isAllowed.mockImplementation(async ({ mayAsk }) => (mayAsk ? showPermissionDialog() : undefined));
   for (const _ of ['start', 'City', 'City again']) await location.locate();
-  expect(answer).toHaveBeenCalledTimes(1);
+  expect(showPermissionDialog).toHaveBeenCalledTimes(1);
   await location.locateWithTimeout();
-  expect(answer).toHaveBeenCalledTimes(2);
+  expect(showPermissionDialog).toHaveBeenCalledTimes(2);
 });
 
-test('the next account isn’t taken to be where the last one was', async () => {
-  const { location, store, phone } = await openPhone({ preferences: stored });
+test('forgets the last known position at a logout', async () => {
+  const { location, store, phone } = await startLocation({ preferences: stored });
   phone.locate.mockResolvedValue(undefined);
   await store.removeExcept((key) => deviceKeys.has(key));
   expect(await location.locate()).toBeUndefined();
 });
 
-test('whoever waits for a page waits two seconds for the phone', async () => {
-  const { location, phone } = await openPhone({ preferences: stored });
+test('returns the last known position if locating takes longer than two seconds', async () => {
+  const { location, phone } = await startLocation({ preferences: stored });
   phone.locate.mockReturnValue(new Promise(() => {}));
   const position = location.locateWithTimeout();
   await vi.advanceTimersByTimeAsync(2000);

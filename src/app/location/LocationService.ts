@@ -3,18 +3,17 @@ import type { Position, positioning } from '@/device/positioning';
 import { SingleFlight } from '../SingleFlight';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 
-/** Nobody walks far in so many seconds: whoever asks again gets the same answer. */
-const MAX_AGE = 15;
+/** A position that was found this recently is reused. */
+const MAX_AGE_SECONDS = 15;
 
-/** In ms. */
-const PATIENCE = 2000;
+const LOCATE_TIMEOUT_MS = 2000;
 
-/** Where the user is, and whether the app may know. */
+/** The user's position, and whether the app may know it. */
 export class LocationService {
-  /** Whether the app may know where the phone is; unset until somebody has asked. */
+  /** Whether the phone allows the app to locate it. Undefined until this was checked. */
   isAllowed?: boolean;
   private checking?: Promise<boolean>;
-  private readonly locating = new SingleFlight(() => this.find());
+  private readonly locating = new SingleFlight(() => this.findPosition());
 
   constructor(
     private readonly store: KeyValueStore,
@@ -24,34 +23,34 @@ export class LocationService {
   }
 
   /**
-   * Begins before the first call, which would carry the last known position. Its user may have taken back the phone's
-   * leave since, and may do so at any time.
+   * Must run before the first API call, which would contain the stored position: the user may have revoked the
+   * permission since the last start, and can revoke it at any time.
    */
   async start(): Promise<void> {
-    const look = () => this.checkPermission({ mayAsk: false });
-    await look();
-    await this.phone.onPermissionChange(look);
+    const updatePermission = () => this.checkPermission({ mayAsk: false });
+    await updatePermission();
+    await this.phone.onPermissionChange(updatePermission);
   }
 
-  /**
-   * The last known position, kept from one start to the next, but not from one account to another, nor once the phone's
-   * leave has ended.
-   */
+  /** The last known position. It survives a restart, but is removed at a logout and when the permission ends. */
   get position(): Position | undefined {
     const latitude = this.store.getDouble('location_latitude');
     const longitude = this.store.getDouble('location_longtitude');
     return latitude && longitude ? { latitude, longitude } : undefined;
   }
 
-  /** The phone asks its user, who may have refused before. */
+  /** The phone may be showing its permission dialog. */
   get isRequestingPermission(): boolean {
     return this.checking !== undefined;
   }
 
   /**
-   * The phone asks its user where that is still open. Whoever comes while it asks gets the same answer. Without asking,
-   * the phone's leave isn't enough: it may be older than the user's answer to the app. Leave for this time only ends
-   * while the app is in the background: whoever gave that keeps his map, and is asked again once he wants to be found.
+   * Checks whether the app may locate the phone. With `mayAsk`, the phone shows its permission dialog if the user
+   * hasn't decided yet. Without it, the user must also have accepted the app's own notice, because the phone's
+   * permission may be older than this installation.
+   *
+   * A permission that was given for one time ends while the app is in the background. `isAllowed` then stays true,
+   * and the user is asked again when the position is next needed.
    */
   checkPermission({ mayAsk = true } = {}): Promise<boolean> {
     if (!mayAsk && !this.store.getBool('permission_location')) return Promise.resolve(false);
@@ -63,40 +62,43 @@ export class LocationService {
   }
 
   /**
-   * The position now, or else the last known one. It may ask the user for leave, but not again once he has refused:
-   * browsers shut out an app that goes on asking.
+   * Resolves with the current position, or with the last known one. Can show the permission dialog, but not after a
+   * refusal: browsers block apps that keep asking.
    */
   locate(): Promise<Position | undefined> {
     const age = Math.floor(Date.now() / 1000) - this.store.getInt('location_time');
-    if (this.position && age >= 0 && age < MAX_AGE) return Promise.resolve(this.position);
+    if (this.position && age >= 0 && age < MAX_AGE_SECONDS) return Promise.resolve(this.position);
     return this.locating.run();
   }
 
-  /** For somebody who wants to show where he is, and is asked again for that: what is known when his page opens. */
+  /**
+   * For users who want to share their position: asks for the permission even after a refusal. Resolves with the last
+   * known position if locating takes too long.
+   */
   async locateWithTimeout(): Promise<Position | undefined> {
-    const later = new Promise<void>((resolve) => setTimeout(resolve, PATIENCE));
-    await Promise.race([this.checkPermission().then(this.locate), later]);
+    const timeout = new Promise<void>((resolve) => setTimeout(resolve, LOCATE_TIMEOUT_MS));
+    await Promise.race([this.checkPermission().then(this.locate), timeout]);
     return this.position;
   }
 
   private onPermissionResult(isAllowed: boolean | undefined): boolean {
     this.checking = undefined;
     this.isAllowed = isAllowed ?? this.isAllowed;
-    if (!isAllowed) this.forget();
+    if (!isAllowed) this.removePosition();
     return isAllowed ?? false;
   }
 
-  /** What the app tells others of its user's place is read where it is kept. */
-  private forget(): void {
+  /** API requests read the position from the store, so it has to be removed there. */
+  private removePosition(): void {
     const keys = ['location_time', 'location_longtitude', 'location_latitude'] as const;
     void Promise.allSettled(keys.map((key) => this.store.remove(key)));
   }
 
-  private async find(): Promise<Position | undefined> {
+  private async findPosition(): Promise<Position | undefined> {
     const mayAsk = this.isAllowed !== false;
     const found = (await this.checkPermission({ mayAsk })) && (await this.phone.locate());
     if (!found) return this.position;
-    // A phone without room for it knows where it is, all the same.
+    // If the phone's storage is full, the store keeps the position in memory.
     await runInAction(() =>
       Promise.allSettled([
         this.store.setInt('location_time', Math.floor(Date.now() / 1000)),
@@ -108,5 +110,5 @@ export class LocationService {
   }
 }
 
-/** Six decimals are a hand's breadth. */
+/** Six decimals are precise to 10 cm. */
 const round = (degrees: number) => Number(degrees.toFixed(6));

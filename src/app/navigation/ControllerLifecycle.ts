@@ -1,43 +1,48 @@
 import type { Disposer, PageController } from './Layer';
 
-/** A controller as long as its page is there, however often the view that reads it comes and goes. */
+/** Keeps a controller alive until its page is closed, although its view can unmount and mount again. */
 export class ControllerLifecycle {
-  private isShown = false;
-  /** There once its work has begun. */
+  private isMounted = false;
+  /** Defined once `ready` was called. */
   private disposers?: readonly Disposer[];
-  private endSight?: Disposer;
+  private disposeVisible?: Disposer;
 
   constructor(readonly controller: PageController) {}
 
-  /** Its view has been drawn, perhaps only to be seen on its way out. Answers with what to call when it is gone. */
-  show(isLeaving: boolean): () => void {
-    if (this.isShown) throw new Error('A page has one controller: hand it on to the views within');
-    this.isShown = true;
-    if (!isLeaving) {
-      if (!this.disposers) this.begin();
-      this.endSight = this.controller.onVisible?.();
+  /**
+   * Call this when the view was rendered, and the returned function when the view unmounts. While a page closes, its
+   * view can still mount for the exit animation; the controller then doesn't start.
+   */
+  mount(isClosing: boolean): () => void {
+    if (this.isMounted) throw new Error('A page has one controller: pass it to the views inside the page');
+    this.isMounted = true;
+    if (!isClosing) {
+      if (!this.disposers) this.start();
+      this.disposeVisible = this.controller.onVisible?.();
     }
     return () => {
-      this.isShown = false;
-      this.leaveSight();
+      this.isMounted = false;
+      this.hide();
     };
   }
 
   end(): void {
-    this.leaveSight();
+    this.hide();
     for (const dispose of this.disposers ?? []) dispose();
     this.controller.close?.();
   }
 
-  /** Once, also where that fails and the view is tried again. */
-  private begin(): void {
+  /**
+   * Sets `disposers` before it calls `ready`, so that a page that failed and is rendered again doesn't start twice.
+   */
+  private start(): void {
     this.disposers = [];
     const disposers = this.controller.ready?.();
     if (Array.isArray(disposers)) this.disposers = disposers;
   }
 
-  private leaveSight(): void {
-    this.endSight?.();
-    this.endSight = undefined;
+  private hide(): void {
+    this.disposeVisible?.();
+    this.disposeVisible = undefined;
   }
 }

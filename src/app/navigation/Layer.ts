@@ -2,48 +2,46 @@ import { makeAutoObservable, untracked } from 'mobx';
 import type { ComponentType } from 'react';
 import { ControllerLifecycle } from './ControllerLifecycle';
 
-/** Ends something that goes on by itself: a listener, a reaction, a timer. */
+/** Removes a listener, a reaction or a timer. */
 export type Disposer = () => unknown;
 
-/** What a page's controller may have besides what its view asks of it. Its constructor only puts it together. */
+/** The lifecycle of a page's controller. Requests and listeners start in `ready`, not in the constructor. */
 export interface PageController {
   /**
-   * Its work begins: the page has been drawn, for the first time. What it listens to from here on it answers with,
-   * as in `return [reaction(…), device.lifecycle.listen(…)]`: that ends with the page.
+   * Runs once, after the page was first rendered. The returned disposers run when the page is closed, as in `return
+   * [reaction(…), device.lifecycle.listen(…)]`.
    */
   ready?(): unknown;
   /**
-   * The page can be seen: now, and whenever what lay over it is gone. What this answers with runs as soon as another
-   * page covers it, and when it is left: cameras and microphones belong here.
+   * Runs whenever the page becomes visible: when it opens and when the page above it closes. The returned disposer
+   * runs when another page covers this one or it is closed. Cameras and microphones belong here.
    */
   onVisible?(): Disposer | undefined;
-  /** Whoever was sent here again is back on it: with these props, perhaps for something else than before. */
+  /** Runs when the page is opened again while it is still open. The props can differ from those of the first time. */
   onReopen?(props: Record<string, unknown>): unknown;
-  /** The page has left the stack. */
   close?(): unknown;
 }
 
-/** A viewer covers the screen like a page, but what lies beneath shows while its picture comes and goes. */
+/** A viewer covers the screen like a page, but the page below stays visible while the viewer opens and closes. */
 export type LayerKind = 'page' | 'sheet' | 'dialog' | 'viewer';
 
 export interface LayerOptions {
   kind: LayerKind;
-  /** The route's name; sheets and dialogs have none. */
+  /** The route's name. Only pages have one. */
   name?: string;
   view?: ComponentType<Record<string, unknown>>;
   props?: Record<string, unknown>;
   animated?: boolean;
-  /** Whether a tap beside a sheet or dialog closes it. */
+  /** Whether a tap outside a sheet or dialog closes it. */
   barrierDismissible?: boolean;
-  /** Whether the system's back button closes it. */
   closesOnBack?: boolean;
 }
 
 let lastId = 0;
 
 /**
- * One thing on the screen's stack: a page, a sheet or a dialog. It owns the controllers that its view asked for,
- * so that they live exactly as long as it does, however often the view is hidden and shown again.
+ * A page, sheet, dialog or viewer on the navigator's stack. It owns the controllers of its views, so that they live
+ * until the layer is closed, even while its views are hidden.
  */
 export class Layer {
   readonly id = ++lastId;
@@ -52,26 +50,29 @@ export class Layer {
   readonly props: Record<string, unknown>;
   readonly animated: boolean;
   readonly barrierDismissible: boolean;
-  /** Only its own buttons close it. */
+  /** Only its own buttons can close it. */
   readonly requiresAnswer: boolean;
-  /** Absent while the page's code is still on its way. */
+  /** Undefined until the page's code has loaded. */
   view?: ComponentType<Record<string, unknown>>;
-  /** A view of it exists: closing it takes as long as its way out. */
+  /** Its view was rendered, so that closing it takes as long as its exit animation. */
   isMounted = false;
-  /** The slide or fade that brought it here has ended: what lies below can rest. */
+  /** The enter animation has ended and nobody drags the layer: the layers below can be hidden. */
   isSettled = false;
-  /** Closed for everyone but the eye: it is only still sliding out. */
+  /** Closed, but its exit animation may still run. */
   isClosed = false;
-  /** The way out, which asks whether what was made here may be lost: whoever leads the user away has to go through it. */
+  /**
+   * Asks the user whether unsaved input may be lost, and then closes the layer. All code that leaves this layer has
+   * to call it.
+   */
   confirmLeave?: () => unknown;
-  private pulls = 0;
+  private drags = 0;
   private readonly backHandlers: (() => unknown)[] = [];
   private readonly controllers = new Map<string, ControllerLifecycle>();
-  private readonly leaving = new AbortController();
+  private readonly abortController = new AbortController();
 
   constructor(
     options: LayerOptions,
-    private readonly answer: (result: unknown) => void,
+    private readonly onClosed: (result: unknown) => void,
   ) {
     this.kind = options.kind;
     this.name = options.name;
@@ -84,12 +85,15 @@ export class Layer {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Aborted once it has left the stack: what comes after a wait concerns nobody here any more. */
+  /** Aborted when the layer is closed. Code that waits for a response checks it before it continues. */
   get signal(): AbortSignal {
-    return this.leaving.signal;
+    return this.abortController.signal;
   }
 
-  /** What the system's back button does here instead of closing: what was opened last has it first, the way out last. */
+  /**
+   * What the system's back button does instead of closing the layer. The newest handler wins, `confirmLeave` comes
+   * last.
+   */
   get onBack(): (() => unknown) | undefined {
     return this.backHandlers.at(-1) ?? this.confirmLeave;
   }
@@ -106,33 +110,35 @@ export class Layer {
   }
 
   settle() {
-    this.isSettled = this.pulls === 0;
+    this.isSettled = this.drags === 0;
   }
 
-  /** A finger begins to pull it away, perhaps while it still comes: what lies below shows until all is back. */
+  /** A drag can begin during the enter animation. The layers below stay visible until all drags have ended. */
   startDrag() {
-    this.pulls++;
+    this.drags++;
     this.isSettled = false;
   }
 
   endDrag() {
-    this.pulls--;
+    this.drags--;
     this.settle();
   }
 
   /**
-   * The one controller of a part of it, made when its view is first drawn. A view that failed and is tried again
-   * finds it as it was. Most layers are of one part; the root screen has one for each tab.
+   * The controller of one part of the layer, created when the part's view is first rendered. If the view fails and is
+   * rendered again, it gets the same controller. Most layers have one part; the root screen has one for each tab.
    */
   controller<C extends object>(part: string, create: () => C): C {
-    const life = this.controllers.get(part) ?? new ControllerLifecycle(untracked(create));
-    this.controllers.set(part, life);
-    return life.controller as C;
+    const lifecycle = this.controllers.get(part) ?? new ControllerLifecycle(untracked(create));
+    this.controllers.set(part, lifecycle);
+    return lifecycle.controller as C;
   }
 
-  /** A view has been drawn that reads the part's controller. Answers with what to call when it is gone. */
+  /**
+   * Call this when a view that uses the part's controller was rendered, and the returned function when it unmounts.
+   */
   mountView(part: string): () => void {
-    return this.controllers.get(part)!.show(this.isClosed);
+    return this.controllers.get(part)!.mount(this.isClosed);
   }
 
   reopen(props: Record<string, unknown>) {
@@ -140,8 +146,8 @@ export class Layer {
   }
 
   finish(result: unknown) {
-    this.leaving.abort();
-    for (const life of this.controllers.values()) life.end();
-    this.answer(result);
+    this.abortController.abort();
+    for (const lifecycle of this.controllers.values()) lifecycle.end();
+    this.onClosed(result);
   }
 }

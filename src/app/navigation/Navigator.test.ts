@@ -19,7 +19,7 @@ describe('Navigator', () => {
     ]);
   });
 
-  it('answers the opener with what the page returns, and with nothing when back closes it', async () => {
+  it('resolves openPage with the page’s result, and with undefined if the back button closes the page', async () => {
     await navigator.replaceAll('/');
     const chosen = navigator.openPage('/other_common_website', { url: 'a' });
     expect(navigator.top?.props).toEqual({ title: '', url: 'a' });
@@ -50,14 +50,14 @@ describe('Navigator', () => {
     expect(navigator.currentRouteName).toBe('/');
   });
 
-  it('keeps one controller as long as its page, also when the view failed, and ends what that listens to', async () => {
+  it('keeps a page’s controller when its view is rendered again, and disposes its listeners when the page closes', async () => {
     const calls: string[] = [];
     const create = () => {
-      calls.push('made');
+      calls.push('created');
       return {
         ready: () => {
           calls.push('ready');
-          return [() => calls.push('deaf')];
+          return [() => calls.push('disposed')];
         },
         close: () => calls.push('close'),
       };
@@ -73,11 +73,11 @@ describe('Navigator', () => {
     page.mountView('');
     await navigator.replaceAll('/other_splash');
     await closed;
-    expect(calls).toEqual(['made', 'ready', 'deaf', 'close']);
+    expect(calls).toEqual(['created', 'ready', 'disposed', 'close']);
     expect(navigator.layers.map((layer) => layer.name)).toEqual(['/other_splash']);
   });
 
-  it('goes back to the open page of a thing, and asks whoever is writing above it', async () => {
+  it('returns to an open page with the same route and id, after the user has agreed to leave unsaved input above it', async () => {
     await navigator.replaceAll('/');
     void navigator.openPage('/convo_convo_person', { channelID: 'ben' });
     const chat = navigator.top!;
@@ -107,7 +107,7 @@ describe('Navigator', () => {
     expect([navigator.top, ask.mock.calls.length]).toEqual([chat, 3]);
   });
 
-  it('closes with Escape what lies over a page or is open on it, and leaves no page', async () => {
+  it('closes sheets and panels with Escape, but no pages', async () => {
     await navigator.replaceAll('/');
     void navigator.openPage('/user_user_home', { userId: 2 });
     const page = navigator.top!;
@@ -125,7 +125,7 @@ describe('Navigator', () => {
     expect([navigator.top, askToLeave.mock.calls.length]).toEqual([page, 1]);
   });
 
-  it('asks anew for another chat, and shows it another place, while the page of the first is still open', async () => {
+  it('opens the location picker again for another chat, and the map again for another place', async () => {
     await navigator.replaceAll('/');
     const place = (hisLatCode: number) => navigator.openPage('/other_common_map_show', { hisLatCode });
     void navigator.openPage('/convo_convo_person', { channelID: 'ben' });
@@ -144,7 +144,7 @@ describe('Navigator', () => {
     expect(await forBen).toBeUndefined();
   });
 
-  it('has the layer there with the tap, so that a second one opens no other', async () => {
+  it('openLazy adds the layer before its code has loaded, so that a double tap opens only one', async () => {
     await navigator.replaceAll('/');
     let arrive!: (code: Awaited<ReturnType<typeof load>>) => void;
     const album = navigator.openLazy({ kind: 'page' }, () => new Promise((resolve) => (arrive = resolve)));
@@ -155,7 +155,7 @@ describe('Navigator', () => {
     expect(await album).toBe('photo');
   });
 
-  it('opens what comes with a tap once, and not for whoever has gone on', async () => {
+  it('loadThenOpen opens a layer once after a double tap, and not at all if the user has opened another page meanwhile', async () => {
     await navigator.replaceAll('/');
     let arrive = () => {};
     const code = () => new Promise<void>((resolve) => (arrive = resolve));
@@ -176,25 +176,25 @@ describe('Navigator', () => {
     expect(navigator.top?.name).toBe('/other_common_website');
   });
 
-  it('lets a controller see only while its page is uncovered', async () => {
+  it('calls onVisible when a page is uncovered, and its disposer when it is covered or closed', async () => {
     const calls: string[] = [];
-    const seen = () => {
-      calls.push('camera');
-      return () => calls.push('dark');
+    const onVisible = () => {
+      calls.push('visible');
+      return () => calls.push('hidden');
     };
     await navigator.replaceAll('/');
     void navigator.openPage('/user_user_home', { userId: 2 });
     const page = navigator.top!;
-    page.controller('', () => ({ onVisible: seen }));
+    page.controller('', () => ({ onVisible }));
     const cover = page.mountView('');
     cover();
-    expect(calls).toEqual(['camera', 'dark']);
+    expect(calls).toEqual(['visible', 'hidden']);
     page.mountView('');
     navigator.close();
-    expect(calls).toEqual(['camera', 'dark', 'camera', 'dark']);
+    expect(calls).toEqual(['visible', 'hidden', 'visible', 'hidden']);
   });
 
-  it('shows what lies below a page as long as fingers pull it, also if it comes to its place meanwhile', async () => {
+  it('counts a page as settled only after all drags have ended', async () => {
     await navigator.replaceAll('/');
     const page = navigator.top!;
     const settled = (['startDrag', 'settle', 'startDrag', 'endDrag', 'endDrag'] as const).map((step) => {
@@ -204,7 +204,7 @@ describe('Navigator', () => {
     expect(settled).toEqual([false, false, false, false, true]);
   });
 
-  it('lets the newest back handler of a page decide, until it is gone', async () => {
+  it('calls only the newest back handler of a page until it is removed', async () => {
     const calls: string[] = [];
     await navigator.replaceAll('/');
     navigator.top!.addBackHandler(() => calls.push('page'));
@@ -215,33 +215,33 @@ describe('Navigator', () => {
     expect(calls).toEqual(['drawer', 'page']);
   });
 
-  it('takes back a page whose code does not arrive', async () => {
+  it('closes a page whose code can’t be loaded', async () => {
     await navigator.replaceAll('/');
     navigator.register([{ name: '/other_common_website', load: () => Promise.reject(new Error('offline')) }]);
     await expect(navigator.openPage('/other_common_website')).rejects.toThrow('offline');
     expect(navigator.currentRouteName).toBe('/');
   });
 
-  it('says that a start leads nowhere, but not of a page that another one has overtaken', async () => {
-    let settle!: (isThere: boolean) => void;
+  it('reports that replaceAll has failed, unless a later replaceAll has succeeded', async () => {
+    let finishLoading!: (succeeds: boolean) => void;
     const slow = () =>
       new Promise<Awaited<ReturnType<typeof load>>>((resolve, reject) => {
-        settle = (isThere) => (isThere ? resolve({ default: view }) : reject(new Error('offline')));
+        finishLoading = (succeeds) => (succeeds ? resolve({ default: view }) : reject(new Error('offline')));
       });
     navigator.register([{ name: '/', load: slow }]);
     navigator.showOpenFailure = vi.fn();
     await navigator.replaceAll('/other_splash');
-    for (const isThere of [true, false]) {
-      const overtaken = navigator.replaceAll('/').catch(() => {});
+    for (const succeeds of [true, false]) {
+      const outdated = navigator.replaceAll('/').catch(() => {});
       await navigator.replaceAll('/other_splash');
-      settle(isThere);
-      await overtaken;
+      finishLoading(succeeds);
+      await outdated;
     }
     expect(navigator.currentRouteName).toBe('/other_splash');
     expect(navigator.showOpenFailure).not.toHaveBeenCalled();
 
     const start = navigator.replaceAll('/');
-    settle(false);
+    finishLoading(false);
     await expect(start).rejects.toThrow('offline');
     expect(navigator.showOpenFailure).toHaveBeenCalledWith('replaceFailed');
   });

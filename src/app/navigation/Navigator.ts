@@ -4,37 +4,36 @@ import type { LoadView, PageDefinition } from './page';
 import { perCallerRoutes, routeIdArguments } from './routeTable';
 
 export interface PageOptions {
-  /** A page of the same route makes way: the new one shows another post or person. */
+  /** If the current page has the same route, it is replaced, for example by the page of another post. */
   replaceCurrent?: boolean;
 }
 
 /**
- * Why a page doesn't open: there is none of this name, its code didn't arrive, or it is locked. The user is stuck when he
- * has no other.
+ * Why a page doesn't open: its route isn't registered, its code didn't load, or teen mode locks it. `replaceFailed`
+ * means that `replaceAll` couldn't load the code: the user has no other page to continue with.
  */
 export type OpenFailure = 'notFound' | 'loadFailed' | 'replaceFailed' | 'locked';
 
 /**
- * The stack of everything on the screen, from the first page to the topmost dialog. It knows nothing of the DOM:
- * `LayerStack` draws it, tests drive it in Node.
+ * The stack of all open pages, sheets, dialogs and viewers. It has no access to the DOM: `LayerStack` renders it, and
+ * tests run it in Node.
  */
 export class Navigator {
-  /** From bottom to top; layers that are closed but still sliding out are among them. */
+  /** From bottom to top, including closed layers whose exit animation still runs. */
   layers: Layer[] = [];
   showOpenFailure: (why: OpenFailure) => void = () => {};
-  /** Which pages are closed to the user for now, on whatever way he comes. */
+  /** Whether the user may not open this page at the moment. */
   isLocked: (name: string) => boolean = () => false;
   private pages = new Map<string, PageDefinition>();
-  /** Those whose code has been loaded. */
+  /** Views whose code has loaded. */
   private readonly views = new WeakMap<LoadView, LayerOptions['view']>();
-  /** Counts how often all pages were to be replaced. */
-  private lastTurn = 0;
+  /** Counts the calls of `replaceAll`. Only the latest one takes effect. */
+  private lastReplacement = 0;
 
   constructor() {
     makeAutoObservable(this, { layers: observableShallow, isLocked: false }, { autoBind: true, deep: false });
   }
 
-  /** Pages open only once they are registered, each subsystem's list by `app/`. */
   register(pages: readonly PageDefinition[]) {
     for (const page of pages) this.pages.set(page.name, page);
   }
@@ -43,14 +42,14 @@ export class Navigator {
     return this.pages.has(name);
   }
 
-  /** Has a page's code there before the first tap that opens it. Opening it tells what went wrong. */
+  /** Loads a page's code before the user opens it. Errors are ignored here, because opening the page reports them. */
   preload(name: string) {
     this.load(this.pages.get(name)!.load).catch(() => {});
   }
 
   /**
-   * Has all code there whenever nothing else is to do: every page then opens with its tap, also without a network or
-   * when the host has a newer app by then.
+   * Loads the code of all pages while the browser is idle. Pages then open immediately, even offline or after a newer
+   * version of the app has replaced the files on the host.
    */
   async preloadAll(): Promise<void> {
     for (const { load } of this.pages.values()) {
@@ -76,19 +75,24 @@ export class Navigator {
     return this.openLayers.findLast((layer) => layer.kind === 'page')?.name ?? '';
   }
 
-  /** Something stands there that only its own buttons close: an update, a ban, a question. Nothing else may come over it. */
+  /**
+   * An open layer can only be closed by its own buttons, for example a forced update. Nothing else may open above it.
+   */
   get isBlocked(): boolean {
     return this.openLayers.some(({ requiresAnswer }) => requiresAnswer);
   }
 
-  /** Such a page may be drawn all the same, under a photo or while a finger pulls at what lies over it. */
+  /**
+   * Whether a page or viewer lies above the layer. A covered layer can still be rendered: under a viewer, and while
+   * the user drags the page above it.
+   */
   isCovered(layer: Layer): boolean {
     return this.above(layer).some(({ kind }) => kind === 'viewer' || kind === 'page');
   }
 
   /**
-   * Opens a page and answers with what it returns when it closes. Each thing has one page: whoever comes to one that
-   * is open goes back to it.
+   * Opens a page and resolves with its result when it closes. If a page with the same route and id is already open,
+   * the user returns to that page instead.
    */
   async openPage(
     name: string,
@@ -103,23 +107,23 @@ export class Navigator {
     }
     const { load, animated } = page;
     const props: Record<string, unknown> = { ...page.defaults, ...given };
-    const subject = routeIdArguments[page.name];
-    const isSame = (layer: Layer) =>
-      layer.name === name && (!subject || layer.props[subject] === props[subject]);
-    // A second tap still finds the one that the first has opened.
-    const reached = perCallerRoutes.includes(page.name) ? this.openLayers.slice(-1) : this.openLayers;
-    const there = reached.findLast(isSame);
-    if (there) {
-      void this.returnTo(there, props);
+    const idArgument = routeIdArguments[page.name];
+    const isSamePage = (layer: Layer) =>
+      layer.name === name && (!idArgument || layer.props[idArgument] === props[idArgument]);
+    // Pages that return a result to their caller are reused only on top of the stack, so that a double tap opens one.
+    const reusable = perCallerRoutes.includes(page.name) ? this.openLayers.slice(-1) : this.openLayers;
+    const openPage = reusable.findLast(isSamePage);
+    if (openPage) {
+      void this.returnToPage(openPage, props);
       return undefined;
     }
     if (replaceCurrent && this.currentRouteName === name) this.closePage();
     return this.openLazy({ kind: 'page', name, props, animated }, load);
   }
 
-  /** The layer is there at once, so that a second tap finds nothing to open; what it shows follows. */
+  /** Opens the layer immediately and loads its view afterwards, so that a second tap can't open another layer. */
   async openLazy(options: LayerOptions, load: LoadView): Promise<unknown> {
-    // A page whose code is there is drawn with the tap that opens it.
+    // A view whose code has loaded before renders immediately.
     const { layer, result } = this.push({ ...options, view: this.views.get(load) });
     if (layer.view) return result;
     try {
@@ -128,18 +132,18 @@ export class Navigator {
         layer.view = view;
       });
     } catch (error) {
-      // Who has gone back meanwhile no longer waits for it.
-      const isAwaited = !layer.isClosed;
+      // If the user has closed the layer meanwhile, they don't need to see the error.
+      const isStillOpen = !layer.isClosed;
       this.close(layer);
-      if (isAwaited) this.showOpenFailure('loadFailed');
+      if (isStillOpen) this.showOpenFailure('loadFailed');
       throw error;
     }
     return result;
   }
 
   /**
-   * Opens what comes with a tap and has no page of its own. Whoever waits for its code hears when it doesn't arrive; who
-   * has gone on meanwhile, or tapped twice, doesn't wait for it.
+   * Loads code and then opens a layer with it. Does nothing if the user has opened or closed another layer meanwhile,
+   * for example with a double tap.
    */
   async loadThenOpen<Code>(load: () => Promise<Code>, open: (code: Code) => unknown): Promise<void> {
     const { top } = this;
@@ -155,31 +159,32 @@ export class Navigator {
   }
 
   /**
-   * Makes a page the only one: after a login, a logout, a start. What was open closes without a result. Whoever is sent
-   * elsewhere while its code is on its way goes there.
+   * Replaces all open layers with one page: at start-up, after a login and after a logout. The results of closed
+   * layers are undefined. If it is called again before the page has loaded, only the latest call takes effect.
    */
   async replaceAll(name: string, props: Record<string, unknown> = {}): Promise<void> {
     const page = this.pages.get(name);
     if (!page) throw new Error(`No page is registered as ${name}`);
-    const turn = ++this.lastTurn;
-    // Its code comes first, so that the old page stays until the new one can be seen.
+    const replacement = ++this.lastReplacement;
+    // The old page stays visible until the new page's code has loaded.
     const view = await this.load(page.load).catch((error) => {
-      if (turn === this.lastTurn) this.showOpenFailure('replaceFailed');
+      if (replacement === this.lastReplacement) this.showOpenFailure('replaceFailed');
       throw error;
     });
-    if (turn === this.lastTurn)
+    if (replacement === this.lastReplacement)
       this.replace({ kind: 'page', name, view, props: { ...page.defaults, ...props } });
   }
 
   private replace(options: LayerOptions) {
     const old = this.openLayers;
-    const seen = old.findLast(({ kind, isMounted }) => kind === 'page' && isMounted);
-    // From the splash picture to the first page nothing moves.
-    const animated = seen !== undefined && seen.name !== '/other_splash';
+    const visiblePage = old.findLast(({ kind, isMounted }) => kind === 'page' && isMounted);
+    // The first page appears on the splash screen without an animation.
+    const animated = visiblePage !== undefined && visiblePage.name !== '/other_splash';
     const { layer } = this.push({ ...options, animated });
     for (const other of old) this.close(other);
-    // What the user saw makes way under the new page. All else is gone: nothing moves there that could end.
-    this.layers = animated ? [seen, layer] : [layer];
+    // The new page slides in above the visible page. All other layers are removed now: they aren't rendered, so no
+    // exit animation would remove them later.
+    this.layers = animated ? [visiblePage, layer] : [layer];
   }
 
   close(layer: Layer | undefined = this.top, result?: unknown) {
@@ -189,7 +194,7 @@ export class Navigator {
     if (!layer.isMounted || !layer.animated) this.removeLayer(layer);
   }
 
-  /** Takes the current page away together with the sheets and dialogs over it. */
+  /** Closes the current page and the sheets and dialogs above it. */
   closePage() {
     const page = this.openLayers.findLast((layer) => layer.kind === 'page');
     for (const layer of this.openLayers.reverse()) {
@@ -198,36 +203,42 @@ export class Navigator {
     }
   }
 
-  /** Back to the first page. */
-  closeOthers() {
+  /** Closes all layers above the first page. */
+  returnToRoot() {
     this.closeAbove(this.openLayers[0]!);
   }
 
-  /** The system's back button or gesture: the topmost layer decides, the last page stays. */
+  /**
+   * Handles the system's back button or gesture. The topmost layer can override what happens, and the last page
+   * stays.
+   */
   back() {
     const { top } = this;
     if (top?.onBack) top.onBack();
     else if (this.openLayers.length > 1) this.close(top);
   }
 
-  /** The keyboard's way back from what lies over a page or is open on it. It leaves no page: some would log out. */
+  /**
+   * Handles the Escape key. It closes sheets, dialogs, viewers and panels inside a page, but never a page: on some
+   * pages, going back logs the user out.
+   */
   escape() {
     const { top } = this;
     if (top?.kind !== 'page') this.back();
     else if (top.onBack !== top.confirmLeave) top.onBack?.();
   }
 
-  /** The layer has left the eye as well. */
+  /** Call this when the exit animation has ended. */
   removeLayer(layer: Layer) {
     this.layers = this.layers.filter((other) => other !== layer);
   }
 
-  /** Somebody who is writing above it is asked first, and goes on once he has left that. */
-  private async returnTo(page: Layer, props: Record<string, unknown>): Promise<void> {
-    const asking = this.above(page).findLast(({ confirmLeave }) => confirmLeave);
-    if (asking) {
-      await asking.confirmLeave!();
-      if (asking.isClosed && !page.isClosed) await this.returnTo(page, props);
+  /** Closes all layers above the page. If one of them has unsaved input, the user is asked first. */
+  private async returnToPage(page: Layer, props: Record<string, unknown>): Promise<void> {
+    const unsaved = this.above(page).findLast(({ confirmLeave }) => confirmLeave);
+    if (unsaved) {
+      await unsaved.confirmLeave!();
+      if (unsaved.isClosed && !page.isClosed) await this.returnToPage(page, props);
       return;
     }
     this.closeAbove(page);
@@ -238,14 +249,14 @@ export class Navigator {
     return this.openLayers.slice(this.openLayers.indexOf(layer) + 1);
   }
 
-  /** Only what the user sees moves away: the topmost page, and what lies over it. */
+  /** Only the visible layers animate: the topmost page and the layers above it. The others are removed immediately. */
   private closeAbove(layer: Layer) {
-    // What its user has just agreed to leave is among them.
+    // Includes layers that the user has just agreed to leave: they are closed, but still in `layers`.
     const above = this.layers.slice(this.layers.indexOf(layer) + 1);
-    const seen = above.findLastIndex(({ kind }) => kind === 'page');
+    const visiblePageIndex = above.findLastIndex(({ kind }) => kind === 'page');
     for (const [index, other] of above.entries()) {
       this.close(other);
-      if (index < seen) this.removeLayer(other);
+      if (index < visiblePageIndex) this.removeLayer(other);
     }
   }
 
@@ -256,11 +267,11 @@ export class Navigator {
   }
 
   private push(options: LayerOptions) {
-    let answer!: (result: unknown) => void;
+    let onClosed!: (result: unknown) => void;
     const result = new Promise<unknown>((resolve) => {
-      answer = resolve;
+      onClosed = resolve;
     });
-    const layer = new Layer(options, answer);
+    const layer = new Layer(options, onClosed);
     this.layers.push(layer);
     return { layer, result };
   }

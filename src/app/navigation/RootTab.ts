@@ -3,25 +3,24 @@ import type { Services } from '../services';
 import type { TextKey } from '../texts/texts';
 import type { TabName } from './RootScreen';
 
-/** One of the root screen's tabs, as the subsystem that owns it describes it. */
+/** A tab of the root screen. The subsystem that owns the tab defines it. */
 export interface RootTab {
   label: TextKey;
-  /** Names its pictures: "assets/images/nav_" and this. */
+  /** The icon's files are `assets/images/nav_<icon>_true.svg` and `…_false.svg`. */
   icon: TabName;
   load: () => Promise<{ default: ComponentType<RootTabProps> }>;
-  /** Reads ahead what the page will show first. */
+  /** Loads data that the page shows first, before the user opens the tab. */
   preload?(services: Services): unknown;
-  /** The page reaches below the bottom bar, which is clear over it. */
+  /** The page extends below the bottom bar, which is transparent on this tab. */
   extendsUnderBar?: boolean;
-  /** The number on its icon, observable. */
+  /** The observable count on the tab's icon. */
   badge?(services: Services): number;
-  /** What happens besides showing the page when the user comes here from another tab. */
+  /** Runs when the user switches to this tab from another one. */
   onSelected?(services: Services): unknown;
-  /** The same when he comes back to the app and finds it there: what it shows may be hours old. */
+  /** Runs when the user returns to the app and this tab is selected. Its data may be hours old. */
   onAppResumed?(services: Services): unknown;
-  /** What two quick taps do while it is shown. */
+  /** Runs when the user double-taps the icon of the selected tab. */
   onDoubleTap?(services: Services): unknown;
-  /** Brings its list back to the top. */
   scrollToTop?(services: Services): unknown;
 }
 

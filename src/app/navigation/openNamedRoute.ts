@@ -6,7 +6,7 @@ type Rest<Name extends RouteName> =
     ? [args?: RouteArguments<Name>, options?: PageOptions]
     : [args: RouteArguments<Name>, options?: PageOptions];
 
-/** Opens a page like a function: its arguments in, its result out (nothing when it closes without one). */
+/** Opens a page and resolves with its result, or with undefined if the user leaves the page without one. */
 export async function openNamedRoute<Name extends RouteName>(
   name: Name,
   ...[args, options]: Rest<Name>

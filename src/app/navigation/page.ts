@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
 import { type RouteName, routeDefaults, routesWithoutSlide } from './routeTable';
 
-// biome-ignore lint/suspicious/noExplicitAny: whoever opens a page knows its props, the stack doesn't
+// biome-ignore lint/suspicious/noExplicitAny: the props are checked by the functions that open a page
 export type LoadView = () => Promise<{ default: ComponentType<any> }>;
 
 export interface PageDefinition<Name extends RouteName = RouteName> {
@@ -11,7 +11,7 @@ export interface PageDefinition<Name extends RouteName = RouteName> {
   animated?: boolean;
 }
 
-/** Registers a page under its route's name; its code loads when it is first opened. */
+/** Defines the page of a route. Its code loads when it is first opened. */
 export function page<Name extends RouteName>(name: Name, load: LoadView): PageDefinition<Name> {
   const defaults: Partial<Record<RouteName, Record<string, unknown>>> = routeDefaults;
   return { name, load, defaults: defaults[name], animated: !routesWithoutSlide.includes(name) };

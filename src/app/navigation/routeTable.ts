@@ -7,15 +7,15 @@ import type { UserFilter } from '@/map/UserFilter';
 import type { VideoPart } from '@/media/video/Clip';
 
 /**
- * Every named route of the app with the arguments it takes and the value it returns. Callers need nothing else:
- * the pages themselves are registered by the subsystems that own them.
+ * Every route of the app, with the arguments of its page and the result that the page returns. The subsystems
+ * register their pages themselves.
  */
 export interface RouteTable {
   '/': Route;
   '/other_main': Route;
   '/other_splash': Route;
   '/other_common_website': Route<{ url?: string; title?: string }>;
-  /** The UI kit in all its states; only development builds register it. */
+  /** Shows all shared components. Only development builds register this page. */
   '/dev_gallery': Route;
 
   '/login_login_main': Route<{ info?: string }>;
@@ -65,7 +65,7 @@ export interface RouteTable {
     useCache: boolean;
     url?: string;
     path?: string;
-    /** Whoever made it may not want others to keep it. */
+    /** False if the author doesn't allow others to save the video. */
     maySave?: boolean;
   }>;
 
@@ -138,12 +138,12 @@ type PostArguments = {
 export interface ChosenPlace {
   longitude: number;
   latitude: number;
-  /** Empty, as the address, where the map knows none. */
+  /** The name and the address are empty if the map doesn't know them. */
   name: string;
   address: string;
 }
 
-/** What a page gets for arguments that its caller leaves out. */
+/** Values for arguments that the caller leaves out. */
 export const routeDefaults = {
   '/community_post_image': { postId: 1 },
   '/community_post_video': { postId: 1 },
@@ -159,7 +159,10 @@ export const routeDefaults = {
   '/user_user_report': { isBlocked: false },
 } satisfies { [Name in RouteName]?: Partial<RouteArguments<Name>> };
 
-/** Which argument names what a page shows, where a route has a page for each: one chat a person, one page a post. */
+/**
+ * The argument that identifies what a page shows, for routes that can be open several times: one page per post, one
+ * page per chat. Other routes have at most one open page.
+ */
 export const routeIdArguments: { [Name in RouteName]?: keyof RouteArguments<Name> } = {
   '/community_post_image': 'postId',
   '/community_post_video': 'postId',
@@ -173,7 +176,7 @@ export const routeIdArguments: { [Name in RouteName]?: keyof RouteArguments<Name
   '/nearby_club_list': 'adminCode',
   '/nearby_nearby_feed': 'adminCode',
   '/nearby_nearby_users': 'adminCode',
-  // No two places are on the same one to the last digit.
+  // Two places never have exactly the same latitude.
   '/other_common_map_show': 'hisLatCode',
   '/other_common_video_show': 'url',
   '/other_common_website': 'url',
@@ -183,8 +186,8 @@ export const routeIdArguments: { [Name in RouteName]?: keyof RouteArguments<Name
 };
 
 /**
- * These answer whoever opened them. One that another page waits for is no use to anybody else: what he chooses there
- * would go to the wrong chat.
+ * Pages that return a result to the page that opened them. An open one isn't reused for another caller, because the
+ * result would go to the wrong page.
  */
 export const perCallerRoutes: readonly RouteName[] = [
   '/nearby_club_update',
@@ -192,14 +195,14 @@ export const perCallerRoutes: readonly RouteName[] = [
   '/other_common_video_edit',
 ];
 
-/** These appear at once; all others slide in. */
+/** These pages appear without an animation. */
 export const routesWithoutSlide: readonly RouteName[] = ['/', '/other_splash', '/login_login_mobile'];
 
 export type RouteName = keyof RouteTable;
 export type RouteArguments<Name extends RouteName> = RouteTable[Name]['arguments'];
 export type RouteResult<Name extends RouteName> = RouteTable[Name]['result'];
 
-/** The props of a route's page: its arguments, those with a default always there. */
+/** The props of a route's page: its arguments, where those with a default value are always defined. */
 export type PageProps<Name extends RouteName> = Name extends keyof typeof routeDefaults
   ? RouteArguments<Name> & Required<Pick<RouteArguments<Name>, DefaultedKeys<Name>>>
   : RouteArguments<Name>;

@@ -1,6 +1,9 @@
 import { Layer, type PageController } from './Layer';
 
-/** For tests: a controller as its page keeps it, from the first drawing until `end`. Another page lies over it from `cover` to `comeBack`. */
+/**
+ * For tests: runs a page controller as a real page would, from the first render until `end`. `cover` and `uncover`
+ * open and close another page above it.
+ */
 export function openController<C extends PageController>(create: (signal: AbortSignal) => C) {
   const page = new Layer({ kind: 'page' }, () => {});
   const controller = page.controller('', () => create(page.signal));

@@ -5,27 +5,29 @@ import { navigator } from './Navigator';
 
 export const LayerContext = createContext<Layer | undefined>(undefined);
 
-/** The page, sheet or dialog that this view belongs to. */
 export function useLayer(): Layer {
   const layer = useContext(LayerContext);
-  if (!layer) throw new Error('This view is drawn outside of any page');
+  if (!layer) throw new Error('useLayer must be called inside a page, sheet or dialog');
   return layer;
 }
 
-/** Closes the page, sheet or dialog that this view belongs to, with the result that its opener waits for. */
+/**
+ * Returns a function that closes this view's page, sheet or dialog. Its argument becomes the result for the page that
+ * opened it.
+ */
 export function useClose<Result = unknown>() {
   const layer = useLayer();
   return (result?: Result) => navigator.close(layer, result);
 }
 
-/** Names a part of a layer that has a controller of its own. */
+/** Names a part of a layer that has its own controller, such as a tab of the root screen. */
 export const PartContext = createContext('');
 
 /**
- * The controller of a page: one for each, made once, also when the view fails and is tried again. It begins with
- * `ready` after the first drawing and ends when the page leaves the stack. Effects stop while another page lies
- * above; whatever must go on belongs into the controller. Views within the page get it from their parent. The signal
- * is aborted when the page leaves: work that waits for an answer looks there before it goes on.
+ * Returns the page's controller. It is created once per page, even if the view fails and is rendered again; child
+ * views get it from their parent. It starts with `ready` after the first render and ends when the page is closed.
+ * React stops effects while another page covers this one, so work that must continue belongs in the controller. The
+ * signal is aborted when the page is closed.
  */
 export function usePageController<C extends object>(
   create: (services: Services, signal: AbortSignal) => C,
@@ -38,20 +40,20 @@ export function usePageController<C extends object>(
   return controller;
 }
 
-/** What the system's back button does here instead of closing the page. */
+/** Overrides what the system's back button does on this page. */
 export function useBackHandler(handler: (() => unknown) | undefined) {
   const layer = useLayer();
   useEffect(() => handler && layer.addBackHandler(handler), [layer, handler]);
 }
 
 /**
- * The way out of the page, which may ask first because something made here would be lost: the back button goes through
- * it once nothing is open any more, and whatever else leads the user away.
+ * Runs instead of closing the page when the user wants to leave it, for example to confirm that unsaved input may be
+ * lost. The back button reaches this handler last, after the handlers of `useBackHandler`.
  */
-export function useLeaveHandler(ask: (() => unknown) | undefined) {
+export function useLeaveHandler(confirmLeave: (() => unknown) | undefined) {
   const layer = useLayer();
-  // It isn't taken back when another page covers this one, which ends all effects.
+  // No clean-up: React ends all effects while another page covers this one, but the handler must stay.
   useEffect(() => {
-    layer.confirmLeave = ask;
-  }, [layer, ask]);
+    layer.confirmLeave = confirmLeave;
+  }, [layer, confirmLeave]);
 }

@@ -4,13 +4,13 @@ import type { CurrentUserController } from '../session/CurrentUserController';
 import type { AppSettingsService } from '../settings/AppSettingsService';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 
-/** Issued by the ad company; a build for a shop sets its own. */
+/** The ad network issues these ids. Builds for app stores set their own. */
 const adAppIds = {
   android: import.meta.env?.VITE_AD_ANDROID_APP_ID ?? '0000000',
   ios: import.meta.env?.VITE_AD_IOS_APP_ID ?? '0000000',
 };
 
-/** Whether this user may be shown ads: only with the SDK ready, and never before a login. */
+/** Starts the ad SDK, but only for logged-in users without a membership. */
 export class AdController {
   adReady = false;
 
@@ -23,13 +23,13 @@ export class AdController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Members see no ads: the company needn't hear of them. */
+  /** Members see no ads, so the ad network doesn't receive any data about them. */
   async start(): Promise<void> {
     const { token, isVip } = this.currentUser;
     if (token && !isVip) await this.initAdSdk();
   }
 
-  /** Without the SDK the places of ads stay empty. */
+  /** If the SDK doesn't start, no ads are shown. */
   async initAdSdk(): Promise<boolean> {
     if (this.adReady) return true;
     const ready = await this.register().catch(() => false);
@@ -58,7 +58,7 @@ export class AdController {
     });
   }
 
-  /** The SDK reads nothing off the phone by itself, and nobody tells it where that is. */
+  /** The SDK may not read anything from the phone by itself, and never receives the user's position. */
   private get androidPrivacy(): AdSettings['androidPrivacy'] {
     const guid = this.store.getString('device_guid');
     return {

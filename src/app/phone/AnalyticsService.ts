@@ -1,8 +1,11 @@
 import type { Analytics } from '@/device/sdk/analytics';
 
-/** Counts what users do. It begins with the consent; events from before, or without the SDK, are dropped. */
+/**
+ * Counts what users do. It starts after the privacy consent. Events before that are dropped, and so are all events if
+ * the SDK fails.
+ */
 export class AnalyticsService {
-  private ready = false;
+  private isReady = false;
 
   constructor(private readonly sdk: Analytics) {}
 
@@ -11,16 +14,16 @@ export class AnalyticsService {
       await this.sdk.platformVersion();
       await this.sdk.initialise(appKey, 'default');
       await this.sdk.collectPagesManually();
-      this.ready = true;
+      this.isReady = true;
     } catch {
-      this.ready = false;
+      this.isReady = false;
     }
   }
 
   reportAnalyticsEvent(name: string, properties: Record<string, string>): void {
-    if (!this.ready) return;
+    if (!this.isReady) return;
     this.sdk.event(name, properties).catch(() => {
-      this.ready = false;
+      this.isReady = false;
     });
   }
 }

@@ -2,7 +2,7 @@ import type { Device } from '@/device/device';
 import { appVersion, type readDeviceModel } from '@/device/info';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 
-/** The phone as every call describes it to the back end. Nothing is read before the user's consent. */
+/** Information about the phone that every API call contains. Nothing is read before the privacy consent. */
 export class DeviceInfoService {
   readonly appVersion = appVersion;
 
@@ -17,7 +17,7 @@ export class DeviceInfoService {
     await Promise.all([this.loadDeviceIdentity(), this.loadMemoryLevel()]);
   }
 
-  /** A phone that doesn't tell keeps the fields of an earlier start, or empty ones. */
+  /** If the phone doesn't provide this information, the values of an earlier start stay. */
   private async loadDeviceIdentity(): Promise<void> {
     try {
       const { osVersion, manufacturer, model } = await this.readModel();
@@ -30,7 +30,7 @@ export class DeviceInfoService {
     } catch {}
   }
 
-  /** How much the map may show at once: 2, 4, 6 or 8. */
+  /** The memory level, 2, 4, 6 or 8, limits how much the map shows at once. */
   private async loadMemoryLevel(): Promise<void> {
     if (this.store.getDouble('device_memory_level') > 0) return;
     const gigabytes = await this.channel.getTotalMemory().then(

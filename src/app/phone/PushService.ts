@@ -3,10 +3,9 @@ import type { Notifications } from '@/device/notifications';
 import type { Push, PushKeys } from '@/device/sdk/push';
 import type { AppLinks } from '../links/AppLinks';
 
-/** The permission dialog, and what follows it, come first. */
-const uploadDelay = 5000;
+const TOKEN_UPLOAD_DELAY_MS = 5000;
 
-/** Issued by each phone maker; a build for a shop sets its own. */
+/** Each phone maker issues its own keys. Builds for app stores set them. */
 const { VITE_PUSH_KEYS } = import.meta.env ?? {};
 const noKeys = { appId: '', appKey: '' };
 const pushKeys: PushKeys = {
@@ -22,11 +21,14 @@ const messageChannel = {
   channelDescription: '推送新聊天消息',
 };
 
-/** Notifications while the app is away: from the phone's push service or, where there is none, our own. */
+/**
+ * Notifications while the app is in the background: from the phone's push service or, if there is none, from the app
+ * itself.
+ */
 export class PushService {
   /**
-   * Nobody else notifies this phone, or not yet: the app keeps its connection in the background and shows new
-   * messages itself.
+   * True until a push service can reach this phone. The app then keeps its connection in the background and shows
+   * notifications of new messages itself.
    */
   needsLocalNotifications = true;
 
@@ -44,9 +46,9 @@ export class PushService {
         () => false,
       );
     if (hasPush) this.push.createChannel(messageChannel).catch(() => {});
-    // A refusal concerns the phone's own display only.
+    // If the user refuses, the phone doesn't display notifications, but everything else works.
     await this.notifications.requestPermission().catch(() => false);
-    await new Promise((resolve) => setTimeout(resolve, uploadDelay));
+    await new Promise((resolve) => setTimeout(resolve, TOKEN_UPLOAD_DELAY_MS));
     if (hasPush) this.needsLocalNotifications = !(await this.uploadPushToken());
   }
 

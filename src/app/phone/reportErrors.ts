@@ -2,7 +2,7 @@ import type { CrashReporting } from '@/device/sdk/crashReporting';
 
 export type ReportError = (error: unknown) => void;
 
-/** Tells the developers about an error that nobody expected. */
+/** Returns a function that reports unexpected errors to the developers. */
 export function createErrorReporter(crashReporting: CrashReporting): ReportError {
   return (error) => {
     const { message, stack = '', name } = error instanceof Error ? error : new Error(String(error));
@@ -10,7 +10,7 @@ export function createErrorReporter(crashReporting: CrashReporting): ReportError
   };
 }
 
-/** What no code catches reaches the developers too. */
+/** Reports errors that no code catches. */
 export function reportUncaughtErrors(report: ReportError): void {
   window.addEventListener('error', ({ error, message }) => report(error ?? message));
   window.addEventListener('unhandledrejection', ({ reason }) => report(reason));

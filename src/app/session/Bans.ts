@@ -11,13 +11,13 @@ import { SingleFlight } from '../SingleFlight';
 import type { LocalCacheService } from '../stores/LocalCacheService';
 import type { CurrentUserController } from './CurrentUserController';
 
-/** In ms: whoever is told of his ban twice in a row waits for no server either. */
-const FRESH = 3000;
+/** A reply is reused for this long, so that a screen that checks several bans sends one request. */
+const FRESH_MS = 3000;
 
-/** What the back end doesn't let the signed-in user do for a time: post, comment, chat or edit the profile. */
+/** Temporary bans of the signed-in user from posting, commenting, chatting or editing the profile. */
 export class Bans {
-  private held?: GetBanInfoListReply;
-  private heardAt = Number.NEGATIVE_INFINITY;
+  private reply?: GetBanInfoListReply;
+  private fetchedAt = Number.NEGATIVE_INFINITY;
   private readonly fetching = new SingleFlight(() => this.fetch());
 
   constructor(
@@ -25,32 +25,33 @@ export class Bans {
     private readonly cache: LocalCacheService,
   ) {
     currentUser.onLogout(() => {
-      this.held = undefined;
+      this.reply = undefined;
     });
   }
 
-  /** At start, and whenever the server says that they changed. */
+  /** Call this at start-up and when the server reports that the bans have changed. */
   refresh(): Promise<void> {
     return this.fetching.run();
   }
 
   /**
-   * Never nothing: an item whose `isBan` is false restricts nothing. Whoever is free waits for no server. A ban may
-   * have ended, and nobody tells of that: the server is asked again, and without an answer the ban's own end counts.
+   * Always resolves with an item, whose `isBan` is false if there is no ban. Users without a ban don't wait for the
+   * server. The server doesn't report the end of a ban, so an active one is fetched again. If that fails, the ban's
+   * end time decides.
    */
   async getBanInfo(type: UserBanType): Promise<BanInfoItem> {
     await this.restore();
-    if (!this.held || (this.find(type).isBan && !this.isFresh)) await this.refresh();
+    if (!this.reply || (this.find(type).isBan && !this.isFresh)) await this.refresh();
     const ban = this.find(type);
     const isOver = !this.isFresh && Date.parse(ban.endTime) < Date.now();
     return isOver ? create(BanInfoItemSchema) : ban;
   }
 
-  /** Any ban at all: for what nobody may do who is under one. */
+  /** For actions that are forbidden during any ban. */
   async findActive(): Promise<BanInfoItem | undefined> {
     await this.restore();
     await this.refresh();
-    return this.held?.list.find(({ isBan }) => isBan);
+    return this.reply?.list.find(({ isBan }) => isBan);
   }
 
   getPostBan(): Promise<BanInfoItem> {
@@ -61,10 +62,13 @@ export class Bans {
     return this.getBanInfo(UserBanType.BAN_COMMENT);
   }
 
-  /** Nobody's message waits until the phone has heard of bans: the server takes none from somebody who is under one. */
+  /**
+   * Sending a message doesn't wait until the bans are loaded, because the server rejects messages from banned users
+   * anyway.
+   */
   async checkImBan(): Promise<BanInfoItem> {
     await this.restore();
-    if (this.held) return this.getBanInfo(UserBanType.BAN_IM);
+    if (this.reply) return this.getBanInfo(UserBanType.BAN_IM);
     void this.refresh();
     return create(BanInfoItemSchema);
   }
@@ -74,27 +78,27 @@ export class Bans {
   }
 
   private get isFresh(): boolean {
-    return performance.now() - this.heardAt < FRESH;
+    return performance.now() - this.fetchedAt < FRESH_MS;
   }
 
   private find(type: UserBanType): BanInfoItem {
-    return this.held?.list.find((item) => item.banType === type) ?? create(BanInfoItemSchema);
+    return this.reply?.list.find((item) => item.banType === type) ?? create(BanInfoItemSchema);
   }
 
-  /** What the server said in an earlier run. */
+  /** Loads the reply that an earlier run of the app has cached. */
   private async restore(): Promise<void> {
     const { token } = this.currentUser;
-    if (this.held) return;
+    if (this.reply) return;
     const key = this.currentUser.userKey('_ban_info');
     const cached = await this.cache.readMessage(key, GetBanInfoListReplySchema);
-    if (this.currentUser.token === token) this.held ??= cached;
+    if (this.currentUser.token === token) this.reply ??= cached;
   }
 
   private async fetch(): Promise<void> {
     const { token } = this.currentUser;
     const reply = await User.getBanInfoList();
     if (!reply || this.currentUser.token !== token) return;
-    this.held = reply;
-    this.heardAt = performance.now();
+    this.reply = reply;
+    this.fetchedAt = performance.now();
   }
 }

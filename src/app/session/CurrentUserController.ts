@@ -23,24 +23,27 @@ const accountParts = {
 type AccountPart = keyof typeof accountParts;
 
 interface LogoutOptions {
-  /** The server has ended the account itself. */
-  skipServer?: boolean;
+  /** The account was deleted on the server, so there is no session left to end there. */
+  isAccountDeleted?: boolean;
   /** Shown on the login page. */
   message?: string;
 }
 
-/** How long the user sees that the logout is under way. */
-const LOGOUT_TIMEOUT = 2000;
+/** The loading indicator stays this long after a logout. */
+const LOGOUT_INDICATOR_MS = 2000;
 
-/** The signed-in user: the session, and the account's own data that all screens read from here. */
+/** The signed-in user: the session, the profile and the membership. */
 export class CurrentUserController implements ApiSession {
-  /** The session's bearer token, empty while nobody is logged in. It is never written to a log. */
+  /** The session's bearer token, empty while nobody is logged in. Never log it. */
   token: string;
   loggedIn = false;
-  /** The screen waits while it is so. */
+  /** The screen shows a loading indicator while this is true. */
   loggingOut = false;
   firstRegister: boolean;
-  /** Begins with a login. Pages that close during a logout still draw from the one that has ended. */
+  /**
+   * Replaced at a login, not at a logout, because the pages that close during a logout still render data of the old
+   * session.
+   */
   session = new SessionScope();
 
   profile = create(GetProfileReplySchema);
@@ -53,7 +56,7 @@ export class CurrentUserController implements ApiSession {
     private readonly store: KeyValueStore,
     private readonly cache: LocalCacheService,
     private readonly reportError: (error: unknown) => void,
-    /** Removes what else the phone keeps for the account: messages, notifications, pictures that no draft needs. */
+    /** Removes the account's messages, notifications and files, except files that a draft needs. */
     private readonly removeFiles: () => Promise<unknown>,
   ) {
     this.pendingLogouts = new PendingLogouts(store);
@@ -74,19 +77,22 @@ export class CurrentUserController implements ApiSession {
     return this.token !== '' && this.profile.imUid !== '';
   }
 
-  /** A key that belongs to this account: its id, then the suffix. */
+  /** A storage key of this account. */
   userKey<Suffix extends `_${string}`>(suffix: Suffix): `${number}${Suffix}` {
     return `${this.userId}${suffix}`;
   }
 
-  /** The key of what he has begun: it outlives the login. */
+  /** The storage key of unsent data of this account. Unsent data survives a logout. */
   unsentKey(kind: UnsentKind, ...which: (number | string)[]): UnsentKey {
     return [this.userId, kind, ...which].join('_') as UnsentKey;
   }
 
-  /** Brings the account back as it was when the app was last open, unless that was closed during a logout. */
+  /**
+   * Restores the account from the last run of the app. If the app was closed during a logout, finishes the logout
+   * instead.
+   */
   async restore(): Promise<void> {
-    if (this.store.has('leaving_user')) await this.clearPhone(this.store.getInt('leaving_user'));
+    if (this.store.has('leaving_user')) await this.removeAccountData(this.store.getInt('leaving_user'));
     void this.pendingLogouts.flush();
     if (!this.token) return;
     await this.restorePart('profile', User.getProfile);
@@ -96,10 +102,10 @@ export class CurrentUserController implements ApiSession {
     await this.restoreMembership();
   }
 
-  /** A login names its account: what the phone still knows of it serves until the server answers. */
+  /** Part of a login. Cached data of the account is shown until the server answers. */
   async setUserId(userId: number): Promise<void> {
-    // Somebody may have left his first steps undone: nothing of him belongs to another account.
-    if (userId !== this.userId) this.forgetParts();
+    // The previous user may have closed the app in the middle of a registration, without a logout.
+    if (userId !== this.userId) this.resetParts();
     this.profile.userId = userId;
     await this.restoreMembership();
   }
@@ -115,11 +121,12 @@ export class CurrentUserController implements ApiSession {
       this.token = token;
       if (token) this.loggingOut = false;
     });
-    // Whose it is the next start knows, too, if the line never brings his profile: drafts are kept under his number.
+    // Caches the user id for the next start, in case the profile can't be loaded until then: drafts are stored under
+    // this id.
     if (token && this.userId) await this.changeProfile({});
   }
 
-  /** False when the server hasn't told. */
+  /** Resolves with false if the server didn't answer. */
   async refreshCurrentUserIfSet(): Promise<boolean> {
     const fresh = await this.refreshPart('profile', User.getProfile);
     runInAction(() => {
@@ -128,83 +135,84 @@ export class CurrentUserController implements ApiSession {
     return fresh;
   }
 
-  /** False when the server hasn't told. */
+  /** Resolves with false if the server didn't answer. */
   async refreshMemberInfo(): Promise<boolean> {
     if (!(await this.refreshPart('membership', Product.getMemberInfo))) return false;
-    // Everything that depends on a membership goes by the profile, which was loaded before it was bought or ended.
+    // The app reads `vipLevel` from the profile, which was loaded before the membership was bought or ended.
     const { valid } = this.membership;
     const vipLevel = valid ? this.membership.vipLevel : 0;
     if (vipLevel !== this.profile.vipLevel) await this.changeProfile({ vipLevel });
     return true;
   }
 
-  /** What the server has just taken or told holds at once, and at the next start, also without a network. */
+  /** Applies a change that the server has confirmed, and caches it so that the next start shows it even offline. */
   async changeProfile(changes: Partial<GetProfileReply>): Promise<void> {
     Object.assign(this.profile, changes);
     await this.cache.cacheReplyJson('profile', messageToJsonMap(GetProfileReplySchema, this.profile));
   }
 
   /**
-   * For services that outlive a login: what they hold of the account goes here, in the order of these calls and
-   * after everything that lives in the session. Calls to the back end still work.
+   * For services that aren't session-scoped: the callback removes the account's data from them. Callbacks run in the
+   * order of registration, after the session's own objects have ended. API calls still work.
    */
   onLogout(end: () => unknown): void {
     this.logoutCallbacks.push(end);
   }
 
-  /** Ends the session on both sides and returns to the login page, whatever fails on the way. */
-  async logout({ skipServer = false, message }: LogoutOptions = {}): Promise<void> {
+  /** Ends the session on the phone and on the server and opens the login page. Continues if one of the steps fails. */
+  async logout({ isAccountDeleted = false, message }: LogoutOptions = {}): Promise<void> {
     if (this.loggingOut || !this.token) return;
     this.loggingOut = true;
     const { token, userId } = this;
     const { avatar, nickname } = this.profile;
-    await this.runAll([
-      // Closing the app meanwhile takes back no logout. Whom the server has ended hears why at the next start.
+    await this.runSteps([
+      // If the app is closed during the logout, the next start completes it. If the server has ended the session, the
+      // next start uses the old token once more instead, so that the user gets to see the server's message.
       () => !message && this.store.setInt('leaving_user', userId),
-      () => !skipServer && this.pendingLogouts.add(token),
+      () => !isAccountDeleted && this.pendingLogouts.add(token),
       () => this.session.end(this.reportError),
       ...this.logoutCallbacks,
-      // Nobody waits for a server that may not be there.
+      // Not awaited, because the server may be unreachable.
       () => void this.pendingLogouts.flush(),
-      // Who has no account any more doesn't return.
-      () => this.store.setString('user_avatar', skipServer ? '' : avatar),
-      () => this.store.setString('user_nickname', skipServer ? '' : nickname),
+      // The login page shows the last user. A deleted account can't log in again.
+      () => this.store.setString('user_avatar', isAccountDeleted ? '' : avatar),
+      () => this.store.setString('user_nickname', isAccountDeleted ? '' : nickname),
     ]);
-    const survives = skipServer
+    const survives = isAccountDeleted
       ? survivesAccountDeletion(userId)
       : survivesLogout(userId, message !== undefined);
-    await this.clearPhone(userId, survives);
-    setTimeout(() => this.endLogout(message), LOGOUT_TIMEOUT);
+    await this.removeAccountData(userId, survives);
+    setTimeout(() => this.finishLogout(message), LOGOUT_INDICATOR_MS);
   }
 
-  /** Until here the pages of the account are still there, and their calls fail: nobody wants to hear of that. */
-  private endLogout(message: string | undefined): Promise<void> {
+  private finishLogout(message: string | undefined): Promise<void> {
+    // Only now: `loggingOut` hides the errors of API calls, which fail while the account's pages are still open.
     this.loggingOut = false;
     return showSessionExpiredLogin(message);
   }
 
-  /** Nothing of the account stays readable but what waits for its user. */
-  private async clearPhone(userId: number, survives = survivesLogout(userId)): Promise<void> {
-    await this.runAll([
-      // The next start goes on with it if this run ends before.
+  /** Removes the account's data from the phone, except unsent data. */
+  private async removeAccountData(userId: number, survives = survivesLogout(userId)): Promise<void> {
+    await this.runSteps([
+      // If the app is closed meanwhile, the next start removes the rest.
       () => this.store.setInt('leaving_user', userId),
       () => this.store.removeExcept((key) => deviceKeys.has(key) || survives(key)),
       () => this.cache.clearAccount(survives),
       this.removeFiles,
       () => this.store.remove('leaving_user'),
     ]);
-    this.forget();
+    this.reset();
   }
 
-  private forget(): void {
-    this.forgetParts();
+  private reset(): void {
+    this.resetParts();
     this.token = '';
     this.firstRegister = false;
     this.loggedIn = false;
   }
 
-  /** One step that fails leaves the others as they are. */
-  private async runAll(steps: readonly (() => unknown)[]): Promise<void> {
+  /** Runs all steps, even if one of them fails. */
+  private async runSteps(steps: readonly (() => unknown)[]): Promise<void> {
     for (const step of steps) {
       try {
         await step();
@@ -214,7 +222,7 @@ export class CurrentUserController implements ApiSession {
     }
   }
 
-  private forgetParts(): void {
+  private resetParts(): void {
     for (const part of Object.keys(accountParts) as AccountPart[]) {
       Object.assign(this, { [part]: create(accountParts[part]) });
     }
@@ -230,7 +238,7 @@ export class CurrentUserController implements ApiSession {
     runInAction(() => cached && this[part] === before && Object.assign(this, { [part]: cached }));
   }
 
-  /** False when there is no reply, or it outlived its session. */
+  /** Resolves with false if the server didn't answer, or if the session has ended meanwhile. */
   private async refreshPart(part: AccountPart, fetch: () => Promise<unknown>): Promise<boolean> {
     const { token } = this;
     const reply = token && (await fetch());

@@ -1,18 +1,21 @@
-/** What start-up and the app's way to the background need of the instant messaging. */
+/** The parts of instant messaging that start-up and the app's lifecycle need. */
 export interface ImSession {
-  /** Unread messages of all conversations, observable. */
+  /** The observable number of unread messages in all conversations. */
   readonly totalUnread: number;
-  /** Grows, observably, whenever the phone has learnt what happened while it had no connection. */
+  /** Observable. Increases whenever the phone has synced the messages that it missed while it was disconnected. */
   readonly syncCount: number;
-  /** Another phone uses the account, until its user comes back to this one. */
+  /** The user has logged in on another device and hasn't returned to this one. */
   readonly isUsedOnOtherDevice: boolean;
-  /** Starts it for the signed-in user, once, however often it is asked. False: there is nothing to read or write. */
+  /**
+   * Connects the signed-in user. Further calls have no effect. Resolves with false if no messages can be read or
+   * sent.
+   */
   ensureStarted(): Promise<boolean>;
-  /** Without push notifications the connection stays up, so that new messages can still be announced. */
+  /** Without push notifications, the connection stays open so that the app can show new messages itself. */
   onAppPaused(options: { keepConnection: boolean }): void;
   onAppResumed(): void;
-  /** All texts of messages that can still be sent, to look for something in them. */
+  /** The texts of all messages that can still be sent, to find out which files they need. */
   unsentTexts(): Promise<string>;
-  /** The account leaves, and nothing of it stays but what its user has begun. */
+  /** Part of a logout. Removes the account's messages from the phone, except unsent ones. */
   end(): Promise<void>;
 }

@@ -2,7 +2,7 @@ import { retryUntilAnswered } from '@/api/client/untilReachable';
 import { User } from '@/api/client/user';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 
-/** Logouts of which the server must still hear: until then the session's token opens the account. */
+/** Logouts that the server hasn't confirmed yet. Until then, the session's token still gives access to the account. */
 export class PendingLogouts {
   constructor(private readonly store: KeyValueStore) {}
 

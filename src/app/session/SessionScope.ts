@@ -1,35 +1,35 @@
-/** What belongs to the signed-in account: made when somebody first asks for it, gone with the account. */
+/** An object that belongs to the signed-in account. It is created when it is first needed. */
 export interface SessionScoped {
-  /** The account leaves. Calls to the back end still work, and the logout waits for them. */
+  /** Called at a logout, which waits for it. API calls still work. */
   end?(): unknown;
 }
 
-/** One login, from its beginning to its end. */
+/** Holds the objects of one login. */
 export class SessionScope {
   private readonly instances = new Map<unknown, SessionScoped>();
   private readonly abortController = new AbortController();
 
-  /** Aborted once the account has left: what comes after a wait may be for somebody else by then. */
+  /** Aborted at a logout. Code that waits for a response checks it, because another user may be logged in by then. */
   get signal(): AbortSignal {
     return this.abortController.signal;
   }
 
-  /** The one that was made under this key, or the one that is made now. */
+  /** Returns the object with this key, and creates it the first time. */
   get<Instance extends object>(key: unknown, create: () => Instance): Instance {
     const instance = (this.instances.get(key) as Instance | undefined) ?? create();
     this.instances.set(key, instance);
     return instance;
   }
 
-  /** Without a logout: somebody else has logged in. */
+  /** Call this when another user logs in without a logout before. */
   abort(): void {
     this.abortController.abort();
   }
 
-  /** One that fails holds up no other. */
+  /** Ends all objects, even if one of them fails. */
   async end(reportError: (error: unknown) => void): Promise<void> {
     const endings = [...this.instances.values()].map(async (instance) => instance.end?.());
-    // What they have just begun to say still goes out.
+    // Aborted only now: the objects have just sent their last requests.
     this.abort();
     for (const result of await Promise.allSettled(endings)) {
       if (result.status === 'rejected') reportError(result.reason);

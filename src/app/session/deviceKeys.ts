@@ -2,8 +2,8 @@ import type { StoredKey } from '../stores/storedKeys';
 import { isUnsentKey } from '../stores/unsentKeys';
 
 /**
- * What a logout leaves on the phone: its own settings, among them the teen mode, and the face and name that greet
- * whoever returns. All else tells of somebody's life here, with whom he chats and what he wrote, and goes.
+ * Stored values that belong to the phone and survive a logout: its settings, teen mode, and the avatar and name on
+ * the login page. All other values are private to the account and are removed.
  */
 export const deviceKeys = new Set<string>([
   'first_open',
@@ -47,16 +47,17 @@ export const deviceKeys = new Set<string>([
 ] satisfies StoredKey[]);
 
 /**
- * Besides what was begun, where this user was lately and whom he looks for stays until another account has come and gone,
- * but only if his session has ended by itself: whoever logs out leaves no trace of it.
+ * Which of the account's values survive a logout: unsent data always, and if the session has expired, also the
+ * browsing history and the search filters, until another account logs out. After a logout by the user, no history
+ * stays.
  */
 export const survivesLogout =
-  (userId: number, hasEndedByItself = false) =>
+  (userId: number, hasExpired = false) =>
   (key: string) =>
-    isUnsentKey(key) || (hasEndedByItself && key.startsWith(`${userId}_`) && traces.test(key));
+    isUnsentKey(key) || (hasExpired && key.startsWith(`${userId}_`) && historyKeys.test(key));
 
-/** What stays when this user has no account any more. */
+/** After an account was deleted, only other accounts' unsent data stays. */
 export const survivesAccountDeletion = (userId: number) => (key: string) =>
   isUnsentKey(key) && !key.startsWith(`${userId}_`);
 
-const traces = /^\d+_(history_(user|post|club)|filter_items|city_region)$/;
+const historyKeys = /^\d+_(history_(user|post|club)|filter_items|city_region)$/;

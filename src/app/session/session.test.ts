@@ -21,11 +21,11 @@ const signedIn = {
 const login = { name: '/login_login_main', load: async () => ({ default: () => null }) } as const;
 const root = { name: '/', load: login.load } as const;
 
-let tests = 0;
+let testCount = 0;
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'Date'] });
-  // Each begins long after the last one: calls that start once in 3 s may start again.
-  vi.advanceTimersByTime(++tests * 60_000);
+  // Throttled API calls can start once in 3 s, so each test starts much later than the one before.
+  vi.advanceTimersByTime(++testCount * 60_000);
   navigator.register([login, root]);
   await navigator.replaceAll('/');
 });
@@ -33,8 +33,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-describe('the signed-in user', () => {
-  it('is there again after a restart, with the membership', async () => {
+describe('CurrentUserController', () => {
+  it('restores the profile and the membership after a restart', async () => {
     const { currentUser } = (await startTestApp(signedIn)).services;
     expect(currentUser).toMatchObject({
       loggedIn: true,
@@ -43,7 +43,7 @@ describe('the signed-in user', () => {
     });
   });
 
-  it('has his own drafts at the next start, too, though the line has brought no profile since his login', async () => {
+  it('knows the user id after a restart even if the profile has never loaded', async () => {
     const { services, tables } = await startTestApp();
     await services.currentUser.setUserId(7);
     await services.currentUser.setToken('token-7');
@@ -52,13 +52,13 @@ describe('the signed-in user', () => {
     expect(next.services.currentUser).toMatchObject({ userId: 7, hasSession: false });
   });
 
-  it('counts as logged in only with an IM account', async () => {
+  it('counts a user as logged in only if they have an IM account', async () => {
     const { currentUser } = (await startTestApp({ ...signedIn, replies: { profile: { userId: 7 } } }))
       .services;
     expect(currentUser.loggedIn).toBe(false);
   });
 
-  it('is a member from the moment the membership is bought until it ends, also at a start without a network', async () => {
+  it('updates the VIP level when a membership is bought or ends, and keeps it after an offline restart', async () => {
     let membership = { vipLevel: 2, valid: true };
     const backEnd = (router: ConnectRouter) => router.service(Product, { getMemberInfo: () => membership });
     let app = await startTestApp({ ...signedIn, backEnd });
@@ -79,7 +79,7 @@ describe('the signed-in user', () => {
     expect(await levels()).toEqual([0, 0]);
   });
 
-  it('gets nothing from a reply that outlived the session', async () => {
+  it('ignores a profile that arrives after the logout', async () => {
     let answer = (_reply: object) => {};
     const backEnd = (router: ConnectRouter) => {
       router.service(User, {
@@ -92,18 +92,18 @@ describe('the signed-in user', () => {
     const { currentUser } = (await startTestApp({ ...signedIn, backEnd })).services;
     const refreshed = currentUser.refreshCurrentUserIfSet();
     await vi.advanceTimersByTimeAsync(100);
-    await currentUser.logout({ skipServer: true });
+    await currentUser.logout({ isAccountDeleted: true });
     answer({ userId: 7, imUid: 'quon-7' });
     await refreshed;
     expect(currentUser).toMatchObject({ userId: 0, loggedIn: false });
   });
 });
 
-it('a ban holds as long as the server says so, and nobody else waits for the server', async () => {
+it('Bans fetches an active ban again, uses its end time offline, and doesn’t wait for the server without a ban', async () => {
   const ban = { banType: UserBanType.BAN_IM, isBan: true };
   let answer: () => object = () => new Promise<object>(() => {});
   const backEnd = (router: ConnectRouter) => router.service(User, { getBanInfoList: () => answer() });
-  // A session of its own: others would be held back by its calls.
+  // Another token than in the other tests: calls with the same token are throttled.
   const preferences = { ...signedIn.preferences, token: 'token-of-the-banned' };
   const openWith = async (list: object[]) =>
     (await startTestApp({ preferences, replies: { ...signedIn.replies, '7_ban_info': { list } }, backEnd }))
@@ -129,7 +129,7 @@ it('a ban holds as long as the server says so, and nobody else waits for the ser
   }
 });
 
-describe('a logout', () => {
+describe('logout', () => {
   const backEnd = (router: ConnectRouter) => {
     router.service(User, {
       logout: () => ({}),
@@ -141,7 +141,7 @@ describe('a logout', () => {
     });
   };
 
-  it('happens once, however many ask for it, and ends on the login page with its message', async () => {
+  it('runs once if it is called twice, and opens the login page with the first message', async () => {
     const { services, calls } = await startTestApp({ ...signedIn, backEnd });
     const { currentUser } = services;
     await Promise.all([
@@ -151,7 +151,7 @@ describe('a logout', () => {
     expect(calls.filter((what) => what === 'Logout')).toHaveLength(1);
     expect(overlay.isBlocking).toBe(true);
     expect(navigator.currentRouteName).toBe('/');
-    // A page that is still there asks for something, and fails.
+    // An open page sends a request, which fails.
     await Search.getCallingTop5();
     expect(overlay.toast).toBeUndefined();
     await vi.advanceTimersByTimeAsync(2000);
@@ -160,7 +160,7 @@ describe('a logout', () => {
     ]);
   });
 
-  it('leaves nothing of the account to the next one', async () => {
+  it('removes all data of a deleted account from the phone', async () => {
     const { services, tables } = await startTestApp({
       preferences: {
         ...signedIn.preferences,
@@ -178,7 +178,7 @@ describe('a logout', () => {
     const { currentUser, bans } = services;
     await bans.refresh();
     expect((await bans.checkImBan()).isBan).toBe(true);
-    await currentUser.logout({ skipServer: true });
+    await currentUser.logout({ isAccountDeleted: true });
 
     expect(currentUser).toMatchObject({
       token: '',
@@ -194,7 +194,7 @@ describe('a logout', () => {
     expect((await bans.checkImBan()).isBan).toBe(false);
   });
 
-  it('leaves what the account has begun, with its files, until it returns, and its traces until another one has come and gone', async () => {
+  it('keeps drafts with their files, and after an expired session also the history until another account logs out', async () => {
     const { services, tables } = await startTestApp({ ...signedIn, backEnd });
     const { currentUser, device, store, cache } = services;
     const [needed, other] = await Promise.all(['a', 'b'].map((text) => device.files.add(new Blob([text]))));
@@ -212,22 +212,22 @@ describe('a logout', () => {
     const stored = await Promise.all([needed, other].map((file) => device.files.find(file!.path)));
     expect(stored.map(Boolean)).toEqual([true, false]);
 
-    // The second one has his account deleted.
-    for (const [userId, skipServer] of [
+    // The second user deletes their account.
+    for (const [userId, isAccountDeleted] of [
       [8, false],
       [9, true],
     ] as const) {
       await currentUser.setToken(`token-${userId}`);
       await currentUser.setUserId(userId);
       await cache.clearExceptKept(userId);
-      await currentUser.logout({ skipServer });
+      await currentUser.logout({ isAccountDeleted });
     }
     expect(await tables.preferences.keys()).toContain('7_comment_draft_10');
     expect(await device.files.find(needed!.path)).toBeDefined();
     expect(await tables.api_cache.keys()).toEqual(['7_profile_draft']);
   });
 
-  it('that somebody wanted leaves no trace of where he was', async () => {
+  it('removes the browsing history if the user has requested the logout', async () => {
     const { services, tables } = await startTestApp({ ...signedIn, backEnd });
     await services.cache.cacheReplyJson('7_history_user', [{ user_id: 3 }]);
     await services.cache.cacheReplyJson('7_filter_items', { age_min: 30 });
@@ -235,7 +235,7 @@ describe('a logout', () => {
     expect(await tables.api_cache.keys()).toEqual([]);
   });
 
-  it('leaves nothing either of the answers that come after it', async () => {
+  it('stores no replies that arrive after it, until the next login', async () => {
     const { services, tables } = await startTestApp({ ...signedIn, backEnd });
     const { cache, currentUser } = services;
     const arrive = () => cache.cacheReplyJson('map_marker_list', { userList: [{ nickname: '小满' }] });
@@ -247,7 +247,7 @@ describe('a logout', () => {
     expect(await tables.api_cache.keys()).toContain('map_marker_list');
   });
 
-  it('holds although the app was closed before it ended', async () => {
+  it('is completed at the next start if the app was closed while it ran', async () => {
     const { services, tables } = await startTestApp(signedIn);
     // The server doesn't answer.
     services.currentUser.onLogout(() => new Promise(() => {}));
@@ -266,7 +266,7 @@ describe('a logout', () => {
     expect(await next.tables.api_cache.keys()).toEqual([]);
   });
 
-  it('goes on at the next start when the app was closed while the account’s files left', async () => {
+  it('removes the account’s files at the next start if the app was closed before they were removed', async () => {
     const { services, tables } = await startTestApp(signedIn);
     services.device.removePrivateFiles = () => new Promise(() => {});
     void services.currentUser.logout({ message: '登录已过期' });
@@ -277,15 +277,15 @@ describe('a logout', () => {
     );
   });
 
-  it('without a network reaches the server later, also in the next run of the app, and whoever uses it by then', async () => {
-    let isThere = false;
+  it('is sent to the server after a restart if the phone was offline, even if another account is logged in by then', async () => {
+    let isReachable = false;
     const ended: (string | null)[] = [];
     const backEnd = (router: ConnectRouter) =>
       router.service(User, {
         logout(_, { requestHeader }) {
-          if (!isThere) throw new ConnectError('no network', Code.Unavailable);
+          if (!isReachable) throw new ConnectError('no network', Code.Unavailable);
           ended.push(requestHeader.get('authorization'));
-          // It had ended by itself.
+          // The session has expired meanwhile.
           throw new ConnectError('', Code.Unauthenticated);
         },
       });
@@ -295,19 +295,19 @@ describe('a logout', () => {
     expect(await tables.preferences.keys()).not.toContain('ended_tokens');
     const ended_tokens = JSON.parse((await tables.protected.read('ended_tokens'))!);
 
-    isThere = true;
+    isReachable = true;
     const next = await startTestApp({ preferences: { ended_tokens, token: 'token-8' }, backEnd });
     await vi.waitFor(() => expect(next.services.store.getStringList('ended_tokens')).toEqual([]));
     expect([ended, next.services.currentUser.token]).toEqual([['Bearer token-7'], 'token-8']);
   });
 
-  it('asks nothing of the server when the server has ended the account', async () => {
+  it('sends no request if the account was deleted', async () => {
     const { services, calls } = await startTestApp({ ...signedIn, backEnd });
-    await services.currentUser.logout({ skipServer: true });
+    await services.currentUser.logout({ isAccountDeleted: true });
     expect(calls).not.toContain('Logout');
   });
 
-  it('ends the session on the phone even when another part fails to let go', async () => {
+  it('ends the session on the phone even if a logout callback fails', async () => {
     const { services, calls } = await startTestApp({ ...signedIn, backEnd });
     services.currentUser.onLogout(() => Promise.reject(new Error('database is closed')));
     await services.currentUser.logout();
@@ -316,21 +316,21 @@ describe('a logout', () => {
   });
 });
 
-describe('what belongs to a session', () => {
-  it('is made once, ends while calls still work, and is new for the next account', async () => {
+describe('sessionScoped', () => {
+  it('creates one instance per login, and ends it while API calls still work', async () => {
     const { services } = await startTestApp(signedIn);
     const { currentUser } = services;
     const ended: string[] = [];
     const partOf = sessionScoped(() => ({ end: () => ended.push(currentUser.token) }));
     const part = partOf(services);
     expect(partOf(services)).toBe(part);
-    await currentUser.logout({ skipServer: true });
+    await currentUser.logout({ isAccountDeleted: true });
     expect(ended).toEqual(['token-7']);
     await currentUser.setToken('token-8');
     expect(partOf(services)).not.toBe(part);
   });
 
-  it('is not taken over by whoever logs in while the last one has not logged out', async () => {
+  it('starts a new session if another user logs in without a logout before', async () => {
     const { currentUser } = (await startTestApp(signedIn)).services;
     const { session } = currentUser;
     await currentUser.setUserId(8);

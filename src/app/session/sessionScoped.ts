@@ -3,9 +3,9 @@ import { type Services, useServices } from '../services';
 export type { SessionScoped } from './SessionScope';
 
 /**
- * `export const postStoreOf = sessionScoped((services) => new PostStore(services))`: the same store for everybody who
- * asks while an account is signed in, and an empty one for the next account. Its signal is aborted once the account has
- * left.
+ * Creates one instance for each login, as in `export const postStoreOf = sessionScoped((services) => new
+ * PostStore(services))`. All callers get the same instance until the user logs out. The signal is aborted at the
+ * logout.
  */
 export function sessionScoped<Instance extends object>(
   create: (services: Services, signal: AbortSignal) => Instance,
@@ -16,7 +16,7 @@ export function sessionScoped<Instance extends object>(
   };
 }
 
-/** The same for views: `export const usePostStore = sessionHook(postStoreOf)`. */
+/** The same as a React hook: `export const usePostStore = sessionHook(postStoreOf)`. */
 export function sessionHook<Instance>(instanceOf: (services: Services) => Instance) {
   return (): Instance => instanceOf(useServices());
 }

@@ -4,49 +4,52 @@ import { type Language, texts } from '../texts/texts';
 
 export type ThemeMode = 'system' | 'light' | 'dark';
 
-/** What the phone itself is set to. */
+/** The phone's own settings. */
 export interface SystemSettings {
   readonly isDark: boolean;
   onDarkChange(listener: (isDark: boolean) => void): unknown;
-  /** As in "zh-CN". */
+  /** A language tag such as "zh-CN". */
   readonly language: string;
 }
 
 const themeCodes: Record<ThemeMode, string> = { system: '0', light: '1', dark: '2' };
 
-/** How the app looks: its theme, its language and the size of chat texts, as chosen or as the phone has them. */
+/**
+ * The app's theme, its language and the size of chat texts. Theme and language follow the phone until the user
+ * chooses others.
+ */
 export class AppSettingsService {
   themeMode: ThemeMode;
-  /** Missing: the phone's language. */
+  /** Undefined while the app follows the phone's language. */
   chosenLanguage?: Language;
   chatFontSize: number;
-  private phoneIsDark: boolean;
+  private isSystemDark: boolean;
 
   constructor(
     private readonly store: KeyValueStore,
-    private readonly phone: SystemSettings,
+    private readonly system: SystemSettings,
   ) {
     const theme = store.getString('theme_code');
     this.themeMode = theme === '1' ? 'light' : theme === '2' ? 'dark' : 'system';
     this.chosenLanguage = asLanguage(store.getString('language_code'));
     const size = store.getDouble('chat_font_size');
     this.chatFontSize = size > 0 ? size : 14;
-    this.phoneIsDark = phone.isDark;
+    this.isSystemDark = system.isDark;
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-    phone.onDarkChange((isDark) =>
+    system.onDarkChange((isDark) =>
       runInAction(() => {
-        this.phoneIsDark = isDark;
+        this.isSystemDark = isDark;
       }),
     );
   }
 
   get isDark(): boolean {
-    return this.themeMode === 'system' ? this.phoneIsDark : this.themeMode === 'dark';
+    return this.themeMode === 'system' ? this.isSystemDark : this.themeMode === 'dark';
   }
 
-  /** The texts must be there before the first screen is drawn. */
+  /** Must complete before the first screen renders. */
   async loadTexts(): Promise<void> {
-    await texts.use(this.chosenLanguage ?? asLanguage(this.phone.language) ?? 'zh');
+    await texts.use(this.chosenLanguage ?? asLanguage(this.system.language) ?? 'zh');
   }
 
   setThemeMode(mode: ThemeMode): Promise<unknown> {
@@ -54,10 +57,10 @@ export class AppSettingsService {
     return this.store.setString('theme_code', themeCodes[mode]);
   }
 
-  /** Without a language the app follows the phone's. */
+  /** Pass undefined to follow the phone's language. */
   async setLanguage(language: Language | undefined): Promise<void> {
     this.chosenLanguage = language;
-    // In the order of the choices, however long their texts take to arrive.
+    // Stored before the texts load, so that quick changes are stored in the order in which the user made them.
     const stored = language
       ? this.store.setString('language_code', language)
       : this.store.remove('language_code');

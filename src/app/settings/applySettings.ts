@@ -3,13 +3,13 @@ import { texts } from '../texts/texts';
 import type { AppSettingsService } from './AppSettingsService';
 import { applyTheme, storeThemeMode } from './applyTheme';
 
-/** Puts theme and language on the page, now and whenever they change. */
+/** Applies the theme and the language to the document, now and whenever they change. */
 export function applySettings(settings: AppSettingsService): void {
   applyTheme(settings.isDark);
   reaction(
     () => settings.isDark,
     (isDark) => {
-      // One theme fades into the other.
+      // Cross-fades the two themes.
       if (document.startViewTransition) document.startViewTransition(() => applyTheme(isDark));
       else applyTheme(isDark);
     },

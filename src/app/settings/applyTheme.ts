@@ -1,17 +1,17 @@
 import { display } from '@/device/display';
 import type { ThemeMode } from './AppSettingsService';
 
-const KEY = 'theme';
+const STORED_MODE_KEY = 'theme';
 
 export function applyTheme(isDark: boolean): void {
   document.documentElement.dataset.theme = isDark ? 'dark' : 'light';
   display.setBarColour(isDark ? '#0d0d0d' : '#ffffff');
 }
 
-/** The first picture can't wait for the stores: it finds the user's choice here. */
-export const storeThemeMode = (mode: ThemeMode): void => localStorage.setItem(KEY, mode);
+/** The launch screen renders before the app's stores are loaded, so the theme is also kept in `localStorage`. */
+export const storeThemeMode = (mode: ThemeMode): void => localStorage.setItem(STORED_MODE_KEY, mode);
 
 export function applyStoredTheme(): void {
-  const mode = localStorage.getItem(KEY);
+  const mode = localStorage.getItem(STORED_MODE_KEY);
   applyTheme(mode === 'dark' || (mode !== 'light' && display.isDark));
 }

@@ -3,9 +3,10 @@ import type { TextStorage } from '@/device/storage/TextStorage';
 import { isProtected, type KeyOf, type StoredKey, type StoredTypes } from './storedKeys';
 
 /**
- * Settings, flags, the session's token: small values by key. All are read into memory once, so that reading is
- * immediate, also right after a write, and views follow what they read. Setters resolve when the phone has the value too,
- * or with false when it is full: then the value holds until the app ends.
+ * Stores small values by key, such as settings, flags and the session's token. All values are read into memory once,
+ * so that reading is synchronous. Views re-render when a value that they read changes. Setters resolve with true when
+ * the phone has stored the value, and with false if its storage is full: the value then lasts until the app is
+ * closed.
  */
 export class KeyValueStore {
   private constructor(
@@ -16,7 +17,7 @@ export class KeyValueStore {
 
   static async load(plain: TextStorage, secret: TextStorage): Promise<KeyValueStore> {
     const plainTexts = await plain.readAll();
-    // Old installations kept everything in the plain storage.
+    // Old versions of the app stored all values unencrypted.
     for (const [key, text] of plainTexts) {
       if (!isProtected(key)) continue;
       await secret.write(key, text);
@@ -51,7 +52,7 @@ export class KeyValueStore {
     return [...this.read<string[]>(key, [])];
   }
 
-  /** A text that holds JSON. A damaged one is missing, too: whoever relies on it begins anew, and the app goes on. */
+  /** Parses a stored text as JSON. Returns `missing` if the text is missing or damaged. */
   readJson<Value>(key: KeyOf<'string'>, missing: Value): Value {
     return (parse(this.getString(key)) as Value | undefined) ?? missing;
   }
@@ -78,7 +79,7 @@ export class KeyValueStore {
 
   async remove(key: StoredKey): Promise<void> {
     runInAction(() => this.values.delete(key));
-    await isTaken(this.storage(key).remove(key));
+    await wasSaved(this.storage(key).remove(key));
   }
 
   async removeExcept(survives: (key: string) => boolean): Promise<void> {
@@ -86,7 +87,7 @@ export class KeyValueStore {
     await Promise.all(others.map((key) => this.remove(key as StoredKey)));
   }
 
-  /** All of its texts, to look for something in them. */
+  /** All values as one text, to find the files that they mention. */
   get texts(): string {
     return JSON.stringify([...this.values.values()]);
   }
@@ -97,7 +98,7 @@ export class KeyValueStore {
 
   private write(key: string, value: unknown): Promise<boolean> {
     runInAction(() => this.values.set(key, value));
-    return isTaken(this.storage(key).write(key, JSON.stringify(value)));
+    return wasSaved(this.storage(key).write(key, JSON.stringify(value)));
   }
 
   private storage(key: string): TextStorage {
@@ -105,19 +106,19 @@ export class KeyValueStore {
   }
 }
 
-/** False when the phone is full: then nothing can be removed, either. */
-async function isTaken(change: Promise<void>): Promise<boolean> {
+/** Resolves with false if the phone's storage is full. In that case, removing values fails, too. */
+async function wasSaved(change: Promise<void>): Promise<boolean> {
   try {
     await change;
     return true;
   } catch (error) {
-    // Without any space left, a browser may call it unknown.
+    // When no space is left, some browsers report an unknown error.
     if (!(error instanceof DOMException)) throw error;
     return false;
   }
 }
 
-/** A damaged value is a missing one: the app starts without it. */
+/** Ignores damaged values, so that the app can start without them. */
 function readEntry([key, text]: [string, string]): [string, unknown][] {
   const value = parse(text);
   return value === undefined ? [] : [[key, value]];

@@ -1,9 +1,9 @@
 import type { Services } from '../services';
 import type { KeyOf } from './storedKeys';
 
-/** One value that outlives the app, for who needn't know where it is kept. */
+/** A value that survives a restart, for classes that needn't know where it is stored. */
 export interface PersistedValue<Value> {
-  /** As an earlier run of the app has left it. */
+  /** The value that an earlier run of the app has saved. */
   readonly initialValue: Value;
   save(value: Value): unknown;
 }

@@ -4,17 +4,19 @@ import type { Services } from '../services';
 import type { LocalCacheService } from './LocalCacheService';
 import type { UnsentKey } from './unsentKeys';
 
-/** In ms: an app that is ended while somebody writes loses no more than that. */
 const AUTOSAVE_DELAY_MS = 500;
 
 interface Draft {
-  /** What to keep; nothing when it has been sent or given up. */
+  /** Returns what to save, or undefined if the input was sent or discarded. */
   read: () => JsonObject | undefined;
-  /** What an earlier visit left. */
+  /** Receives the draft of an earlier visit. */
   restore: (draft: JsonObject) => unknown;
 }
 
-/** What somebody writes into a form waits for him there, also when the app is ended. Call the answer as the form closes. */
+/**
+ * Saves the input of a form while the user types, so that it survives if the app or the form is closed. Call the
+ * returned function when the form closes.
+ */
 export function autosaveDraft(
   cache: LocalCacheService,
   key: UnsentKey,
@@ -38,8 +40,8 @@ export function autosaveDraft(
 }
 
 /**
- * A text that goes with its page, since whoever leaves that is asked: it waits only for somebody whose app or login was
- * ended.
+ * Saves the text of a page that asks before it discards input. The text is removed when the page closes, so it is
+ * restored only after the app was closed or the session has expired.
  */
 export function autosaveText(
   { cache, currentUser }: Pick<Services, 'cache' | 'currentUser'>,

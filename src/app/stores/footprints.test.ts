@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { startTestApp } from '@/start/testApp';
 import { addFootprint, readFootprints } from './footprints';
 
-it('keeps the last hundred visits, each thing once, also when several come at the same time', async () => {
+it('stores the latest 100 footprints without duplicates, even if several are added at the same time', async () => {
   const { services } = await startTestApp({
     replies: { profile: { userId: 7 }, '7_history_user': ['damaged'] },
   });

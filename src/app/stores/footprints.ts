@@ -1,8 +1,8 @@
 import type { JsonObject, JsonValue } from '@bufbuild/protobuf';
 import type { Services } from '../services';
 
-/** The records as the phone keeps them; times are milliseconds since 1970. */
-const empty = {
+/** The stored records with default values. Timestamps are milliseconds since 1970. */
+const defaults = {
   user: {
     user_id: 0,
     im_uid: '',
@@ -20,7 +20,7 @@ const empty = {
   club: { club_id: 0, icon: '', name: '', address: '', longitude: 0, latitude: 0, timestamp: 0 },
 };
 
-/** What the user has opened lately: whose pages, which posts, which places. The phone keeps it for each account. */
+/** The profiles, posts and places that the user has opened recently. They are stored separately for each account. */
 const kinds = {
   user: { key: '_history_user', id: 'user_id' },
   post: { key: '_history_post', id: 'post_id' },
@@ -29,14 +29,14 @@ const kinds = {
 
 type Kind = keyof typeof kinds;
 type Needed = Pick<Services, 'cache' | 'currentUser'>;
-export type Footprint<Of extends Kind> = (typeof empty)[Of];
+export type Footprint<Of extends Kind> = (typeof defaults)[Of];
 
 const MAX_FOOTPRINTS = 100;
 
-/** One change after the other: two at once would lose one. */
+/** Changes run one after the other. Two at the same time would overwrite each other. */
 let writing: Promise<unknown> = Promise.resolve();
 
-/** Newest first. What can't be read is left out. */
+/** The newest record comes first. Damaged records are left out. */
 export async function readFootprints<Of extends Kind>(
   { cache, currentUser }: Needed,
   kind: Of,
@@ -45,14 +45,14 @@ export async function readFootprints<Of extends Kind>(
   const records = (await cache.readCachedList(currentUser.userKey(key))) ?? [];
   const isReadable = (record: JsonValue): record is JsonObject =>
     typeof (record as JsonObject | null)?.[id] === 'number';
-  return records.filter(isReadable).map((record) => completed(record, empty[kind]));
+  return records.filter(isReadable).map((record) => withDefaults(record, defaults[kind]));
 }
 
-/** Each thing stands there once, with its last visit. */
+/** Adds a record, and removes an older one with the same id. */
 export const addFootprint = <Of extends Kind>(services: Needed, kind: Of, record: Partial<Footprint<Of>>) =>
   replace(services, kind, (record as JsonObject)[kinds[kind].id], [record as JsonObject]);
 
-/** What the user may see no more leaves no copy of what it said. */
+/** For content that the user may no longer see. */
 export const removeFootprint = (services: Needed, kind: Kind, id: number) => replace(services, kind, id, []);
 
 function replace(services: Needed, kind: Kind, id: unknown, newest: JsonObject[]): Promise<void> {
@@ -68,11 +68,11 @@ function replace(services: Needed, kind: Kind, id: unknown, newest: JsonObject[]
   return written;
 }
 
-/** Earlier versions of the app may have kept less, or something else. */
-function completed<Whole extends object>(record: JsonObject, whole: Whole): Whole {
-  const fields = Object.entries(whole).map(([name, none]) => [
+/** Adds missing fields: earlier versions of the app may have stored fewer fields, or other types. */
+function withDefaults<Fields extends object>(record: JsonObject, defaultRecord: Fields): Fields {
+  const fields = Object.entries(defaultRecord).map(([name, defaultValue]) => [
     name,
-    typeof record[name] === typeof none ? record[name] : none,
+    typeof record[name] === typeof defaultValue ? record[name] : defaultValue,
   ]);
   return Object.fromEntries(fields);
 }

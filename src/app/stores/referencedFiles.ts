@@ -4,8 +4,8 @@ import type { Services } from '../services';
 type Stores = Pick<Services, 'store' | 'cache'> & Partial<Pick<Services, 'im'>>;
 
 /**
- * The files that drafts, unsent messages and whatever else the phone remembers name. After a logout, the store has the
- * unsent messages.
+ * Returns the files that drafts, unsent messages and other stored data mention. Without `im`, as after a logout,
+ * unsent messages are read from the store.
  */
 export async function referencedFiles({ store, cache, im }: Stores): Promise<LocalPath[]> {
   const texts = await Promise.all([cache.ownTexts(), im?.unsentTexts()]);

@@ -2,20 +2,23 @@ import type { JsonObject, JsonValue } from '@bufbuild/protobuf';
 import { serverNow } from '@/device/serverClock';
 import { parseAgeMs, relativeTimeText } from '../timeLabels';
 
-/** In them the server says how long ago something was, in the language of then. */
-const ages = ['releaseTime', 'lastVisitTime', 'time'];
+/** Fields in which the server returns relative times, such as "3 min ago", in the user's language. */
+const relativeTimeFields = ['releaseTime', 'lastVisitTime', 'time'];
 
-/** An answer that the phone has kept, as it would read now: what was "Just Now" yesterday isn't any more. */
+/** Updates the relative times of a cached reply: "just now" from yesterday becomes "1 day ago". */
 export function refreshRelativeTimes({ keptAt, ...reply }: JsonObject): JsonObject {
-  return typeof keptAt === 'number' ? (older(reply, Date.now() - keptAt) as JsonObject) : reply;
+  return typeof keptAt === 'number' ? (addAge(reply, Date.now() - keptAt) as JsonObject) : reply;
 }
 
-function older(json: JsonValue, by: number): JsonValue {
-  if (Array.isArray(json)) return json.map((item) => older(item, by));
+function addAge(json: JsonValue, addedMs: number): JsonValue {
+  if (Array.isArray(json)) return json.map((item) => addAge(item, addedMs));
   if (typeof json !== 'object' || json === null) return json;
   const fields = Object.entries(json).map(([field, value]) => {
-    const age = ages.includes(field) ? parseAgeMs(String(value)) : undefined;
-    return [field, age === undefined ? older(value, by) : relativeTimeText(serverNow() - age - by)];
+    const age = relativeTimeFields.includes(field) ? parseAgeMs(String(value)) : undefined;
+    return [
+      field,
+      age === undefined ? addAge(value, addedMs) : relativeTimeText(serverNow() - age - addedMs),
+    ];
   });
   return Object.fromEntries(fields);
 }

@@ -1,54 +1,54 @@
 import type { UnsentKey } from './unsentKeys';
 
 /**
- * Every small value that outlives the app, by its key, with the type it holds. The spelling of a key is a stored
- * format: it stays, however odd.
+ * The keys of `KeyValueStore` and the types of their values. The keys are stored on phones, so even misspelled ones
+ * can't change.
  */
 interface StoredKeys {
-  /** The privacy consent was accepted, and when (ms since 1970). */
+  /** Whether the user has accepted the privacy policy, and when (ms since 1970). */
   first_open: 'bool';
   download_time: 'int';
 
   token: 'string';
   user_status: 'int';
   phone: 'string';
-  /** As encrypted with the server's key. */
+  /** Encrypted with the server's key. */
   password: 'string';
   rsa_key: 'string';
   sms_code_expire_time: 'int';
   sms_code_from_back_end: 'bool';
-  /** The account was registered on this phone and its first steps are still to come. */
+  /** The account was registered on this phone, and the registration isn't complete. */
   first_register: 'bool';
-  /** The last account that logged out. */
+  /** The last user who has logged out, for the login page. */
   user_avatar: 'string';
   user_nickname: 'string';
-  /** Tokens of sessions that were left without the server's knowledge. */
+  /** Tokens of sessions that the server hasn't ended yet. */
   ended_tokens: 'stringList';
-  /** Who is logging out: the app may be closed meanwhile. */
+  /** The user id of a logout that isn't complete, in case the app is closed meanwhile. */
   leaving_user: 'int';
 
-  /** "1" light, "2" dark, anything else follows the phone. */
+  /** "1" is light, "2" is dark. With any other value, the app follows the phone. */
   theme_code: 'string';
-  /** Missing: the phone's language. */
+  /** Missing while the app follows the phone's language. */
   language_code: 'string';
   chat_font_size: 'double';
   teenage_mode: 'bool';
   go_teenage_pwd: 'string';
-  /** Who turned teen mode on. */
+  /** The id of the user who has turned teen mode on. */
   teenage_user: 'int';
-  /** How many wrong PINs there were since, and until when (ms since 1970) no other is looked at. */
+  /** The number of wrong PINs in a row, and until when no further PIN is accepted (ms since 1970). */
   teenage_wrong_pins: 'int';
   teenage_pause_end: 'int';
 
   app_version: 'string';
-  /** The version that the user declined. */
+  /** The version that the user doesn't want to install. */
   latest_version: 'string';
   device_guid: 'string';
   device_os: 'string';
   device_os_version: 'string';
   device_manufacturer: 'string';
   device_model: 'string';
-  /** 2, 4, 6 or 8. */
+  /** Limits how much the map shows: 2, 4, 6 or 8. */
   device_memory_level: 'double';
 
   location_latitude: 'double';
@@ -56,10 +56,10 @@ interface StoredKeys {
   location_city: 'string';
   /** Seconds since 1970. */
   location_time: 'int';
-  /** The last online report, "yyyy-MM-dd HH:mm:ss". */
+  /** When the app has last reported that the user is online, as "yyyy-MM-dd HH:mm:ss". */
   save_data_time: 'string';
 
-  /** The notice that explains a permission was shown. */
+  /** Whether the user has seen the notice that explains this permission. */
   permission_album: 'bool';
   permission_audio: 'bool';
   permission_camera_photo: 'bool';
@@ -67,7 +67,7 @@ interface StoredKeys {
   permission_location: 'bool';
   permission_storage: 'bool';
 
-  /** The guide was dismissed. */
+  /** Whether the user has dismissed this guide. */
   is_show_guid_map: 'bool';
   is_show_guid_near: 'bool';
   is_show_guid_city: 'bool';
@@ -80,18 +80,18 @@ interface StoredKeys {
   is_hidden_user: 'bool';
   my_mbti: 'int';
 
-  /** True: a list in place of the waterfall. */
+  /** True shows posts as a list, false as a waterfall. */
   community_list_style: 'bool';
   near_feed_grid_style: 'bool';
-  /** What somebody has begun: JSON. */
+  /** Drafts, pending changes and other unsent data, as JSON. */
   [unsent: UnsentKey]: 'string';
-  /** What this account has complained of lately, and how. */
+  /** The reports that this account has already sent, as JSON. */
   [reported: `${number}_report_${'post' | 'comment' | 'user'}_list`]: 'stringList';
   [likedUsers: `post_like_list_${number}`]: 'stringList';
 
-  /** What the server has heard lately: JSON. */
+  /** The changes that the server has confirmed recently, as JSON. */
   [confirmedMutations: `${number}_answered_choices`]: 'string';
-  /** The posts that the server keeps from this user: JSON. */
+  /** Posts that the server hides from this user, as JSON. */
   [withheldPosts: `${number}_withheld_posts`]: 'string';
   oss_expiration: 'string';
   oss_key_id: 'string';
@@ -100,16 +100,16 @@ interface StoredKeys {
 
   contact_list_last_update: 'int';
   [safetyTipShown: `safety_tip_showed_${string}`]: 'bool';
-  /** Which of the phone's photos are in the private album, by their names there. */
+  /** Which of the phone's photos are in the private album, by their file names there. */
   [albumOrigins: `${number}_album_origins`]: 'stringList';
   [lastAlbumRequest: `${number}_album_request_date_${number}`]: 'string';
 
-  /** From which the ids follow by which the IM server knows this phone, for each account another. */
+  /** The IM server identifies this phone by an id that is derived from this value and the account. */
   im_phone: 'string';
-  /** For each IM user: messages that the database is just storing, and its form. */
+  /** For each IM user: the messages that the database is storing right now, and the version of its schema. */
   [imUnstored: `${string}_unstored_messages`]: 'string';
   [imSchema: `sv_max_sql_version_${string}`]: 'string';
-  /** The last command that was obeyed. */
+  /** The version of the last command that was executed. */
   [imCommand: `${number}_sync_cmd_version`]: 'int';
   [imAddress: `${number}_im_tcp_addr`]: 'string';
   [imToken: `${number}_im_token`]: 'string';
@@ -143,6 +143,6 @@ const protectedKeys: readonly StoredKey[] = [
   'oss_security_token',
 ];
 
-/** Whether whoever reads the phone's files must not learn the value. */
+/** Whether the value must be stored in encrypted form. */
 export const isProtected = (key: string) =>
   (protectedKeys as readonly string[]).includes(key) || /^\d+_im_token$/.test(key);

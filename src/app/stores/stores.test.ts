@@ -9,7 +9,7 @@ import { startTestApp } from '@/start/testApp';
 import { KeyValueStore } from './KeyValueStore';
 import { referencedFiles } from './referencedFiles';
 
-it('reads what was just written, and gives an empty value for a missing one', async () => {
+it('KeyValueStore returns new values immediately, and empty values for missing keys', async () => {
   const { store } = (await startTestApp()).services;
   store.setString('phone', '13800000001');
   store.setStringList('7_report_post_list', ['1', '2']);
@@ -25,7 +25,7 @@ it('reads what was just written, and gives an empty value for a missing one', as
   ]).toEqual(['', 0, []]);
 });
 
-it('holds on a full phone, too, what is written and removed there, as long as the app runs', async () => {
+it('KeyValueStore applies changes until the app is closed if the phone’s storage is full', async () => {
   const { services, tables } = await startTestApp({ preferences: { theme_code: '1' } });
   const refuse = async () => {
     throw new DOMException('', 'UnknownError');
@@ -37,7 +37,7 @@ it('holds on a full phone, too, what is written and removed there, as long as th
   expect(services.store.getString('theme_code')).toBe('');
 });
 
-it('starts without a value that was damaged', async () => {
+it('KeyValueStore ignores damaged values', async () => {
   const { services, tables } = await startTestApp({ preferences: { user_status: 4 } });
   await tables.preferences.write(new Map([['theme_code', '"2']]));
   const { preferences, protectedPreferences } = services.device;
@@ -45,7 +45,7 @@ it('starts without a value that was damaged', async () => {
   expect([store.getString('theme_code'), store.getInt('user_status')]).toEqual(['', 4]);
 });
 
-it('keeps secrets only in the protected storage, also those that an old installation left elsewhere', async () => {
+it('KeyValueStore keeps secrets only in the protected storage, and moves those of old versions there', async () => {
   const { services, tables } = await startTestApp({ preferences: { token: 'old', user_status: 4 } });
   expect(services.store.getString('token')).toBe('old');
   await services.store.setString('7_im_token', 'secret');
@@ -58,7 +58,7 @@ it('keeps secrets only in the protected storage, also those that an old installa
   );
 });
 
-it('clears the cache but for drafts, filters and what the user would miss', async () => {
+it('clearing the cache keeps drafts, search filters and the user’s own profile', async () => {
   const { cache } = (
     await startTestApp({
       replies: {
@@ -86,7 +86,7 @@ it('clears the cache but for drafts, filters and what the user would miss', asyn
   expect(left.map(Boolean)).toEqual([true, true, true, false, true, false, false]);
 });
 
-it('forgets pages that nobody has opened for a month, and nothing of the account’s own', async () => {
+it('evictExpired removes pages that were last opened a month ago, but no data of the account', async () => {
   vi.useFakeTimers();
   const { cache } = (await startTestApp({ replies: { '7_place_draft': {} } })).services;
   const pass = (days: number) => vi.setSystemTime(Date.now() + days * 24 * 60 * 60 * 1000);
@@ -103,7 +103,7 @@ it('forgets pages that nobody has opened for a month, and nothing of the account
   vi.useRealTimers();
 });
 
-it('needs the files of every account’s drafts, and looks through no pages of others for them', async () => {
+it('referencedFiles finds the files of all accounts’ drafts, but ignores cached pages of other users', async () => {
   const { services } = await startTestApp({
     replies: {
       '7_place_draft': { logo: 'local:logo' },
@@ -114,7 +114,7 @@ it('needs the files of every account’s drafts, and looks through no pages of o
   expect(await referencedFiles(services)).toEqual(['local:logo', 'local:face']);
 });
 
-it('reads a damaged entry, or one of another form, like a missing one', async () => {
+it('LocalCacheService treats damaged entries and entries of another type as missing', async () => {
   const { services, tables } = await startTestApp({ replies: { list: [1], map: { a: 1 } } });
   await tables.api_cache.write(new Map([['broken', '{"a":']]));
   await tables.im_user.write(new Map([['quon-1', '{"userId":"x"}']]));
@@ -130,7 +130,7 @@ it('reads a damaged entry, or one of another form, like a missing one', async ()
   expect(await cache.readImUser('quon-2')).toEqual(user);
 });
 
-it('tells how long ago something was as of now, in the language of now', async () => {
+it('updates the relative times of a cached reply to the current time and language', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const times = ['刚刚', '50分钟前', '3小时前', '07-08'];
   const backEnd = (router: ConnectRouter) =>

@@ -1,7 +1,7 @@
 /**
- * Whatever somebody begins and the phone keeps until it is done: forms, posts, comments, and what the server must still
- * hear. It waits here until he returns, whoever uses the phone meanwhile: couples and families share one. The names are
- * a stored format.
+ * The kinds of unsent data: drafts, and changes that the server hasn't received yet. Unsent data stays on the phone
+ * until its user logs in again, even if others use the phone meanwhile, because families share phones. The names are
+ * stored on phones and can't change.
  */
 const kinds = [
   'choices',
@@ -21,7 +21,7 @@ const kinds = [
 
 export type UnsentKind = (typeof kinds)[number];
 
-/** The account, the kind, and where there are several of that, which. */
+/** The user id, the kind and, if there can be several of that kind, what it belongs to. */
 export type UnsentKey = `${number}_${UnsentKind}` | `${number}_${UnsentKind}_${string}`;
 
 const unsentKeyPattern = new RegExp(`^\\d+_(${kinds.join('|')})(_.+)?$`);

@@ -3,13 +3,15 @@ import { type MutationName, overrides } from './mutations';
 
 export type ConfirmedMutation = [name: MutationName, subject: unknown, value: unknown, createdAt: number];
 
-/** After so many ms another phone's word counts for more. */
+/** After this time, changes from other devices take precedence. */
 export const MUTATION_MAX_AGE_MS = 3 * 24 * 60 * 60 * 1000;
 
-/** So many are remembered. */
-const MOST = 200;
+const MAX_ENTRIES = 200;
 
-/** What the server has taken lately, the latest last: lists that the phone kept before don't know of it. */
+/**
+ * The mutations that the server has confirmed recently, newest last. Cached replies may be older and not contain
+ * them.
+ */
 export class ConfirmedMutations {
   private entries: readonly ConfirmedMutation[];
 
@@ -25,15 +27,17 @@ export class ConfirmedMutations {
 
   add(confirmed: ConfirmedMutation): void {
     const [name, subject] = confirmed;
-    // Chats and switches are kept elsewhere as they are now.
+    // Mutations of chats and settings have string ids. Their current state is already stored elsewhere.
     if (typeof subject === 'string' && name !== 'albumPhoto') return;
     const others = this.entries.filter((entry) => entry[0] !== name || entry[1] !== subject);
-    this.entries = [...others.map((entry) => withoutOverridden(entry, confirmed)), confirmed].slice(-MOST);
+    this.entries = [...others.map((entry) => withoutOverridden(entry, confirmed)), confirmed].slice(
+      -MAX_ENTRIES,
+    );
     this.storage.save([...this.entries]);
   }
 }
 
-/** Of an earlier choice, what still holds after this one. */
+/** Removes the field of an earlier mutation that the newly confirmed one has made invalid. */
 function withoutOverridden(entry: ConfirmedMutation, [name, subject]: ConfirmedMutation): ConfirmedMutation {
   const [earlier, field = ''] = overrides[name] ?? [];
   if (entry[0] !== earlier || entry[1] !== subject) return entry;

@@ -3,7 +3,7 @@ import { FROM_CACHE, nextTimestamp } from './logicalClock';
 import type { MutationQueue } from './MutationQueue';
 import type { MutationName, Subject, Value } from './mutations';
 
-/** What each choice changes about the record that it is about: `{ visible: (visible) => ({ visible }) }`. */
+/** How each mutation changes the record that it belongs to: `{ visible: (visible) => ({ visible }) }`. */
 export type OptimisticUpdates<Entity> = {
   readonly [Name in MutationName]?: (value: Value<Name>, current: Entity) => Partial<Entity>;
 };
@@ -11,12 +11,12 @@ export type OptimisticUpdates<Entity> = {
 type OptimisticUpdate<Entity> = (value: unknown, current: Entity) => Partial<Entity>;
 
 /**
- * Things of one kind, each once, as they are known last. An answer undoes nothing that the user has chosen, or that has
- * changed otherwise, since it was asked for. A view that reads a record is drawn anew when that changes, and only then.
+ * Stores the records of one kind by id. A response never overwrites a change that was made after the request was
+ * sent. Views re-render only if a record that they read has changed.
  */
 export class EntityStore<Id extends number | string, Entity extends object> {
   private readonly entities = observable.map<Id, Entity>([], { deep: false });
-  /** When a field last changed for certain. */
+  /** The logical time of each field's last patch, by id and field. */
   private readonly changedAt = new Map<string, number>();
   private readonly optimisticUpdates: [MutationName, OptimisticUpdate<Entity>][];
   private readonly disposers: (() => void)[];
@@ -35,7 +35,9 @@ export class EntityStore<Id extends number | string, Entity extends object> {
     );
   }
 
-  /** For what a page holds; the session's own end with its choices. */
+  /**
+   * For stores that belong to a page. Session-scoped stores don't need it, because the mutation queue ends with them.
+   */
   end(): void {
     for (const dispose of this.disposers) dispose();
   }
@@ -44,7 +46,10 @@ export class EntityStore<Id extends number | string, Entity extends object> {
     return this.entities.get(id);
   }
 
-  /** Takes in what an answer tells, with the timestamp of its question. What was only `FROM_CACHE` on the phone fills gaps. */
+  /**
+   * Merges a response. `requestedAt` is the timestamp from before its request; with `FROM_CACHE`, the reply only
+   * fills missing fields.
+   */
   merge(id: Id, reply: Partial<Entity>, requestedAt = nextTimestamp()): void {
     const current = this.get(id);
     const changes = { ...reply };
@@ -64,7 +69,7 @@ export class EntityStore<Id extends number | string, Entity extends object> {
     this.put(id, requestedAt === FROM_CACHE ? { ...changes, ...current } : { ...current, ...changes });
   }
 
-  /** For what has just happened, whoever did it. */
+  /** Applies a change that has just happened, by this user or by another one. */
   patch(id: Id, changes: Partial<Entity>): void {
     const time = nextTimestamp();
     for (const field of Object.keys(changes)) this.changedAt.set(`${id} ${field}`, time);

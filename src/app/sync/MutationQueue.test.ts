@@ -9,21 +9,21 @@ import { FROM_CACHE, nextTimestamp } from './logicalClock';
 import { MutationQueue } from './MutationQueue';
 
 const POST = 1;
-const MIND_MADE_UP = 2000;
-const LOOK_AGAIN = 3000;
+const DEBOUNCE_MS = 2000;
+const RETRY_MS = 3000;
 
-type Answer = 'yes' | 'no' | 'lost' | 'later';
+type Answer = 'accept' | 'refuse' | 'lose reply' | 'delay reply';
 
-/** A phone that can be killed, and a server that hears everything and answers as planned, else with yes. */
+/** A phone that can be restarted, and a server that answers its calls as planned, and accepts all further ones. */
 function start(...plan: Answer[]) {
   const calls: string[] = [];
   const open: (() => void)[] = [];
   const handle = (what: string) => async () => {
     calls.push(what);
-    const answer = plan.shift() ?? 'yes';
-    if (answer === 'no') throw new ConnectError('不行', Code.FailedPrecondition);
-    if (answer === 'lost') throw new ConnectError('', Code.Unavailable);
-    if (answer === 'later') await new Promise<void>((resolve) => open.push(resolve));
+    const answer = plan.shift() ?? 'accept';
+    if (answer === 'refuse') throw new ConnectError('不行', Code.FailedPrecondition);
+    if (answer === 'lose reply') throw new ConnectError('', Code.Unavailable);
+    if (answer === 'delay reply') await new Promise<void>((resolve) => open.push(resolve));
     return {};
   };
   const { toasts } = fakeApi((router) => {
@@ -47,23 +47,23 @@ function start(...plan: Answer[]) {
         phone[name] = JSON.stringify(value);
       },
     });
-    const leaving = new AbortController();
+    const session = new AbortController();
     const mutationQueue = new MutationQueue(
       storageOf('pending'),
       storageOf('confirmed'),
       undefined,
-      leaving.signal,
+      session.signal,
     );
-    const leave = () => {
-      const told = mutationQueue.end();
-      leaving.abort();
-      return told;
+    const logOut = () => {
+      const ended = mutationQueue.end();
+      session.abort();
+      return ended;
     };
     mutationQueue.subscribe('like', (_, like) => shown.push(like));
-    const tap = (like: boolean) => void mutationQueue.mutate('like', POST, like, !like, MIND_MADE_UP);
-    return { mutationQueue, shown, tap, leave };
+    const tap = (like: boolean) => void mutationQueue.mutate('like', POST, like, !like, DEBOUNCE_MS);
+    return { mutationQueue, shown, tap, logOut };
   };
-  return { ...run(), restart: run, phone, calls, toasts, answer: () => open.shift()!() };
+  return { ...run(), restart: run, phone, calls, toasts, reply: () => open.shift()!() };
 }
 
 const pass = (time: number) => vi.advanceTimersByTimeAsync(time);
@@ -75,18 +75,18 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('a burst of taps costs one call, and none when it ends where it began', async () => {
+it('sends one request after several quick taps, and none if the last tap restores the first value', async () => {
   const { tap, calls, phone } = start();
   for (const like of [true, false, true]) tap(like);
-  await pass(MIND_MADE_UP);
+  await pass(DEBOUNCE_MS);
   expect(calls).toEqual(['like']);
   for (const like of [false, true]) tap(like);
-  await pass(MIND_MADE_UP);
+  await pass(DEBOUNCE_MS);
   expect([calls, phone.pending]).toEqual([['like'], '[]']);
 });
 
-it('a choice outlives the app that is killed right after the tap, and goes back when the next run hears no', async () => {
-  const { tap, restart, calls, toasts } = start('no');
+it('sends a change after a restart if the app was killed right after the tap, and rolls it back if the server refuses', async () => {
+  const { tap, restart, calls, toasts } = start('refuse');
   tap(true);
   vi.clearAllTimers();
   const { mutationQueue, shown } = restart();
@@ -96,7 +96,7 @@ it('a choice outlives the app that is killed right after the tap, and goes back 
   expect(restart().shown).toEqual([]);
 });
 
-it('a chat that was read is written down at once, and a thousand of them together', async () => {
+it('stores the first chat that was read immediately, and a thousand more in one write', async () => {
   start();
   const keep = vi.fn<(open: unknown[]) => void>();
   const mutationQueue = new MutationQueue({ initialValue: [], save: keep });
@@ -107,56 +107,56 @@ it('a chat that was read is written down at once, and a thousand of them togethe
   expect(keep.mock.calls.map(([open]) => open.length)).toEqual([1, 1000]);
 });
 
-it('an answer that was lost is asked for again in silence, with the newest choice', async () => {
-  const { tap, calls, shown, toasts } = start('lost');
+it('retries after a lost reply with the latest value, without an error message', async () => {
+  const { tap, calls, shown, toasts } = start('lose reply');
   tap(true);
-  await pass(MIND_MADE_UP);
-  // It ends where it began, but perhaps not on the server.
+  await pass(DEBOUNCE_MS);
+  // The first value again, but the server may have received the other one.
   tap(false);
-  await pass(LOOK_AGAIN);
+  await pass(RETRY_MS);
   expect([calls, shown.at(-1), toasts]).toEqual([['like', 'unlike'], false, []]);
 });
 
-it('whoever changes his mind twice on a bad line isn’t taken for another phone', async () => {
+it('doesn’t mistake its own unconfirmed change for one from another device', async () => {
   const { mutationQueue } = start();
   const { PUBLIC, ONLY_FOLLOWERS } = PostVisible;
-  let [visible, line] = [PUBLIC, 'loses answers'];
+  let [visible, network] = [PUBLIC, 'loses replies'];
   fakeApi(({ service }) =>
     service(Post, {
       getDetail: () => ({ visible }),
       modifyVisible(wanted) {
-        if (line !== 'loses calls') visible = wanted.visible;
-        if (line) throw new ConnectError('', Code.Unavailable);
+        if (network !== 'loses requests') visible = wanted.visible;
+        if (network) throw new ConnectError('', Code.Unavailable);
         return {};
       },
     }),
   );
   void mutationQueue.mutate('visible', POST, ONLY_FOLLOWERS, PUBLIC);
-  await pass(LOOK_AGAIN / 2);
-  line = 'loses calls';
+  await pass(RETRY_MS / 2);
+  network = 'loses requests';
   void mutationQueue.mutate('visible', POST, PUBLIC, ONLY_FOLLOWERS);
-  await pass(LOOK_AGAIN);
-  line = '';
-  await pass(10 * LOOK_AGAIN);
+  await pass(RETRY_MS);
+  network = '';
+  await pass(10 * RETRY_MS);
   expect([visible, mutationQueue.pendingValue('visible', POST)]).toEqual([PUBLIC, undefined]);
 });
 
-it('a server that is there and never answers is asked less and less often', async () => {
-  const { tap, calls } = start(...Array<Answer>(99).fill('lost'));
+it('waits longer before each retry if the server is reachable but its replies get lost', async () => {
+  const { tap, calls } = start(...Array<Answer>(99).fill('lose reply'));
   tap(true);
   await pass(10 * 60_000);
   expect(calls.length).toBeLessThan(20);
 });
 
-it('a newer choice waits for the older one, whose refusal is not shown any more', async () => {
-  const { mutationQueue, tap, calls, shown, answer } = start('later', 'no');
+it('sends a newer value only after the reply to the older one, and shows the confirmed value again if the newer one is refused', async () => {
+  const { mutationQueue, tap, calls, shown, reply } = start('delay reply', 'refuse');
   tap(true);
   const requestedAt = nextTimestamp();
-  await pass(MIND_MADE_UP);
+  await pass(DEBOUNCE_MS);
   tap(false);
-  await pass(MIND_MADE_UP);
+  await pass(DEBOUNCE_MS);
   expect(calls).toEqual(['like']);
-  answer();
+  reply();
   await pass(0);
   expect([calls, shown]).toEqual([
     ['like', 'unlike'],
@@ -166,8 +166,8 @@ it('a newer choice waits for the older one, whose refusal is not shown any more'
   expect(mutationQueue.reconcile('like', POST, false, nextTimestamp())).toBe(false);
 });
 
-it('what concerns one person goes out in order, and a block in both halves, also after a kill between them', async () => {
-  const { mutationQueue, restart, calls } = start('lost', 'yes', 'later');
+it('sends changes about one user in order, and both requests of a block, even if the app was killed between them', async () => {
+  const { mutationQueue, restart, calls } = start('lose reply', 'accept', 'delay reply');
   void mutationQueue.mutate('follow', 3, { isFollowing: true }, { isFollowing: false });
   void mutationQueue.mutate(
     'block',
@@ -181,28 +181,28 @@ it('what concerns one person goes out in order, and a block in both halves, also
   expect(calls).toEqual([...all, ...all]);
 });
 
-it('a block that is refused by halves is none', async () => {
-  const { mutationQueue, calls, toasts } = start('yes', 'no');
+it('rolls back a block if only one of its two requests succeeds', async () => {
+  const { mutationQueue, calls, toasts } = start('accept', 'refuse');
   const [isBlocked, before] = [true, false].map((isBlocking) => ({ isBlocking, imUid: 'quon-3' }));
   expect(await mutationQueue.mutate('block', 3, isBlocked!, before!)).toBe(false);
   expect([calls, toasts]).toEqual([['block', 'block messages', 'unblock'], ['不行']]);
 });
 
-it('what an account could not tell before it left is told when it returns, and never by the next one', async () => {
-  const { leave, tap, restart, calls } = start('lost');
+it('sends pending changes after the account’s next login, and none after the logout', async () => {
+  const { logOut, tap, restart, calls } = start('lose reply');
   tap(true);
-  await leave();
+  await logOut();
   tap(true);
-  await pass(10 * LOOK_AGAIN);
+  await pass(10 * RETRY_MS);
   expect(calls).toEqual(['like']);
   await restart().mutationQueue.flush();
   expect(calls).toEqual(['like', 'like']);
 });
 
-it('what the server has taken holds against what the phone kept before, for some days, and against no answer', async () => {
+it('prefers a confirmed change to older cached replies for some days, but not to new replies', async () => {
   const { tap, restart, phone } = start();
   tap(true);
-  await pass(MIND_MADE_UP);
+  await pass(DEBOUNCE_MS);
   expect(phone.pending).toBe('[]');
   const { mutationQueue } = restart();
   const latest = (requestedAt: number) => mutationQueue.reconcile('like', POST, false, requestedAt);
@@ -211,7 +211,7 @@ it('what the server has taken holds against what the phone kept before, for some
   expect(restart().mutationQueue.reconcile('like', POST, false, FROM_CACHE)).toBe(false);
 });
 
-it('somebody followed, then blocked and unblocked, is not followed in the next run', async () => {
+it('doesn’t show a user as followed after a restart if they were blocked and unblocked meanwhile', async () => {
   const { mutationQueue, restart } = start();
   await mutationQueue.mutate('follow', 3, { isFollowing: true }, { isFollowing: false });
   expect(restart().mutationQueue.reconcile('follow', 3, undefined, FROM_CACHE)).toEqual({
@@ -222,19 +222,21 @@ it('somebody followed, then blocked and unblocked, is not followed in the next r
   expect(restart().mutationQueue.reconcile('follow', 3, undefined, FROM_CACHE)).toEqual({});
 });
 
-it('a new cover leaves the rest of what was saved with the last one', async () => {
+it('keeps the other confirmed changes of a profile when a new cover replaces the old one', async () => {
   const { mutationQueue, restart } = start();
   await mutationQueue.mutate('profile', 3, { intro: 'new here', backgroundImage: 'old.jpg' }, {});
   await mutationQueue.mutate('background', 3, '', undefined);
   expect(restart().mutationQueue.reconcile('profile', 3, {}, FROM_CACHE)).toEqual({ intro: 'new here' });
 });
 
-it('what nobody heard for days leaves the word to other phones, but whom or what the user hides stays hidden', async () => {
-  const { mutationQueue, leave, tap, restart, calls, toasts } = start('lost', 'lost', 'lost', 'lost', 'lost');
+it('drops changes that couldn’t be sent for days, except those that protect the user', async () => {
+  const { mutationQueue, logOut, tap, restart, calls, toasts } = start(
+    ...Array<Answer>(5).fill('lose reply'),
+  );
   tap(true);
   void mutationQueue.mutate('albumPhoto', 'one.jpg', '', 'ui/one.jpg');
   void mutationQueue.mutate('block', 3, { isBlocking: true }, { isBlocking: false });
-  await leave();
+  await logOut();
   vi.setSystemTime(Date.now() + 4 * 24 * 60 * 60 * 1000);
   calls.length = 0;
   const { mutationQueue: later, shown } = restart();
@@ -242,10 +244,10 @@ it('what nobody heard for days leaves the word to other phones, but whom or what
   expect([calls.sort(), shown, toasts]).toEqual([['album', 'block'], [true, false], []]);
 });
 
-it('an older app passes over what it does not know', async () => {
+it('ignores stored changes of unknown kinds from a newer version of the app', async () => {
   const { phone, restart, calls } = start();
   phone.pending = JSON.stringify([
-    ['wave', 3, true, false],
+    ['unknownKind', 3, true, false],
     ['like', POST, true, false],
   ]);
   await restart().mutationQueue.flush();

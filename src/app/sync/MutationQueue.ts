@@ -12,26 +12,25 @@ interface Mutation {
   readonly name: MutationName;
   readonly subject: unknown;
   readonly value: unknown;
-  /** In ms since 1970. */
+  /** Milliseconds since 1970. */
   readonly createdAt: number;
-  /** What the server said last, and what shows again when it refuses. */
+  /** The server's last known value, which is shown again if the server refuses the change. */
   confirmedValue: unknown;
-  /** All that it may have heard without an answer coming back. */
+  /** All values that the server may have received without its answer reaching the phone. */
   unconfirmedValues?: readonly unknown[];
-  /** The user may still change his mind. */
+  /** Set while the change is debounced. */
   timer?: ReturnType<typeof setTimeout>;
 }
 
 type Listener = (subject: unknown, value: unknown, isRolledBack?: boolean) => void;
 
-/** Debounces choices: so long the user must leave a control alone before his is told. */
+/** How long the user must leave a control alone before the change is sent. */
 export const MUTATION_DEBOUNCE_MS = 2000;
 
-/** In ms. */
-const WRITE_DELAY = 100;
+const WRITE_DELAY_MS = 100;
 
-/** Newer than what an earlier run kept of the server's answers, older than any answer to this one. */
-const LAST_RUN = FROM_CACHE + 0.5;
+/** Newer than cached replies, older than all requests of this run. */
+const PREVIOUS_RUN = FROM_CACHE + 0.5;
 
 type StoredMutation = [
   name: MutationName,
@@ -45,14 +44,21 @@ type StoredMutation = [
 const noStorage = { initialValue: [], save() {} };
 
 /**
- * Optimistic updates: what the user has chosen and the server must still hear. There is one choice for each subject, the
- * latest. It is written down before it shows, and told until the server answers, also in a later run of the app.
+ * Shows the user's changes immediately and sends them to the server (optimistic updates). There is at most one
+ * pending change of a kind per subject, the latest. It is stored before it is shown, and retried until the server
+ * answers, even after a restart of the app.
  */
 export class MutationQueue {
   private readonly pending = new Map<string, Mutation>();
-  /** By subject: whoever was followed and then blocked must not end up followed. */
+  /**
+   * The last request by scope. Requests of one scope are sent one after the other: a user who was followed and then
+   * blocked must not end up followed.
+   */
   private readonly inFlight = new Map<unknown, Promise<void>>();
-  /** What held last, and since when. While the server hasn't answered, nothing it says is newer. */
+  /**
+   * The latest value of each subject and the logical time of its confirmation. Pending values are newer than any
+   * reply.
+   */
   private readonly localValues = new Map<string, { value: unknown; since: number }>();
   private readonly confirmed: ConfirmedMutations;
   private readonly listeners = new Map<MutationName, Set<Listener>>();
@@ -67,7 +73,7 @@ export class MutationQueue {
   ) {
     this.confirmed = new ConfirmedMutations(confirmedStorage);
     for (const [name, subject, value] of this.confirmed.all)
-      this.localValues.set(keyOf(name, subject), { value, since: LAST_RUN });
+      this.localValues.set(keyOf(name, subject), { value, since: PREVIOUS_RUN });
     for (const [
       name,
       subject,
@@ -76,7 +82,8 @@ export class MutationQueue {
       createdAt = Date.now(),
       unconfirmedValues,
     ] of pendingStorage.initialValue) {
-      // An older app doesn't know what a newer one wrote. What was undefined is null by now.
+      // A newer version of the app may have stored mutations that this one doesn't know. JSON has turned undefined
+      // into null.
       if (Object.hasOwn(mutations, name))
         this.put({
           name,
@@ -90,9 +97,10 @@ export class MutationQueue {
   }
 
   /**
-   * The user has chosen. `previousValue` is what he saw until then; with a delay, a burst of taps costs one call, and none
-   * when it ends where it began, unless it protects him: then it goes out at once. False when the server refuses: the
-   * user has been told why, and sees what was before.
+   * Applies a change by the user. `previousValue` is what the user saw before. With a delay, several quick taps cause
+   * one request, or none if the last tap restores the first value. Changes that protect the user are always sent
+   * immediately. Resolves with false if the server refuses the change: the user was then told why, and sees the
+   * previous value again.
    */
   async mutate<Name extends MutationName>(
     name: Name,
@@ -119,7 +127,7 @@ export class MutationQueue {
     return this.localValues.get(key)?.value === value;
   }
 
-  /** What holds when a reply says this: the user may have chosen otherwise since it was asked for. */
+  /** The value to show when a response contains `serverValue`: the user's choice if it is newer than the request. */
   reconcile<Name extends MutationName, ServerValue>(
     name: Name,
     subject: Subject<Name>,
@@ -130,12 +138,15 @@ export class MutationQueue {
     return localValue && localValue.since > requestedAt ? (localValue.value as Value<Name>) : serverValue;
   }
 
-  /** What was chosen as long as the server hasn't answered. */
+  /** The user's choice while the server hasn't answered it, otherwise undefined. */
   pendingValue<Name extends MutationName>(name: Name, subject: Subject<Name>): Value<Name> | undefined {
     return this.pending.get(keyOf(name, subject))?.value as Value<Name> | undefined;
   }
 
-  /** Shows each choice as it is made, what was before when the server refuses, and now what an earlier run left. */
+  /**
+   * Calls the listener for each new choice, and with the previous value if the server refuses it. Changes that are
+   * pending from an earlier run are passed to the listener immediately.
+   */
   subscribe<Name extends MutationName>(
     name: Name,
     listener: (subject: Subject<Name>, value: Value<Name>, isRolledBack?: boolean) => void,
@@ -148,7 +159,10 @@ export class MutationQueue {
     return () => listeners.delete(listener as Listener);
   }
 
-  /** Runs whenever the server has taken or refused such a choice: only then it tells what follows from it. */
+  /**
+   * Runs when the server has accepted or refused a change. Data that the server derives from the change is available
+   * only then.
+   */
   onSettled<Name extends MutationName>(
     name: Name,
     callback: (subject: Subject<Name>, value: Value<Name>) => unknown,
@@ -158,13 +172,19 @@ export class MutationQueue {
     });
   }
 
-  /** Tells at once what is open, of some kinds or all. Done when the server has answered, or can't be reached. */
+  /**
+   * Sends pending changes now, either all or those of the given kinds. Resolves when the server has answered or can't
+   * be reached.
+   */
   async flush(...kinds: MutationName[]): Promise<void> {
     const matching = [...this.pending].filter(([, { name }]) => kinds.length === 0 || kinds.includes(name));
     await Promise.all(matching.map(([key]) => this.send(key)));
   }
 
-  /** What can't be told any more, and what closing pages still choose, waits for the account to return. */
+  /**
+   * Part of a logout. Changes that can't be sent any more, and those that closing pages still make, are sent after
+   * the account's next login.
+   */
   end(): Promise<void> {
     return this.flush();
   }
@@ -187,41 +207,42 @@ export class MutationQueue {
       mutation && !mutation.timer;
       mutation = this.pending.get(key)
     ) {
-      const isAccepted = await this.execute(mutation);
-      if (isAccepted === undefined) return this.scheduleRetry();
+      const outcome = await this.execute(mutation);
+      if (outcome === 'unanswered') return this.scheduleRetry();
       this.backoff.reset();
       const latest = this.pending.get(key)!;
       latest.unconfirmedValues = undefined;
-      if (isAccepted) latest.confirmedValue = mutation.value;
+      if (outcome === 'confirmed') latest.confirmedValue = mutation.value;
       if (latest !== mutation) continue;
       this.pending.delete(key);
       this.save(mutation);
-      // Who has left leaves no trace.
-      if (isAccepted && !this.signal.aborted) this.confirmed.add(confirmedMutationOf(mutation));
+      // After a logout, the phone stores no more history of the account.
+      if (outcome === 'confirmed' && !this.signal.aborted) this.confirmed.add(confirmedMutationOf(mutation));
       this.notify(mutation, mutation.confirmedValue);
     }
   }
 
-  /** Undefined when nobody knows whether the server has heard it. */
-  private async execute(mutation: Mutation): Promise<boolean | undefined> {
+  private async execute(mutation: Mutation): Promise<'confirmed' | 'refused' | 'unanswered'> {
     const { name, subject, value, confirmedValue, createdAt, unconfirmedValues } = mutation;
     const unconfirmed = unconfirmedValues && { confirmedValue, unconfirmedValues };
-    if (value === confirmedValue && !unconfirmed) return true;
-    if (Date.now() - createdAt > MUTATION_MAX_AGE_MS && !isSafetyCritical(name, value, subject)) return false;
+    if (value === confirmedValue && !unconfirmed) return 'confirmed';
+    if (Date.now() - createdAt > MUTATION_MAX_AGE_MS && !isSafetyCritical(name, value, subject))
+      return 'refused';
     try {
       const conflict = unconfirmed && (await findConflict(mutation, unconfirmed));
-      // The user may have chosen anew meanwhile.
+      // The user may have changed the value again meanwhile.
       const latest = this.pending.get(keyOf(name, subject))!;
       if (conflict !== undefined) {
         latest.confirmedValue = conflict;
-        return false;
+        return 'refused';
       }
       latest.unconfirmedValues = [...new Set(unconfirmedValues).add(value)];
-      return await mutations[name](subject as never, value as never, unconfirmed);
+      const isAccepted = await mutations[name](subject as never, value as never, unconfirmed);
+      return isAccepted ? 'confirmed' : 'refused';
     } catch (error) {
-      if (error instanceof ConnectError) return undefined;
+      if (error instanceof ConnectError) return 'unanswered';
       this.reportError(error);
-      return false;
+      return 'refused';
     }
   }
 
@@ -231,7 +252,7 @@ export class MutationQueue {
 
   private put(mutation: Mutation): void {
     const key = keyOf(mutation.name, mutation.subject);
-    // The latest goes out last.
+    // Moves the mutation to the end, because pending ones are sent in this order.
     this.pending.delete(key);
     this.pending.set(key, mutation);
     this.localValues.set(key, { value: mutation.value, since: Number.POSITIVE_INFINITY });
@@ -243,11 +264,14 @@ export class MutationQueue {
     for (const listener of this.listeners.get(name) ?? []) listener(subject, value, value !== newValue);
   }
 
-  /** A thousand chats may be read at once: those after the first are written down together, a moment later. */
+  /**
+   * Hundreds of chats can be marked as read at once. The first of them is stored immediately, the others together a
+   * moment later.
+   */
   private save({ name }: Mutation): void {
     if (name === 'read' && this.writeTimer) return;
     this.write();
-    if (name === 'read') this.writeTimer = setTimeout(() => this.write(), WRITE_DELAY);
+    if (name === 'read') this.writeTimer = setTimeout(() => this.write(), WRITE_DELAY_MS);
   }
 
   private write(): void {
@@ -257,7 +281,7 @@ export class MutationQueue {
   }
 }
 
-/** The later of two choices may say more, as of a profile. */
+/** A later change can contain fields that an earlier one didn't, for example of a profile. */
 const mergeConfirmedValues = (earlier: unknown, later: unknown): unknown =>
   typeof earlier === 'object' ? { ...(later as object), ...earlier } : earlier;
 

@@ -5,23 +5,40 @@ import type { Services } from '../services';
 import { sessionScoped } from '../session/sessionScoped';
 import { type PersistedValue, persistedValueAt } from '../stores/PersistedValue';
 
-/** How something is submitted that must arrive once: a post, a comment, a new place. */
+/** How to submit something that must arrive exactly once, such as a post, a comment or a new place. */
 export interface SubmissionKind<Input = unknown, Result = unknown> {
-  /** A stored format, as `Input` is: a later run of the app may have to finish it. */
+  /**
+   * Stored on phones, as is `Input`, so that a later run of the app can complete the submission. Their format can't
+   * change.
+   */
   readonly name: string;
-  /** Nothing when it can't be done, which the user has been told. Fails with a ConnectError without an answer. */
+  /**
+   * Resolves with undefined if the server refuses, after the user was told why. Rejects with a ConnectError if no
+   * answer arrives.
+   */
   send(services: Services, input: Input): Promise<Result | undefined>;
-  /** What an earlier attempt has made since then. Fails with a ConnectError when nobody can say. */
+  /**
+   * Resolves with what an earlier attempt has created since that time. Rejects with a ConnectError if that can't be
+   * found out.
+   */
   findExisting(services: Services, input: Input, since: number): Promise<Result | undefined>;
-  /** It is there: lists may show it, and the phone needn't keep it any more. */
+  /** The server has created the item. Lists can show it, and the phone doesn't need its own copy any more. */
   onSuccess?(services: Services, input: Input, result: Result): unknown;
-  /** It was refused, or no answer came: what had left its form is there again. */
+  /** The server has refused the input or hasn't answered. Puts the input back into its form. */
   rollback?(services: Services, input: Input): unknown;
-  /** No answer came, and its user has it back. He has gone on: in general words he wouldn't know what is spoken of. */
+  /**
+   * Tells the user that no answer came. They have usually left the form by now, so the message should name what
+   * wasn't sent. Without this callback, the user sees the general error message.
+   */
   onUnconfirmed?(services: Services, input: Input): unknown;
-  /** It is there after all, and its user, who had it back, may have changed it or thrown it away since. */
+  /**
+   * The item exists although the user was told that it may have failed. They may have changed or deleted the restored
+   * input since.
+   */
   onFoundLater?(services: Services, input: Input, result: Result): unknown;
-  /** It was never made, and by now only its user can want it. He has gone on long ago, and thinks that it is there. */
+  /**
+   * The item was never created, and won't be sent automatically any more. The user probably believes that it exists.
+   */
   onAbandoned?(services: Services, input: Input): unknown;
 }
 
@@ -29,7 +46,7 @@ interface Attempt {
   readonly name: string;
   readonly input: unknown;
   readonly since: number;
-  /** The user was told that it failed and has it back: only he sends it again. */
+  /** The user was told that the submission failed and has the input back. Only the user can send it again. */
   readonly needsManualRetry?: true;
 }
 
@@ -41,25 +58,29 @@ interface StoredAttempt {
   readonly isLeft?: true;
 }
 
-/** In one go: a line that was broken often carries the second one. */
-const ATTEMPTS = 2;
-/** In ms: what is older isn't said any more, unless the user says it again. */
-const FRESH = 24 * 60 * 60 * 1000;
+/** After an interrupted connection, the second attempt often succeeds. */
+const MAX_ATTEMPTS = 2;
+/** Older submissions are sent only if the user submits them again. */
+const MAX_AGE_MS = 24 * 60 * 60 * 1000;
 
 /**
- * What the user submits and what must arrive once. It is written down with its time before it is sent. Where no answer
- * came, also because the app was ended, it is looked for first, and only then sent again.
+ * Submits things that must arrive exactly once. Each submission is stored with its time before it is sent. If no
+ * answer arrives, or the app is closed meanwhile, the app first checks whether the item exists, and sends it again
+ * only if it doesn't.
  */
 export class Submissions {
   private readonly storage: PersistedValue<StoredAttempt[]>;
   private readonly pending = new Map<string, Attempt>();
   private readonly running = new Map<string, Promise<unknown>>();
-  /** What turned out to be there, though its user was told otherwise, with its time: he may be about to send it again. */
+  /**
+   * When the submission was first sent, for items that exist although the user was told otherwise. The user may be
+   * about to send them again.
+   */
   private readonly foundLater = new Map<string, number>();
 
   constructor(
     private readonly services: Services,
-    /** Aborted once the account has left, which goes on with all that is open when it returns. */
+    /** Aborted at a logout. Pending submissions continue after the account's next login. */
     private readonly signal: AbortSignal,
   ) {
     this.storage = persistedValueAt(services, services.currentUser.unsentKey('submissions'), []);
@@ -67,7 +88,7 @@ export class Submissions {
       this.pending.set(keyOf(attempt, attempt.input), attempt);
   }
 
-  /** Gives what was made, or nothing: the user has been told why. */
+  /** Resolves with what the server has created, or with undefined after the user was told why it failed. */
   submit<Input, Result>(kind: SubmissionKind<Input, Result>, input: Input): Promise<Result | undefined> {
     const key = keyOf(kind, input);
     const submission =
@@ -76,13 +97,13 @@ export class Submissions {
     return submission as Promise<Result | undefined>;
   }
 
-  /** It is done, or the user thinks better of it: no later run of the app goes on with it. */
+  /** Removes a submission that is complete or that the user has withdrawn. */
   forget({ name }: Pick<SubmissionKind, 'name'>, input: unknown): void {
     this.pending.delete(keyOf({ name }, input));
     this.save();
   }
 
-  /** Whether it is on its way, or will be once the server can be reached. */
+  /** Whether the submission is being sent, or will be sent once the server can be reached. */
   isPending(name: string, input: unknown): boolean {
     const attempt = this.pending.get(keyOf({ name }, input));
     return attempt !== undefined && !attempt.needsManualRetry;
@@ -92,18 +113,18 @@ export class Submissions {
     return this.pending.size > 0;
   }
 
-  /** Finishes what an earlier run of the app has begun. */
+  /** Completes the submissions of earlier runs of the app. */
   async resume(kinds: readonly SubmissionKind[]): Promise<void> {
     for (const attempt of [...this.pending.values()]) {
       const { name, input, since, needsManualRetry } = attempt;
       const kind = kinds.find((one) => one.name === name);
-      // An older app doesn't know what a newer one wrote.
+      // A newer version of the app may have stored kinds that this one doesn't know.
       if (!kind) continue;
       await untilReachable(0);
       if (this.signal.aborted) return;
-      // By now it may have arrived, or the user has sent it again or withdrawn it.
+      // Meanwhile the submission may be complete, or the user has sent it again or withdrawn it.
       if (this.pending.get(keyOf(attempt, input)) !== attempt) continue;
-      if (needsManualRetry || Date.now() - since > FRESH) await this.checkExisting(kind, attempt);
+      if (needsManualRetry || Date.now() - since > MAX_AGE_MS) await this.checkExisting(kind, attempt);
       else
         await this.submit(kind, input).catch((error) => {
           this.services.reportError(error);
@@ -117,12 +138,12 @@ export class Submissions {
     input: Input,
   ): Promise<Result | undefined> {
     const key = keyOf(kind, input);
-    const earlier = this.pending.get(key)?.since ?? this.foundLater.get(key);
+    const firstSentAt = this.pending.get(key)?.since ?? this.foundLater.get(key);
     this.foundLater.delete(key);
-    const attempt = { name: kind.name, input, since: earlier ?? Date.now() };
+    const attempt = { name: kind.name, input, since: firstSentAt ?? Date.now() };
     this.put(attempt);
     try {
-      const result = await this.sendOnce(kind, attempt, earlier !== undefined);
+      const result = await this.sendIfMissing(kind, attempt, firstSentAt !== undefined);
       if (result !== undefined) void this.checkUnconfirmed(kind);
       return await this.settle(kind, attempt, result);
     } catch (error) {
@@ -138,7 +159,7 @@ export class Submissions {
     }
   }
 
-  private async sendOnce<Input, Result>(
+  private async sendIfMissing<Input, Result>(
     kind: SubmissionKind<Input, Result>,
     { input, since }: { input: Input; since: number },
     isUnconfirmed: boolean,
@@ -149,9 +170,9 @@ export class Submissions {
       const existing =
         isUnconfirmed || lastError ? await kind.findExisting(this.services, input, since) : undefined;
       if (existing !== undefined) return existing;
-      // That may take so long that somebody else has logged in.
+      // Another user may have logged in while `findExisting` was waiting.
       this.signal.throwIfAborted();
-      if (lastError && attempt > ATTEMPTS) throw lastError;
+      if (lastError && attempt > MAX_ATTEMPTS) throw lastError;
       try {
         return await kind.send(this.services, input);
       } catch (error) {
@@ -161,7 +182,7 @@ export class Submissions {
     }
   }
 
-  /** The phone may be somebody else's by now: the account hears of it when it returns. */
+  /** After a logout, the submission stays pending until the account's next login. */
   private async settle<Input, Result>(
     kind: SubmissionKind<Input, Result>,
     { input, needsManualRetry }: { input: Input; needsManualRetry?: true },
@@ -174,19 +195,22 @@ export class Submissions {
     return result;
   }
 
-  /** Now there is a line. What has just been sent may be a better version of what got no answer. */
+  /**
+   * Call this when the server can be reached again. The submission that was just sent may be a corrected version of
+   * one that got no answer.
+   */
   private async checkUnconfirmed(kind: SubmissionKind): Promise<void> {
     for (const attempt of [...this.pending.values()])
       if (attempt.needsManualRetry && attempt.name === kind.name) await this.checkExisting(kind, attempt);
   }
 
-  /** Nobody sends it any more, but it may be there after all. */
+  /** Checks whether an item exists that won't be sent again. */
   private async checkExisting(kind: SubmissionKind, attempt: Attempt): Promise<void> {
     const { input, since, needsManualRetry } = attempt;
     const key = keyOf(kind, input);
     try {
       const result = await kind.findExisting(this.services, input, since);
-      // The user has sent it again meanwhile, or withdrawn it.
+      // The user has sent it again or withdrawn it meanwhile.
       if (this.pending.get(key) !== attempt) return;
       if (result !== undefined) {
         this.foundLater.set(key, since);
@@ -196,7 +220,7 @@ export class Submissions {
       if (result === undefined && !needsManualRetry && !this.signal.aborted)
         kind.onAbandoned?.(this.services, input);
     } catch (error) {
-      // The next run looks again.
+      // The next start checks again.
       this.services.reportError(error);
     }
   }
@@ -227,9 +251,9 @@ const storedAttemptOf = ({ name, input, since, needsManualRetry }: Attempt): Sto
 
 const keyOf = ({ name }: Pick<SubmissionKind, 'name'>, input: unknown) => `${name} ${JSON.stringify(input)}`;
 
-/** For `findExisting`: without an answer nobody knows whether something is there. */
+/** Turns a missing reply into an error, for callers that must not mistake it for an empty one. */
 export function requireReply<Reply>(reply: Reply | undefined): Reply {
-  if (reply === undefined) throw new ConnectError('Nobody knows whether it is there', Code.Unavailable);
+  if (reply === undefined) throw new ConnectError('The server did not answer', Code.Unavailable);
   return reply;
 }
 

@@ -6,15 +6,18 @@ import { isSafetyCritical } from './isSafetyCritical';
 import type { MutationName, ProfileChanges, Subject, Value } from './mutations';
 import { photoKey } from './photoKey';
 
-/** What is known of a choice to which no answer came. */
+/** A change that was sent without an answer. */
 export interface UnconfirmedWrite {
-  /** What the server said before the user chose; nothing where that isn't known. */
+  /** The server's value before the change, undefined if it isn't known. */
   readonly confirmedValue: unknown;
-  /** All that it may have heard since. */
+  /** All values that the server may have received since then. */
   readonly unconfirmedValues: readonly unknown[];
 }
 
-/** How the server is asked what holds now, where there are more than two states. Nothing when it refuses to tell. */
+/**
+ * Fetches the server's current value of changes that have more than two states. Resolves with undefined if the server
+ * refuses.
+ */
 const fetchRemoteValue: {
   readonly [Name in MutationName]?: (
     subject: Subject<Name>,
@@ -37,8 +40,8 @@ const fetchRemoteValue: {
 const ownPost = (postId: number) => FeedPost.getDetail(postId, { silent: true, unanswered: 'throw' });
 
 /**
- * What the user has chosen on another phone before this one was heard, if anything: that counts, unless this choice
- * protects him more.
+ * Returns the server's value if another device has changed it since this phone last knew it. That value wins, unless
+ * this phone's change protects the user more.
  */
 export async function findConflict(
   { name, subject, value }: { name: MutationName; subject: unknown; value: unknown },
@@ -52,18 +55,21 @@ export async function findConflict(
   return counts ? remote : undefined;
 }
 
-/** The same for each field of a profile by itself; whether there is a face is said of the avatar. */
+/**
+ * The fields of a profile that another device has changed. `isFace` describes the avatar, so it counts as changed if
+ * the avatar is.
+ */
 export function remotelyChangedFields(
   profile: ProfileChanges,
   changes: ProfileChanges,
   unconfirmed: UnconfirmedWrite,
 ): ProfileChanges {
   const [remote, local, confirmedValue] = [
-    unsigned(profile),
-    unsigned(changes),
-    unsigned(unconfirmed.confirmedValue),
+    withComparablePictures(profile),
+    withComparablePictures(changes),
+    withComparablePictures(unconfirmed.confirmedValue),
   ];
-  const unconfirmedValues = unconfirmed.unconfirmedValues.map(unsigned);
+  const unconfirmedValues = unconfirmed.unconfirmedValues.map(withComparablePictures);
   const isFieldChangedRemotely = (field: string) =>
     field in local &&
     field in confirmedValue &&
@@ -74,22 +80,22 @@ export function remotelyChangedFields(
   return Object.fromEntries(others);
 }
 
-/** A profile whose pictures can be compared. */
-function unsigned(profile: unknown): Record<string, unknown> {
-  const entries = Object.entries(Object(profile)).map(([field, said]) => {
+/** Reduces the addresses of pictures to their file names, because their signatures differ from reply to reply. */
+function withComparablePictures(profile: unknown): Record<string, unknown> {
+  const entries = Object.entries(Object(profile)).map(([field, value]) => {
     const isPicture = field === 'avatar' || field === 'backgroundImage';
-    return [field, isPicture ? photoKey(said as string) : said];
+    return [field, isPicture ? photoKey(value as string) : value];
   });
   return Object.fromEntries(entries);
 }
 
-/** Whether the server says what it can't have from this phone. */
+/** Whether the server's value can't come from this phone. */
 function isChangedRemotely(
   remote: unknown,
   value: unknown,
   { confirmedValue, unconfirmedValues }: UnconfirmedWrite,
 ): boolean {
-  // A choice may say more than that.
+  // The phone's value can have more fields than the server's.
   const isPartOf = (state: unknown) =>
     state === remote || compareStructural({ ...(state as object), ...(remote as object) }, state);
   return confirmedValue !== undefined && ![confirmedValue, ...unconfirmedValues, value].some(isPartOf);

@@ -1,7 +1,10 @@
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { MutationName, Subject, Value } from './mutations';
 
-/** What protects somebody, and more `than` what else holds: it waits for nothing, and he relies on it, however old it is. */
+/**
+ * Changes that protect the user. They are sent without a delay and never expire. They override a change from another
+ * device only if they protect more than its value, `than`.
+ */
 const safetyRules: {
   [Name in MutationName]?: (value: Value<Name>, subject: Subject<Name>, than?: Value<Name>) => boolean;
 } = {

@@ -1,10 +1,10 @@
 let time = 0;
 
 /**
- * A logical clock: the order in which the app asked and the user acted; by the phone's, both may have happened at
- * once. Whoever asks takes a timestamp before, so that a stale answer undoes nothing that came after it.
+ * Returns the next timestamp of a logical clock, which orders requests and user actions; the phone's clock can give
+ * both the same time. Take a timestamp before you send a request, so that its response can't override later changes.
  */
 export const nextTimestamp = () => ++time;
 
-/** What the phone kept from an earlier run is older than everything. */
+/** The timestamp of cached replies. They are older than everything else. */
 export const FROM_CACHE = 0;

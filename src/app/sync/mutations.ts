@@ -13,8 +13,8 @@ import { photoKey } from './photoKey';
 import { requireReply } from './Submissions';
 
 /**
- * How the server hears of a choice, also in a later run of the app. Names, subjects and values are stored formats.
- * Each is idempotent, for it says a state; false when the server refuses.
+ * How each kind of change is sent to the server. Each call sets a state, so it can be repeated. Resolves with false
+ * if the server refuses. The names, subjects and values are stored on phones: their format can't change.
  */
 export const mutations = {
   like: (postId: number, like: boolean) => (like ? FeedPost.likePost(postId) : FeedPost.dislikePost(postId)),
@@ -32,19 +32,21 @@ export const mutations = {
   removeFollower: (userId: number, _: { isFollower: false }) => SnsRelation.unfollowReverse(userId),
   alias: (_userId: number, { alias, imUid = '' }: { alias: string; imUid?: string }) =>
     ImUser.setRemark(alias, imUid),
-  /** His posts and his messages are blocked at two places: only together they keep somebody away. */
+  /** Posts and messages are blocked by separate requests. The user is blocked only if both succeed. */
   block: async (userId: number, { isBlocking, imUid }: Block) => {
     const change = (isBlocked: boolean) =>
       isBlocked ? SnsBlacklist.add(userId) : SnsBlacklist.delete(userId);
     if (!(await change(isBlocking))) return false;
     const isDone =
       !imUid || (await (isBlocking ? ImUser.addBlacklist(imUid) : ImUser.removeBlacklist(imUid)));
-    // Half a block would look like none.
+    // The app would show a block with only one of them as no block at all.
     if (!isDone) await change(!isBlocking);
     return isDone;
   },
 
-  /** The back end takes the profile as a whole: what another phone has saved meanwhile stays. */
+  /**
+   * The server only replaces whole profiles. The current one is fetched first, to keep what other devices have saved.
+   */
   profile: async (_userId: number, changes: ProfileChanges, unconfirmed?: UnconfirmedWrite) => {
     const { $typeName, $unknown, ...profile } = requireReply(await User.getInfo({ throwIfUnanswered: true }));
     return User.updateInfo({
@@ -54,57 +56,65 @@ export const mutations = {
     });
   },
   background: (_userId: number, picture: string) => User.updateBackground(picture),
-  /** The same goes for the private album: a photo is there under its address, or without one it isn't. */
+  /** The private album, too, is only replaced as a whole. An address adds the photo, an empty text removes it. */
   albumPhoto: async (name: string, address: string) => {
     const { privateAlbum } = requireReply(await User.getInfo({ throwIfUnanswered: true }));
     const others = privateAlbum.filter((photo) => photoKey(photo) !== name);
     const isThere = others.length < privateAlbum.length;
     return isThere === (address !== '') || User.updateAlbum(address ? [...others, address] : others);
   },
-  /** Whether somebody may look into the private album. */
+  /** Whether another user may open the private album. */
   albumAccess: (userId: number, isAllowed: boolean) =>
     isAllowed ? UserAlbumPermission.addAllowedUser(userId) : UserAlbumPermission.deleteAllowedUser(userId),
 
-  /** An account elsewhere that opens this one. It is linked on a page of its own, and told here that it was. */
+  /** A linked WeChat or QQ account. A separate page links accounts, so only the removal is sent here. */
   linked: async (channel: ConnectChannel, isLinked: boolean) => isLinked || UserConnect.unbind(channel),
 
-  /** The account's switches, by the names that the back end gives them. */
+  /** The account's settings. `name` is the field's name in the API. */
   setting: (name: string, isOn: boolean) => UserSetting.updateUserSetting({ [name]: isOn }),
   privacy: (name: string, isOn: boolean) => SnsSetting.updateUserPrivacySetting({ [name]: isOn }),
 
-  /** Whether a chat stands above the others, and whether it is silent. */
   top: (channelId: string, isOn: boolean) => ImUser.setTop(channelId, isOn),
   mute: (channelId: string, isOn: boolean) => ImUser.setMute(isOn, channelId),
 
-  /** At 0, 0 a pin isn't on the map. */
+  /** The position 0, 0 removes the pin from the map. */
   pinPlace: (pin: number, { latitude, longitude }: Position) =>
     Product.updateShadowLocation(pin, latitude, longitude),
   pinPower: (pin: number, isOn: boolean) => Product.updateShadowValid(pin, isOn),
 
-  /** What was said up to this message is gone for the user. */
+  /** Hides the messages of a chat up to this one, only for this user. */
   clearing: (channelId: string, newestSeq: number) => ImMessage.offset(channelId, newestSeq),
-  /** Takes a conversation away up to this message. The server can only take away all: not if somebody has written since. */
+  /**
+   * Deletes a conversation up to this message. The server can only delete a whole conversation, so it isn't asked to
+   * if there are newer messages.
+   */
   deletion: async (channelId: string, newestSeq: number) => {
     if (newestSeq > 0 && !(await ImMessage.offset(channelId, newestSeq))) return false;
     return (await hasNews(channelId, newestSeq)) || ImConversation.delete(channelId);
   },
-  /** What has been seen of a conversation, by whom: the server only knows "all". */
-  read: async (channelId: string, { channelType, newestSeq, reader }: Reading) =>
+  /**
+   * Marks a conversation as read. The server can only mark all of its messages, so it isn't asked to if others have
+   * written since.
+   */
+  read: async (channelId: string, { channelType, newestSeq, reader }: ReadState) =>
     (await hasNews(channelId, newestSeq, reader)) || ImConversation.clearUnread(channelId, channelType, true),
-  /** The last message whose writer may know that it was read. */
+  /** Sends a read receipt for the last message that was read. */
   receipt: (channelId: string, messageId: string) => ImMessage.read(channelId, messageId),
-  /** A message is taken back from everybody. */
+  /** Recalls a message for all participants. */
   recall: (messageId: string, { channelId }: { channelId: string; channelType: number; revoke: boolean }) =>
     ImMessage.revoke(channelId, messageId),
-  /** A message is gone for the user alone. */
+  /** Deletes a message only for this user. */
   messageDeletion: (
     messageId: string,
     { channelId }: { channelId: string; clientMsgNo: string; isDeleted: boolean },
   ) => ImMessage.delete(channelId, [messageId]),
-  /** The support is to answer a message. That is no state: where nobody knows whether it was asked, its answer tells. */
+  /**
+   * Requests an answer from the support. This request must not be repeated: if an earlier one got no reply, the app
+   * first checks whether the answer has arrived as a message.
+   */
   question: async (
     _clientMsgNo: string,
-    { channelId, messageSeq, imUid, text }: Question,
+    { channelId, messageSeq, imUid, text }: SupportQuestion,
     unconfirmed?: UnconfirmedWrite,
   ) => (unconfirmed && (await hasNews(channelId, messageSeq, imUid))) || System.getNewQaResponse(imUid, text),
 } satisfies Record<
@@ -112,15 +122,18 @@ export const mutations = {
   (subject: never, value: never, unconfirmed?: UnconfirmedWrite) => Promise<boolean>
 >;
 
-/** In ms: no call takes longer, but the phone may sleep in the middle of one. */
-const LONGEST_CALL = 10_000;
+/** Calls time out earlier than this. If one has taken longer, the phone was asleep. */
+const MAX_CALL_MS = 10_000;
 
-/** Whether somebody, other than the reader, has written since a message: as of now, not of before the phone slept. */
+/**
+ * Whether somebody other than `reader` has written after this message. Checks again if the phone was asleep
+ * meanwhile, because the reply may be outdated.
+ */
 async function hasNews(channelId: string, newestSeq: number, reader?: string): Promise<boolean> {
   const requestedAt = Date.now();
   const writers = await writersAfter(channelId, newestSeq);
   if (writers.some((uid) => uid !== reader)) return true;
-  return Date.now() - requestedAt > LONGEST_CALL && hasNews(channelId, newestSeq, reader);
+  return Date.now() - requestedAt > MAX_CALL_MS && hasNews(channelId, newestSeq, reader);
 }
 
 async function writersAfter(channelId: string, newestSeq: number): Promise<string[]> {
@@ -134,10 +147,10 @@ async function writersAfter(channelId: string, newestSeq: number): Promise<strin
   return messages.map(({ fromUid }) => fromUid);
 }
 
-/** What changes one and the same thing is told one by one. */
+/** Changes with the same scope are sent one after the other. */
 export const scopeOf = (name: MutationName, subject: unknown) => (name === 'albumPhoto' ? name : subject);
 
-/** The field of an earlier choice of another kind that doesn't hold any more after this one, nor in the next run. */
+/** Fields of earlier confirmed changes that become invalid: blocking a user also ends following them. */
 export const overrides: { readonly [Name in MutationName]?: readonly [name: MutationName, field: string] } = {
   block: ['follow', 'isFollowing'],
   background: ['profile', 'backgroundImage'],
@@ -145,13 +158,13 @@ export const overrides: { readonly [Name in MutationName]?: readonly [name: Muta
 
 export type ProfileChanges = Partial<Omit<GetInfoReply, '$typeName' | '$unknown'>>;
 
-interface Reading {
+interface ReadState {
   channelType: number;
   newestSeq: number;
   reader: string;
 }
 
-interface Question {
+interface SupportQuestion {
   channelId: string;
   messageSeq: number;
   imUid: string;

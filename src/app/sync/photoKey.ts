@@ -1,2 +1,2 @@
-/** What stays the same of a photo's address: it is signed anew for every answer. */
+/** Identifies a photo by its file name: each reply signs its address again. */
 export const photoKey = (address: string) => address.split('?', 1)[0]!.split('/').at(-1)!;

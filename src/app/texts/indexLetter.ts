@@ -1,18 +1,20 @@
-/** One sound for each letter that a Chinese syllable can begin with: the first character that a dictionary lists there. */
-const INITIALS = [...'阿八嚓哒妸发旮哈讥咔垃呣拏喔妑七呥仨他屲夕丫匝'];
+/** For each letter that a pinyin syllable can start with, the first character in pinyin order. */
+const FIRST_CHARACTERS = [...'阿八嚓哒妸发旮哈讥咔垃呣拏喔妑七呥仨他屲夕丫匝'];
 const LETTERS = [...'ABCDEFGHJKLMNOPQRSTWXYZ'];
-const bySound = new Intl.Collator('zh-Hans-CN-u-co-pinyin');
+const pinyinOrder = new Intl.Collator('zh-Hans-CN-u-co-pinyin');
 
-/** The letter under which a name stands in an index. */
+/** The letter under which a name is listed in an alphabetical index. */
 export function indexLetter(name: string): string {
   const [first = '#'] = name;
-  // Its more common reading is another one.
+  // The collator sorts this character by its other pronunciation, "zhong".
   if (first === '重') return 'C';
   if (first < '\u4e00' || first > '\u9fa5') return first.normalize('NFD')[0]!.toUpperCase();
-  return LETTERS[INITIALS.findLastIndex((initial) => bySound.compare(initial, first) <= 0)] ?? 'A';
+  return (
+    LETTERS[FIRST_CHARACTERS.findLastIndex((character) => pinyinOrder.compare(character, first) <= 0)] ?? 'A'
+  );
 }
 
-/** What stands under each letter, in the order of the letters. */
+/** Groups items by index letter, in alphabetical order. */
 export function groupByLetter<Item extends { name: string }>(items: readonly Item[]): Map<string, Item[]> {
   const groups = new Map<string, Item[]>();
   for (const item of items) {

@@ -3,18 +3,18 @@ import english from './en.json';
 import { t, texts } from './texts';
 import chinese from './zh.json';
 
-it('has every text in both languages', () => {
+it('both languages have the same text keys', () => {
   expect(Object.keys(english)).toEqual(Object.keys(chinese));
 });
 
-it('puts values into a text, also right before a letter, and leaves a text without them alone', async () => {
+it('t inserts values into a text, even directly before a letter, and ignores values that the text doesn’t use', async () => {
   await texts.use('en');
   expect(t('snapExpiresIn', { x: 10 })).toBe('Expiring in 10s');
   expect(t('shareLinkMessage', { x: 'Zed', y: 'a post', z: 'link' })).toMatch(/Zed.*a post.*link/);
   expect(t('home', { x: 1 })).toBe('Home');
 });
 
-it('ends in the language that was chosen last', async () => {
+it('uses the language that was chosen last, whichever loads first', async () => {
   await Promise.all([texts.use('en'), texts.use('zh')]);
   expect(t('home')).toBe('首页');
 });

@@ -9,28 +9,28 @@ const tables: Record<Language, () => Promise<{ default: Record<string, string> }
   en: () => import('./en.json'),
 };
 
-/** The texts of the language in force. Only that language's table is loaded; both tables hold every key. */
+/** The app's texts in the current language. Only that language's table is loaded; both tables have the same keys. */
 class Texts {
   language: Language = 'zh';
   private table: Record<string, string> = {};
-  private wanted: Language = 'zh';
+  private requestedLanguage: Language = 'zh';
 
   constructor() {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Views that call `t` draw themselves anew in the new language once its table is there. */
+  /** Loads a language's table. Views that call `t` then re-render. */
   async use(language: Language) {
-    this.wanted = language;
+    this.requestedLanguage = language;
     const { default: table } = await tables[language]();
-    if (this.wanted !== language) return;
+    if (this.requestedLanguage !== language) return;
     runInAction(() => {
       this.language = language;
       this.table = table;
     });
   }
 
-  /** Fetches what the user may choose next: the language then changes with his tap. */
+  /** Loads all languages, so that the user can change the language without waiting. */
   preload(): void {
     for (const load of Object.values(tables)) load().catch(() => {});
   }
@@ -44,7 +44,7 @@ export const texts = new Texts();
 
 type Values = { [name in 'x' | 'y' | 'z']?: string | number };
 
-/** The text of a key, with "@x", "@y" and "@z" replaced by the values. */
+/** Returns the text of a key in the current language and replaces "@x", "@y" and "@z" with the values. */
 export function t(key: TextKey, values: Values = {}): string {
   return texts.find(key).replace(/@([xyz])/g, (found, name: keyof Values) => String(values[name] ?? found));
 }

@@ -1,65 +1,68 @@
 import address from '@fontsource-variable/noto-sans-sc/index.css?url';
 
 const family = 'Noto Sans SC Variable';
-/** In ms. A list of parts that takes longer comes over a slow network. */
-const SLOW = 500;
-/** Stands on the phone from a start over a slow network until the parts for the app's own texts have come. */
-const AWAITED = 'awaits_chinese_font';
+/** If the font's style sheet takes longer than this to load, the network counts as slow. */
+const SLOW_NETWORK_MS = 500;
+/** Stored in `localStorage` when the network was slow, until the parts for the app's own texts have loaded. */
+const PENDING_FONT_KEY = 'awaits_chinese_font';
 
-/** The list of its parts: none comes before it counts. */
-const parts = document.createElement('link');
+/** Links the style sheet that lists the font's parts. No part loads while its `media` is "not all". */
+const styleSheet = document.createElement('link');
 
 /**
- * The Chinese font comes in a hundred parts, by how often characters are written. Text waits for its part in place
- * of jumping from one font to another. On a slow network a few parts would hold up all pages for half a minute: there
- * the phone's own font has to do until they have come.
+ * The Chinese font is split into a hundred parts by how common the characters are. Text stays invisible until its
+ * part has loaded, so that it doesn't visibly change its font. On a slow network, this would block all pages for half
+ * a minute, so the phone's own font is used until the parts have loaded.
  */
 export async function prepareChineseFont(): Promise<void> {
-  Object.assign(parts, { rel: 'stylesheet', media: 'not all', href: address });
+  Object.assign(styleSheet, { rel: 'stylesheet', media: 'not all', href: address });
   await new Promise((resolve, reject) => {
-    parts.onload = resolve;
-    parts.onerror = reject;
-    document.head.append(parts);
+    styleSheet.onload = resolve;
+    styleSheet.onerror = reject;
+    document.head.append(styleSheet);
   });
-  // A busy phone that has it already is no slow network.
-  const { duration = 0 } = performance.getEntriesByName(parts.href).at(-1) ?? {};
-  if (duration > SLOW) localStorage.setItem(AWAITED, 'true');
-  // The next start has the list at once, and still the same network.
-  if (localStorage.getItem(AWAITED)) return;
-  parts.media = 'all';
+  // Uses the network's own timing: a busy phone can take long to load a cached file.
+  const { duration = 0 } = performance.getEntriesByName(styleSheet.href).at(-1) ?? {};
+  if (duration > SLOW_NETWORK_MS) localStorage.setItem(PENDING_FONT_KEY, 'true');
+  // At the next start, the style sheet comes from the cache, but the network may still be slow.
+  if (localStorage.getItem(PENDING_FONT_KEY)) return;
+  styleSheet.media = 'all';
   for (const part of document.fonts) if (part.family.includes(family)) part.display = 'block';
   document.fonts.addEventListener('loading', showLateText);
 }
 
-/** The app's pages are there: now the font may take the line. Whoever reads meanwhile isn't interrupted. */
+/**
+ * Call this when the app's pages have loaded, so that the font doesn't delay them on a slow network. Texts stay
+ * readable while their parts load.
+ */
 export async function releaseChineseFont(): Promise<void> {
-  if (parts.media === 'all') return;
-  parts.media = 'all';
+  if (styleSheet.media === 'all') return;
+  styleSheet.media = 'all';
   await fetchCommonCharacters();
 }
 
-/** Over a slow network text is shown in the phone's own font until the right one has come. */
+/** If a part takes too long, shows its text in the phone's own font until the part has loaded. */
 async function showLateText(): Promise<void> {
   while (document.fonts.status === 'loading') {
-    const awaited = [...document.fonts].filter(
+    const pending = [...document.fonts].filter(
       (part) => part.status === 'loading' && part.display !== 'swap',
     );
     await new Promise((resolve) => setTimeout(resolve, 300));
-    for (const part of awaited) part.display = 'swap';
+    for (const part of pending) part.display = 'swap';
   }
 }
 
 /**
- * Has the parts there that the app's own texts need, once those that are on the screen have come. One that can't be
- * had is asked for again by the text that needs it.
+ * Loads the parts that the app's own texts need, after those for the visible text. A part that fails is requested
+ * again when a text needs it.
  */
 export async function fetchCommonCharacters(): Promise<void> {
   await document.fonts.ready;
   try {
     const { default: texts } = await import('../texts/zh.json');
     const loaded = await document.fonts.load(`14px "${family}"`, Object.values(texts).join(''));
-    if (loaded.length > 0) localStorage.removeItem(AWAITED);
+    if (loaded.length > 0) localStorage.removeItem(PENDING_FONT_KEY);
   } catch {
-    // Without a network.
+    // The phone is offline.
   }
 }

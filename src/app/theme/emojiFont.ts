@@ -2,7 +2,7 @@ import address from '@fontsource/noto-color-emoji/files/noto-color-emoji-emoji-4
 
 const unicodeRange = 'U+200D, U+203C, U+2049, U+20E3, U+2122, U+2139, U+2194-2BFF, U+FE0F, U+1F000-1FAFF';
 
-/** Phones bring their own emoji. Where a desktop has none, ours load once one is written. */
+/** Phones have their own emoji font. On desktops without one, ours loads when the first emoji is shown. */
 export function prepareEmojiFont(): void {
   if (!hasColourEmoji())
     document.fonts.add(new FontFace('Noto Color Emoji', `url(${address})`, { unicodeRange }));
@@ -14,6 +14,6 @@ function hasColourEmoji(): boolean {
   canvas.textBaseline = 'top';
   canvas.fillText('\u{1F600}', 0, 0);
   const { data } = canvas.getImageData(0, 0, 16, 16);
-  // A box in place of the face is black.
+  // Without an emoji font, the canvas shows a black box instead of a coloured face.
   return data.some((value, index) => index % 4 !== 3 && value > 0);
 }

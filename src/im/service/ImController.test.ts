@@ -274,7 +274,7 @@ describe('after a logout', () => {
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     await app.im.users.load([ben.uid]);
     const late = app.im.ensureStarted();
-    await currentUser.logout({ skipServer: true });
+    await currentUser.logout({ isAccountDeleted: true });
     expect(await late).toBe(false);
     expect([app.im.totalUnread, app.shown.badge, app.im.isStoreOpen()]).toEqual([0, 0, false]);
     expect(store.getString(`${ann.id}_im_token`)).toBe('');

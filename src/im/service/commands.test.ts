@@ -280,7 +280,7 @@ describe('commands for an absent phone', () => {
     command(CmdType.NewVisitor);
     await eventually(() => expect(second.im.visits.count).toBe(2));
 
-    await second.services.currentUser.logout({ skipServer: true });
+    await second.services.currentUser.logout({ isAccountDeleted: true });
     await second.logIn(ben);
     expect(second.im.visits.count).toBe(0);
     await second.im.ensureStarted();

@@ -194,7 +194,7 @@ export class HomeController implements PageController {
     const { root, store } = this.services;
     const { view, access, mayBrowse } = this;
     if (access !== 'granted' || (view === 'near' && mayBrowse)) return;
-    if (!store.getBool(guides[view].seen)) root?.showGuide(view);
+    if (!store.getBool(guides[view].dismissedKey)) root?.showGuide(view);
   }
 
   /** Called when a new person or place nearby is announced. */

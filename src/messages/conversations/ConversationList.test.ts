@@ -286,7 +286,7 @@ it('the next account sees nothing of the last one', async () => {
   const list = await listOf(app);
   world.say(ben, ann, 'for Ann');
   await eventually(() => expect(list.keys).toHaveLength(1));
-  await app.services.currentUser.logout({ skipServer: true });
+  await app.services.currentUser.logout({ isAccountDeleted: true });
   await app.logIn(ben);
   world.say(ann, ben, 'for Ben');
   const next = await listOf(app);

@@ -69,7 +69,7 @@ async function open({ postId = 10, commentId, userId = 7, service, bans = [], ..
   });
   const page = new PostDetailController(app.services, { postId, commentId });
   const life = new ControllerLifecycle(page);
-  life.show(false);
+  life.mount(false);
   const ids = () => page.comments.list.items.map(({ id }) => id);
   const count = () => postStoreOf(app.services).post(postId)!.commentCount;
   const { comments, panel } = page;

@@ -73,7 +73,7 @@ export class DeleteAccountController implements PageController {
     const more = reason === 'leaveReasonOther' ? this.otherReason : '';
     if (!reason || !(await User.deregister(t(reason), more))) return;
     // The server has ended the session with the account.
-    await this.services.currentUser.logout({ skipServer: true, message: t('accountDeleted') });
+    await this.services.currentUser.logout({ isAccountDeleted: true, message: t('accountDeleted') });
   }
 
   private async tellBan({ reason, isPermanent, endTime }: BanInfoItem): Promise<void> {

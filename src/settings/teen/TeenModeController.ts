@@ -126,6 +126,6 @@ export class TeenModeController {
   private async turn(isOn: boolean): Promise<void> {
     await this.services.store.setBool('teenage_mode', isOn);
     this.services.root?.showTab(0);
-    navigator.closeOthers();
+    navigator.returnToRoot();
   }
 }
