@@ -109,7 +109,7 @@ const NearbyRow = observer(function NearbyRow({ userId, shadowNumber }: NearbyPe
     <PersonRow
       person={person}
       height={72}
-      isText
+      isTopAligned
       corner={[distance, !person.hiddenOnline && person.onlineTime].filter(Boolean).join(' ')}
       onClick={() => void openUserPage({ userId, shadowNumber, distance })}
       testId="near_user"

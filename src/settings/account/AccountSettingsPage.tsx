@@ -48,7 +48,7 @@ export default observer(function AccountSettingsPage() {
           />
         ))}
       </RowCard>
-      <RowCard apart>
+      <RowCard hasGapAbove>
         <Row title={t('deleteAccount')} onClick={() => offerIncognito(services, close)} />
       </RowCard>
     </Page>

@@ -5,11 +5,11 @@ const below = { opacity: 0, transform: 'translateY(50%)' };
 
 interface CountBadgeProps extends ComponentProps<'em'> {
   count: number;
-  /** Milliseconds that it takes to appear. */
+  /** How long the entrance animation takes, in milliseconds. */
   duration: number;
 }
 
-/** How much is new: it rises into its place. */
+/** A badge with the number of new items, at most 99. It slides in. */
 export function CountBadge({ count, duration, ...rest }: CountBadgeProps) {
   const badge = useEntrance<HTMLElement>(true, below, { duration, easing: 'ease' });
   return (

@@ -3,20 +3,19 @@ import { assetUrl } from '../images/assets';
 import styles from './LikeBurst.module.css';
 
 interface LikeBurstProps {
-  /** Where the finger tapped, in pixels of the page. */
+  /** The position of the tap, in pixels from the page's upper left corner. */
   x: number;
   y: number;
   onFinished: () => void;
 }
 
-/** At most a tenth of half a turn to either side. */
-const tilt = () => `${(Math.random() - 0.5) * 36}deg`;
+const randomTilt = () => `${(Math.random() - 0.5) * 36}deg`;
 
-/** The heart that pops up above a finger, swells and fades. */
+/** The animated heart that appears above the finger after a double tap. */
 export function LikeBurst({ x, y, onFinished }: LikeBurstProps) {
-  const [rotate] = useState(tilt);
+  const [rotate] = useState(randomTilt);
   const finish = useRef(onFinished);
-  // On a page that is covered meanwhile the animation would begin anew when it shows again.
+  // If another page covers this one, the heart is removed. Otherwise its animation would restart afterwards.
   useEffect(() => finish.current, []);
   return (
     <span className={styles.place} style={{ left: x, top: y, rotate }} aria-hidden>

@@ -1,8 +1,7 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 
 /**
- * Moves an element into its place when it is new, once. A style sheet would do it again whenever the page or tab that
- * it is on shows anew.
+ * Animates a new element into its place. A CSS animation would run again each time the page or tab is hidden and shown.
  */
 export function useEntrance<Shown extends Element>(
   isNew: boolean,
@@ -10,13 +9,13 @@ export function useEntrance<Shown extends Element>(
   timing: KeyframeAnimationOptions,
 ): RefObject<Shown | null> {
   const element = useRef<Shown>(null);
-  const isThere = useRef(false);
+  const wasRendered = useRef(false);
   useLayoutEffect(() => {
-    if (isNew && !isThere.current) {
-      const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches;
-      element.current!.animate([{ ...(isStill ? { opacity: 0 } : from), offset: 0 }], timing);
+    if (isNew && !wasRendered.current) {
+      const prefersReducedMotion = matchMedia('(prefers-reduced-motion: reduce)').matches;
+      element.current!.animate([{ ...(prefersReducedMotion ? { opacity: 0 } : from), offset: 0 }], timing);
     }
-    isThere.current = true;
+    wasRendered.current = true;
   });
   return element;
 }

@@ -5,7 +5,7 @@ import { AppButton } from '../buttons/AppButton';
 import { notices, type PermissionNoticeKind } from './notices';
 import styles from './PermissionNoticeDialog.module.css';
 
-/** Says why the app will ask for a permission. Closes with the user's answer. */
+/** Explains why the app needs a permission. Closes with whether the user agrees. */
 export const PermissionNoticeDialog = observer(function PermissionNoticeDialog(props: {
   kind: PermissionNoticeKind;
 }) {

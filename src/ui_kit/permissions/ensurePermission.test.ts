@@ -13,28 +13,27 @@ vi.mock('@/device/permissions', () => ({
 void navigator.openLayer({ kind: 'page', view: () => null });
 beforeEach(() => vi.clearAllMocks());
 
-/** Answers the dialog that opens next. */
-async function answer(result: boolean): Promise<void> {
+async function answerNextDialog(result: boolean): Promise<void> {
   await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
   navigator.close(undefined, result);
 }
 
-it('explains itself until the user agrees, and asks the phone only then', async () => {
+it('ensurePermission explains the permission until the user agrees, and only then requests it', async () => {
   const { services } = await startTestApp();
   const refused = ensurePermission(services, 'cameraPhoto');
-  await answer(false);
+  await answerNextDialog(false);
   expect(await refused).toBe(false);
   expect(permissions.camera).not.toHaveBeenCalled();
 
   const agreed = ensurePermission(services, 'cameraPhoto');
-  await answer(true);
+  await answerNextDialog(true);
   expect(await agreed).toBe(true);
   expect(await ensurePermission(services, 'cameraPhoto')).toBe(true);
   expect(permissions.camera).toHaveBeenCalledTimes(2);
   expect(permissions.microphone).not.toHaveBeenCalled();
 });
 
-it('opens the camera once for two taps, however long the phone asks', async () => {
+it('ensurePermission returns true for only one of two taps while the phone asks for permission', async () => {
   const { services } = await startTestApp({ preferences: { permission_camera_photo: true } });
   let allow = (_isAllowed: boolean) => {};
   vi.mocked(permissions.camera).mockReturnValueOnce(new Promise((resolve) => (allow = resolve)));
@@ -45,12 +44,12 @@ it('opens the camera once for two taps, however long the phone asks', async () =
   expect(await ensurePermission(services, 'cameraPhoto')).toBe(true);
 });
 
-it('answers a refusal of the phone with the way to its settings', async () => {
+it('ensurePermission offers to open the phone’s settings if the user refuses the permission', async () => {
   const { services } = await startTestApp({ preferences: { permission_camera_video: true } });
   vi.mocked(permissions.microphone).mockResolvedValue(false);
   expect(await ensurePermission(services, 'cameraVideo')).toBe(false);
   expect(openAppSettings).not.toHaveBeenCalled();
   expect(navigator.top?.props).toMatchObject({ content: '请开启麦克风权限' });
-  await answer(true);
+  await answerNextDialog(true);
   await vi.waitFor(() => expect(openAppSettings).toHaveBeenCalled());
 });

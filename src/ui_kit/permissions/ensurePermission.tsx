@@ -7,7 +7,7 @@ import { showConfirmDialog } from '../dialogs/showConfirmDialog';
 import { notices, type PermissionNoticeKind } from './notices';
 import { PermissionNoticeDialog } from './PermissionNoticeDialog';
 
-/** What the phone is asked for, one after the other, and what a refusal is answered with. */
+/** The permissions that each purpose needs, with the text that is shown if the user refuses them. */
 const requests = {
   album: [['album', 'enableAlbumInSettings']],
   cameraPhoto: [['camera', 'enableCameraInSettings']],
@@ -17,57 +17,57 @@ const requests = {
   ],
   audio: [['microphone', 'enableMicrophone']],
 } as const satisfies Partial<
-  Record<PermissionNoticeKind, (readonly [request: keyof typeof permissions, refused: TextKey])[]>
+  Record<PermissionNoticeKind, (readonly [permission: keyof typeof permissions, refusedText: TextKey])[]>
 >;
 
 type Needed = Pick<Services, 'store'>;
 
-const asked = new Set<PermissionNoticeKind>();
+const pending = new Set<PermissionNoticeKind>();
 
 /**
- * Whether the app may use something of the phone. The first time the app explains itself; then the phone asks. That takes
- * a while: what the user wants to open must not open twice when he taps again.
+ * Explains why the app needs a permission, requests it from the phone, and returns whether the app has it now. Returns
+ * false while the same request is still pending, so that a repeated tap doesn't open the camera twice, for example.
  */
 export async function ensurePermission(services: Needed, kind: keyof typeof requests): Promise<boolean> {
-  if (asked.has(kind)) return false;
-  asked.add(kind);
+  if (pending.has(kind)) return false;
+  pending.add(kind);
   try {
     return (await explainPermission(services, kind)) && (await requestPermission(kind));
   } finally {
-    asked.delete(kind);
+    pending.delete(kind);
   }
 }
 
-/** The phone asks; a refusal leads to its settings. */
+/** Requests the permissions from the phone. If the user refuses one, the app offers to open the phone's settings. */
 export async function requestPermission(kind: keyof typeof requests): Promise<boolean> {
-  for (const [request, refused] of requests[kind]) {
-    if (await permissions[request]()) continue;
-    void offerSettings(t(refused));
+  for (const [permission, refusedText] of requests[kind]) {
+    if (await permissions[permission]()) continue;
+    void offerSettings(t(refusedText));
     return false;
   }
   return true;
 }
 
-/** Whether the user has agreed to be asked, now or earlier. */
+/** Explains why the app needs a permission, and returns whether the user agrees. Asks only until the user has agreed. */
 export async function explainPermission({ store }: Needed, kind: PermissionNoticeKind): Promise<boolean> {
   const { consent } = notices[kind];
   if (store.getBool(consent)) return true;
-  const agreed = await navigator.openLayer({
+  const isAgreed = await navigator.openLayer({
     kind: 'dialog',
     view: () => <PermissionNoticeDialog kind={kind} />,
     barrierDismissible: false,
     closesOnBack: false,
   });
-  // A phone that is too full to remember it asks again next time.
-  if (agreed) void store.setBool(consent, true);
-  return agreed === true;
+  // If the phone is too full to store the consent, the app explains the permission again next time.
+  if (isAgreed) void store.setBool(consent, true);
+  return isAgreed === true;
 }
 
 async function offerSettings(reason: string): Promise<void> {
-  const goes = await showConfirmDialog({
+  const isAccepted = await showConfirmDialog({
     title: t('permissionNeeded'),
     content: reason,
     confirmText: t('enable'),
   });
-  if (goes) openAppSettings();
+  if (isAccepted) openAppSettings();
 }

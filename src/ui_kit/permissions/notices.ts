@@ -5,11 +5,11 @@ interface Notice {
   reason: TextKey;
   allow: TextKey;
   refuse: TextKey;
-  /** Set once the user has agreed: the notice doesn't come again. */
+  /** The stored key that says that the user has agreed, so that the notice isn't shown again. */
   consent: KeyOf<'bool'>;
 }
 
-/** What the app says before the phone asks for a permission. */
+/** The texts of the dialog that the app shows before the phone asks for a permission. */
 export const notices = {
   nearbyUsers: {
     reason: 'permissionForNearbyUsers',

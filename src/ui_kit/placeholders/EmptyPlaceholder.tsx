@@ -5,7 +5,7 @@ import { AppButton } from '../buttons/AppButton';
 import { useAutoRetry } from '../feedback/useAutoRetry';
 import styles from './EmptyPlaceholder.module.css';
 
-/** Stands in for an empty list; screens that want it lower add room above it. */
+/** Shown instead of an empty list. */
 export const EmptyPlaceholder = observer(function EmptyPlaceholder({ text }: { text?: string }) {
   return (
     <Picture testId="empty_placeholder">
@@ -14,7 +14,7 @@ export const EmptyPlaceholder = observer(function EmptyPlaceholder({ text }: { t
   );
 });
 
-/** For lists of users that a filter can empty. */
+/** Shown if no user matches the list's filter, with a button to change the filter. */
 export const EmptyPlaceholderWithAction = observer(function EmptyPlaceholderWithAction(props: {
   onAction: () => void;
 }) {
@@ -28,11 +28,11 @@ export const EmptyPlaceholderWithAction = observer(function EmptyPlaceholderWith
 
 interface FailedPlaceholderProps {
   onRetry: () => void;
-  /** More than the line is at fault: only the user tries again. */
+  /** Disables automatic retries, for failures that a better connection doesn't mend. */
   waitsForTap?: boolean;
 }
 
-/** Where the content would stand when it could not be had. */
+/** Shown instead of content that has failed to load, with a retry button. */
 export const FailedPlaceholder = observer(function FailedPlaceholder(props: FailedPlaceholderProps) {
   const { onRetry, waitsForTap = false } = props;
   useAutoRetry(!waitsForTap, onRetry);

@@ -4,14 +4,14 @@ import { SkeletonBox } from './SkeletonBox';
 
 interface GridSkeletonProps {
   count: number;
-  /** Of the square cells. */
+  /** The corner radius of the cells. */
   radius: number;
   rowGap?: number;
   columnGap?: number;
   className?: string;
 }
 
-/** Three columns of equal squares. */
+/** The placeholder for a grid of pictures in three columns. */
 export function GridSkeleton({
   count,
   radius,

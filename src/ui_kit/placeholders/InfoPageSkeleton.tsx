@@ -4,7 +4,7 @@ import styles from './PageSkeletons.module.css';
 import { PostListSkeleton } from './PostListSkeleton';
 import { SkeletonBox } from './SkeletonBox';
 
-/** A place's page, while it loads: its cover and logo, where it is, what it is like, and its posts. */
+/** The placeholder for the page of a place. */
 export function InfoPageSkeleton() {
   return (
     <div className={styles.info} aria-busy>

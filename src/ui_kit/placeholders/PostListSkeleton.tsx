@@ -5,15 +5,15 @@ import styles from './PostListSkeleton.module.css';
 import { SkeletonBox } from './SkeletonBox';
 
 interface PostListSkeletonProps {
-  /** The rows that will take its place. */
+  /** What the list consists of. */
   kind: 'post' | 'ownPost' | 'user' | 'place' | 'comment';
   count: number;
-  /** How far users will stand from the sides of the page. */
+  /** The horizontal padding of user rows. */
   edge?: number;
   className?: string;
 }
 
-/** Rows of grey shapes where a list's first page is on its way. */
+/** The placeholder for a list whose first page is loading. */
 export function PostListSkeleton(props: PostListSkeletonProps) {
   const { kind, count, edge = 10, className = '' } = props;
   const Row = rows[kind];
@@ -54,7 +54,7 @@ function PostRow() {
   );
 }
 
-/** With its day in place of a face. */
+/** A post in the user's own list, which shows the date instead of the author's avatar. */
 function OwnPostRow() {
   return (
     <div className={styles.own}>

@@ -2,14 +2,14 @@ import { r, w } from '../layout/units';
 import styles from './SkeletonBox.module.css';
 
 interface SkeletonBoxProps {
-  /** In design units; without them the box takes its size from its place. */
+  /** In design units. By default, the size comes from the layout. */
   width?: number;
   height?: number;
   radius?: number;
   className?: string;
 }
 
-/** The grey shape, with a shine passing over it, that stands where content is on its way. */
+/** A grey box with a moving shine, shown in place of content that is loading. */
 export function SkeletonBox({ width, height, radius, className = '' }: SkeletonBoxProps) {
   return (
     <span

@@ -1,14 +1,15 @@
-import { type Box, slotAt, slotOf } from './slots';
+import { type Box, slotAfterMove, slotAt } from './slots';
 
-/** So far the content may scroll at a time while a cell is held beyond its edge. */
-const SCROLL_STEP = 5;
+/** In pixels per frame. */
+const MAX_SCROLL_SPEED = 5;
 
-/** One cell in the air: it follows the finger, the others make room for it. */
+/** Moves a grid's cells while the user drags one of them. The other cells make room for it. */
 export class CellDrag {
   private readonly cells: HTMLElement[];
+  /** Where each cell was when the drag began. */
   private readonly slots: Box[];
   private readonly scroller: Element | null;
-  /** Where in the cell the finger holds it. */
+  /** The finger's position within the dragged cell. */
   private readonly grip: { x: number; y: number };
   private to: number;
   private frame = 0;
@@ -30,8 +31,8 @@ export class CellDrag {
     this.scroller = grid.closest('[data-scroller]');
     const { left, top } = this.cells[from]!.getBoundingClientRect();
     this.grip = { x: x - left, y: y - top };
-    this.cells[from]!.dataset.lifted = 'true';
-    this.frame = requestAnimationFrame(this.scroll);
+    this.cells[from]!.dataset.dragged = 'true';
+    this.frame = requestAnimationFrame(this.scrollAtEdges);
   }
 
   moveTo(x: number, y: number) {
@@ -42,26 +43,27 @@ export class CellDrag {
     const over = slotAt(this.slots, cellX + width / 2, cellY + height / 2);
     if (over !== undefined && over !== this.to) this.makeRoom(over);
 
+    // The cell itself marks the target slot. Only its content follows the finger.
     const slot = this.slots[this.to]!;
     const content = this.cells[this.from]!.firstElementChild as HTMLElement;
-    content.style.transform = shift(cellX - slot.left, cellY - slot.top);
+    content.style.transform = translate(cellX - slot.left, cellY - slot.top);
   }
 
   private makeRoom(to: number) {
     this.to = to;
     this.cells.forEach((cell, index) => {
       const own = this.slots[index]!;
-      const next = this.slots[index === this.from ? to : slotOf(index, this.from, to)]!;
-      cell.style.transform = shift(next.left - own.left, next.top - own.top);
+      const next = this.slots[index === this.from ? to : slotAfterMove(index, this.from, to)]!;
+      cell.style.transform = translate(next.left - own.left, next.top - own.top);
     });
   }
 
-  /** Puts everything back at once and answers with the slot that the cell was over. */
+  /** Removes all transforms and returns the slot under the cell. The caller renders the new order. */
   end(): number {
     cancelAnimationFrame(this.frame);
-    const lifted = this.cells[this.from]!;
-    delete lifted.dataset.lifted;
-    (lifted.firstElementChild as HTMLElement).style.transform = '';
+    const dragged = this.cells[this.from]!;
+    delete dragged.dataset.dragged;
+    (dragged.firstElementChild as HTMLElement).style.transform = '';
     for (const cell of this.cells) {
       cell.style.transition = 'none';
       cell.style.transform = '';
@@ -72,18 +74,20 @@ export class CellDrag {
     return this.to;
   }
 
-  private readonly scroll = () => {
-    this.frame = requestAnimationFrame(this.scroll);
+  /** Scrolls the page while the dragged cell reaches beyond its top or bottom. */
+  private readonly scrollAtEdges = () => {
+    this.frame = requestAnimationFrame(this.scrollAtEdges);
     if (!this.scroller) return;
     const view = this.scroller.getBoundingClientRect();
     const top = this.y - this.grip.y;
     const below = top + this.slots[this.from]!.height - view.bottom;
     const above = view.top - top;
-    const step = below > 0 ? Math.min(below, SCROLL_STEP) : above > 0 ? -Math.min(above, SCROLL_STEP) : 0;
+    const step =
+      below > 0 ? Math.min(below, MAX_SCROLL_SPEED) : above > 0 ? -Math.min(above, MAX_SCROLL_SPEED) : 0;
     if (step === 0) return;
     this.scroller.scrollBy(0, step);
     this.moveTo(this.x, this.y);
   };
 }
 
-const shift = (x: number, y: number) => (x || y ? `translate(${x}px, ${y}px)` : '');
+const translate = (x: number, y: number) => (x || y ? `translate(${x}px, ${y}px)` : '');

@@ -4,23 +4,23 @@ import { dragToReorder } from './dragToReorder';
 import styles from './ReorderableGrid.module.css';
 
 interface ReorderableGridProps {
-  /** The cells, each with the key of what it shows. */
+  /** The cells. Each needs a `key`. */
   children: ReactNode;
   columns?: number;
   gap?: number;
-  /** Of a cell, its width by its height. */
+  /** The width of a cell divided by its height. */
   aspectRatio?: number;
-  /** The owner moves its entry and draws the grid anew; also when a cell came down where it was. */
+  /** Has to move the cell in the data. Also called with `from === to`, if the cell was dropped at its old place. */
   onReorder: (from: number, to: number) => void;
 }
 
-/** Cells that change places: held for a moment, one follows the finger while the others make room. */
+/** A grid whose cells can be reordered: after a long press, the cell follows the finger. */
 export function ReorderableGrid(props: ReorderableGridProps) {
   const { children, columns = 3, gap = 5, aspectRatio = 1 } = props;
   const grid = useRef<HTMLDivElement>(null);
-  const reorder = useRef(props.onReorder);
-  reorder.current = props.onReorder;
-  useEffect(() => dragToReorder(grid.current!, (from, to) => reorder.current(from, to)), []);
+  const onReorder = useRef(props.onReorder);
+  onReorder.current = props.onReorder;
+  useEffect(() => dragToReorder(grid.current!, (from, to) => onReorder.current(from, to)), []);
   return (
     <div
       ref={grid}

@@ -1,13 +1,13 @@
 import { addLongPressListener } from '../gestures/addLongPressListener';
 import { CellDrag } from './CellDrag';
 
-/** Lifts the cell that a finger holds, and reports where it was put down. Returns the way to stop. */
+/** Lets the user drag the grid's cells after a long press. Returns a disposer. */
 export function dragToReorder(grid: HTMLElement, onReorder: (from: number, to: number) => void): () => void {
-  const listening = new AbortController();
-  const { signal } = listening;
+  const listeners = new AbortController();
+  const { signal } = listeners;
   let drag: CellDrag | undefined;
 
-  const stopHolds = addLongPressListener(
+  const removeLongPressListener = addLongPressListener(
     grid,
     ({ target, x, y, pointerId }) => {
       const index = [...grid.children].findIndex((cell) => cell.contains(target as Node));
@@ -29,7 +29,7 @@ export function dragToReorder(grid: HTMLElement, onReorder: (from: number, to: n
     { signal },
   );
   return () => {
-    stopHolds();
-    listening.abort();
+    removeLongPressListener();
+    listeners.abort();
   };
 }

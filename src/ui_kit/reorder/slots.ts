@@ -5,7 +5,7 @@ export interface Box {
   height: number;
 }
 
-/** The slot that a point lies in; none between slots. */
+/** Returns the index of the slot at a position, or undefined in a gap. */
 export function slotAt(slots: readonly Box[], x: number, y: number): number | undefined {
   const found = slots.findIndex(
     ({ left, top, width, height }) => x > left && x < left + width && y > top && y < top + height,
@@ -13,8 +13,8 @@ export function slotAt(slots: readonly Box[], x: number, y: number): number | un
   return found < 0 ? undefined : found;
 }
 
-/** Where a cell stands while another one is carried from one slot to another: those between make room. */
-export function slotOf(cell: number, from: number, to: number): number {
+/** Returns the slot of a cell after another cell was moved from one slot to another. */
+export function slotAfterMove(cell: number, from: number, to: number): number {
   if (cell === from || cell < Math.min(from, to) || cell > Math.max(from, to)) return cell;
   return from < to ? cell - 1 : cell + 1;
 }

@@ -12,42 +12,47 @@ const membersMark = 'assets/images/icon_mark_vip.svg';
 prefetchIcons(arrow, tick);
 prefetchPictures(membersMark);
 
-/** Rows that belong together, on a page whose ground is `ground`. `apart`: another subject begins. */
-export function RowCard({ children, apart = false }: { children: ReactNode; apart?: boolean }) {
+interface RowCardProps {
+  children: ReactNode;
+  /** Separates the card from an unrelated one above it. */
+  hasGapAbove?: boolean;
+}
+
+/** A card with a group of rows, for pages with a grey background. */
+export function RowCard({ children, hasGapAbove = false }: RowCardProps) {
   return (
-    <section className={styles.card} data-apart={apart}>
+    <section className={styles.card} data-gap-above={hasGapAbove}>
       {children}
     </section>
   );
 }
 
-/** What the card below it is about. */
+/** The title above a `RowCard`. */
 export const RowLabel = ({ children }: { children: ReactNode }) => (
   <h2 className={styles.label}>{children}</h2>
 );
 
 interface RowProps {
   title: string;
-  /** A second line that explains. */
+  /** An explanation below the title. */
   note?: string;
-  /** Marks what only members have. */
+  /** Shows a VIP badge. */
   isForMembers?: boolean;
-  /** What holds now, at the end of the row. */
+  /** The current value, shown at the end of the row. */
   value?: ReactNode;
-  /** Leads somewhere or does something; without it the row only tells. */
   onClick?: () => void;
-  /** For one of several choices. */
+  /** Makes the row a radio button. */
   checked?: boolean;
-  /** Something ends with it. */
+  /** Shows the texts in red, for example for logging out. */
   isDestructive?: boolean;
   testId?: string;
 }
 
-/** One line of a page of settings. */
-export function Row({ value, onClick, checked, isDestructive, testId, ...words }: RowProps) {
+/** A row on a settings page. */
+export function Row({ value, onClick, checked, isDestructive, testId, ...texts }: RowProps) {
   const content = (
     <>
-      <Words {...words} />
+      <RowTexts {...texts} />
       {value !== undefined && <span className={styles.value}>{value}</span>}
       {checked && <Icon className={styles.tick} name={tick} width={16} />}
       {onClick && checked === undefined && <Icon className={styles.arrow} name={arrow} width={9} />}
@@ -59,7 +64,7 @@ export function Row({ value, onClick, checked, isDestructive, testId, ...words }
         {content}
       </div>
     );
-  const choice = checked !== undefined && { role: 'radio', 'aria-checked': checked };
+  const radioProps = checked !== undefined && { role: 'radio', 'aria-checked': checked };
   return (
     <Pressable
       className={styles.row}
@@ -67,7 +72,7 @@ export function Row({ value, onClick, checked, isDestructive, testId, ...words }
       data-destructive={isDestructive}
       data-testid={testId}
       onClick={onClick}
-      {...choice}
+      {...radioProps}
     >
       {content}
     </Pressable>
@@ -79,20 +84,20 @@ interface SwitchRowProps extends Pick<RowProps, 'title' | 'note' | 'isForMembers
   onChange: (value: boolean) => void;
 }
 
-/** A tap on its words turns it, too. */
-export function SwitchRow({ value, onChange, ...words }: SwitchRowProps) {
+/** A setting with a switch. A tap anywhere on the row toggles it. */
+export function SwitchRow({ value, onChange, ...texts }: SwitchRowProps) {
   const id = useId();
   return (
     <label className={styles.row} htmlFor={id}>
-      <Words {...words} />
-      <AppSwitch id={id} label={words.title} value={value} onChange={onChange} />
+      <RowTexts {...texts} />
+      <AppSwitch id={id} label={texts.title} value={value} onChange={onChange} />
     </label>
   );
 }
 
-function Words({ title, note, isForMembers }: Pick<RowProps, 'title' | 'note' | 'isForMembers'>) {
+function RowTexts({ title, note, isForMembers }: Pick<RowProps, 'title' | 'note' | 'isForMembers'>) {
   return (
-    <span className={styles.words}>
+    <span className={styles.texts}>
       <span className={styles.title}>
         {title}
         {isForMembers && <AppImage source="asset" path={membersMark} width={20} height={13} alt="VIP" />}

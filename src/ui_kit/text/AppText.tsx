@@ -9,16 +9,16 @@ interface AppTextProps {
   weight?: 'regular' | 'medium' | 'semibold';
   /** By default the theme's text colour. */
   color?: string;
-  /** As a factor of the size. */
+  /** A multiple of the font size. */
   lineHeight?: number;
-  /** Wraps, and ends with an ellipsis after this many lines. Without it the text stays on one line. */
+  /** The text wraps, and ends with an ellipsis after this number of lines. By default it stays on one line. */
   maxLines?: number;
   align?: 'start' | 'center' | 'end';
   as?: ElementType;
   className?: string;
 }
 
-/** A label of the app: one line that ends with an ellipsis, unless more are allowed. Empty texts take no room. */
+/** A text with an ellipsis if it is too long. An empty text renders nothing. */
 export function AppText(props: AppTextProps) {
   const { children, size, weight = 'regular', color = 'var(--text)', lineHeight = 1.2, maxLines = 1 } = props;
   if (children === '' || children === undefined) return null;

@@ -9,33 +9,34 @@ import styles from './CopyPopup.module.css';
 
 interface CopyPopupProps {
   text: string;
-  /** The text as it is drawn. */
+  /** The visible text. */
   children: ReactNode;
 }
 
-/** So near to the screen's top, in pixels, there is no room above a text. */
-const TOP = 100;
+/** In pixels. If the text is closer to the top of the screen, the popup opens below it. */
+const MIN_SPACE_ABOVE = 100;
 
-/** A tap on a text offers to copy it. */
+/** A text that shows a Copy button when the user taps it. */
 export const CopyPopup = observer(function CopyPopup({ text, children }: CopyPopupProps) {
   const [place, setPlace] = useState<'above' | 'below'>();
   const close = () => setPlace(undefined);
   useBackHandler(place && close);
   const toggle = ({ currentTarget }: MouseEvent) => {
     if (place || text.trim() === '') close();
-    else setPlace(currentTarget.getBoundingClientRect().top < TOP ? 'below' : 'above');
+    else setPlace(currentTarget.getBoundingClientRect().top < MIN_SPACE_ABOVE ? 'below' : 'above');
   };
   const copy = async () => {
     close();
     await copyText(text);
     showToast(text);
   };
-  // The user has turned to something else.
-  const leave = ({ currentTarget, relatedTarget }: FocusEvent) =>
-    currentTarget.parentElement!.contains(relatedTarget as Node | null) || close();
+  const onBlur = ({ currentTarget, relatedTarget }: FocusEvent) => {
+    const isOnPopup = currentTarget.parentElement!.contains(relatedTarget as Node | null);
+    if (!isOnPopup) close();
+  };
   return (
     <span className={styles.anchor}>
-      <Pressable press="none" aria-expanded={place !== undefined} onClick={toggle} onBlur={leave}>
+      <Pressable press="none" aria-expanded={place !== undefined} onClick={toggle} onBlur={onBlur}>
         {children}
       </Pressable>
       {place && (

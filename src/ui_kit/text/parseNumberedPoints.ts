@@ -1,15 +1,15 @@
 interface Point {
-  /** As it stands in the text: "1." or "1、". */
+  /** As written in the text: "1." or "1、". */
   number: string;
   text: string;
 }
 
-/** A text whose lines after the first are points with numbers of their own. */
+/** Splits a text into its first line and the numbered points in the other lines. */
 export function parseNumberedPoints(text: string): { intro: string; points: Point[] } {
   const [intro = '', ...lines] = text.split('\n');
   const points = lines.map((line) => {
-    const [, number = '', said = line] = line.match(/^(\d+[、.])\s*(.*)$/) ?? [];
-    return { number, text: said };
+    const [, number = '', rest = line] = line.match(/^(\d+[、.])\s*(.*)$/) ?? [];
+    return { number, text: rest };
   });
   return { intro, points };
 }

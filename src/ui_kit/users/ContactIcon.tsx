@@ -2,7 +2,7 @@ import { AppImage } from '../images/AppImage';
 
 const KINDS = ['wechat', 'phone', 'facebook', 'instagram', 'x', 'qq', 'weibo', 'bili', 'douyin', 'xhs'];
 
-/** The icon of an exchanged contact: one of the app's own, or the picture at an address. */
+/** The icon for a kind of contact, such as a messenger. Known kinds use the app's own icons. */
 export function ContactIcon({ icon }: { icon: string }) {
   const known = KINDS.find((kind) => icon.includes(`contact_${kind}.png`));
   return (

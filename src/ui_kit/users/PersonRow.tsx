@@ -7,7 +7,7 @@ import { openUserPage } from './openUserPage';
 import styles from './PersonRow.module.css';
 import { UserNameText } from './UserNameText';
 
-/** What a row tells of somebody: a record of the people store has it all. */
+/** The fields that a row shows. A `Person` has all of them. */
 interface RowPerson {
   userId: number;
   nickname: string;
@@ -22,31 +22,31 @@ interface RowPerson {
 
 interface PersonRowProps {
   person: RowPerson;
-  /** The face's. A small one carries the seal of who was verified, a large one shows who is there now. */
+  /** The avatar's size. Small avatars have the verified badge on them, and large ones the dot for online users. */
   size?: number;
   height?: number;
-  /** How far it stands from the sides of the page, as what lies above it does. */
+  /** The horizontal padding. */
   edge?: number;
   /** The lines below the name. */
   children?: ReactNode;
-  /** At the end of the name's line: a distance, a time. */
+  /** Shown at the end of the line with the name, such as a distance or a time. */
   corner?: ReactNode;
-  /** Buttons at the end of the row. */
+  /** Buttons after the texts. */
   end?: ReactNode;
-  /** A red dot before the face. */
+  /** Shows a red dot before the avatar. */
   isNew?: boolean;
-  /** Who it is can't be seen, and a tap does nothing. */
+  /** Blurs the avatar and the name, and ignores taps. */
   isLocked?: boolean;
-  /** The face stands beside the name, however much is written below it. */
-  isText?: boolean;
-  /** By default a tap opens his page. */
+  /** Keeps the avatar beside the name if the text below it is long. */
+  isTopAligned?: boolean;
+  /** By default, a tap opens the user's page. */
   onClick?: () => void;
   testId?: string;
 }
 
 const SMALL = 44;
 
-/** Somebody in a list: face, name, badges, facts. */
+/** A user in a list, with avatar, name and badges. */
 export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
   const {
     person,
@@ -55,7 +55,7 @@ export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
     edge = 10,
     isNew = false,
     isLocked = false,
-    isText = false,
+    isTopAligned = false,
   } = props;
   const { userId, avatar, vipLevel, isVerified, isOnline, hiddenOnline, distance } = person;
   const { onClick = () => void openUserPage({ userId, distance }) } = props;
@@ -65,7 +65,7 @@ export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
       className={styles.row}
       data-small={isSmall}
       data-locked={isLocked}
-      data-text={isText}
+      data-top-aligned={isTopAligned}
       data-testid={props.testId}
     >
       {isNew && <i className={styles.new} />}
@@ -76,7 +76,7 @@ export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
         disabled={isLocked}
         onClick={onClick}
       >
-        <span className={styles.face}>
+        <span className={styles.avatar}>
           <span className={styles.clip}>
             <ListAvatar avatar={avatar} userId={0} size={size} isVerified={isSmall && isVerified} />
           </span>
@@ -102,7 +102,7 @@ export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
   );
 });
 
-/** A line below the name: what is known of him, or his own words. */
+/** A line below the name. `isOwnWords` is for texts that the user has written. */
 export const PersonFact = ({ isOwnWords, children }: { isOwnWords?: boolean; children: ReactNode }) => (
   <span className={styles.fact} data-own-words={isOwnWords}>
     {children}

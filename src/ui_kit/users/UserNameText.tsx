@@ -10,16 +10,15 @@ interface UserNameTextProps {
   vipLevel?: number;
   verified?: boolean;
   badgeHeight: number;
-  /** Keeps a member's badge's room also where there is none. */
+  /** Reserves the space of the VIP badge for users without one. */
   vipSlot?: boolean;
-  /** Name and badges together; without it the name takes what it needs. */
+  /** The maximum width of the name and the badges together. */
   maxWidth?: number;
   gap?: number;
-  /** Size, weight and colour of the name. */
   className?: string;
 }
 
-/** A user's name, red for members, followed by his badges; a long name gives way to them. */
+/** A user's name with badges. The name is red for VIP members, and truncated if it is too long. */
 export const UserNameText = observer(function UserNameText(props: UserNameTextProps) {
   const { name, userId = 0, vipLevel = 0, verified = false, badgeHeight, gap = 3, className = '' } = props;
   const shown = useOwnProfile(userId)?.nickname ?? name;

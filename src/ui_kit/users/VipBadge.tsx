@@ -4,13 +4,13 @@ import { w } from '../layout/units';
 interface VipBadgeProps {
   height: number;
   level: number;
-  /** Without the level's number. */
+  /** Leaves out the number of the level. */
   generic?: boolean;
   white?: boolean;
   verified?: boolean;
 }
 
-/** The mark of a member's level, its width after its height. */
+/** The badge for a VIP member's level. */
 export function VipBadge({ height, ...marks }: VipBadgeProps) {
   const picture = vipBadgePicture(marks);
   return picture && <Badge picture={picture} height={height} />;
@@ -19,7 +19,7 @@ export function VipBadge({ height, ...marks }: VipBadgeProps) {
 interface VerifiedBadgeProps {
   height: number;
   verified: boolean;
-  /** Unverified users get a grey mark of their own. */
+  /** Shows a grey badge for unverified users. */
   showUnverified?: boolean;
 }
 

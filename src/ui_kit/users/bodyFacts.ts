@@ -6,11 +6,11 @@ interface Body {
   weight: number;
 }
 
-/** "27/178cm/68kg", as far as somebody tells. */
+/** Returns, for example, "27/178cm/68kg". Facts that the user hasn't entered are left out. */
 export const bodyFacts = ({ age, height, weight }: Body): string =>
   joined([age, height && `${height}cm`, weight && `${weight}kg`], '/');
 
-/** The same with his role, "27/178cm/68kg/Vers". */
+/** Adds the user's role to the body facts: "27/178cm/68kg/Vers". */
 export const bodyAndRole = (person: Body & { role: number }, separator = '/'): string =>
   joined([bodyFacts(person), userRoleLabel(person.role)], separator);
 

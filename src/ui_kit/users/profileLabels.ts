@@ -64,7 +64,7 @@ const relationships: Labels<Relationship> = {
   [Relationship.OPEN]: 'relationshipOpen',
 };
 
-/** The back end knows the signs by their Chinese names. */
+/** The keys are the Chinese names that the server uses. */
 const zodiacSigns: Record<string, TextKey> = {
   摩羯座: 'zodiacCapricorn',
   水瓶座: 'zodiacAquarius',
@@ -80,7 +80,7 @@ const zodiacSigns: Record<string, TextKey> = {
   射手座: 'zodiacSagittarius',
 };
 
-/** Each gives an empty text for what somebody hasn't told, or what this app doesn't know yet. */
+/** Returns a function that labels a value. Unset values, and those that this version doesn't know, get an empty label. */
 const labelsOf =
   <Value extends number>(labels: Labels<Value>) =>
   (value: Value): string => {

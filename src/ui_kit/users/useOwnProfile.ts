@@ -1,6 +1,6 @@
 import { useServices } from '@/app/services';
 
-/** The signed-in user's own profile, if this is he: wherever he is shown, his newest name and picture are. */
+/** Returns the profile of the signed-in user if `userId` is theirs, so that a changed name or avatar shows everywhere. */
 export function useOwnProfile(userId: number) {
   const { profile } = useServices().currentUser;
   return userId !== 0 && userId === profile.userId ? profile : undefined;

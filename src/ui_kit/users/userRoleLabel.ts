@@ -10,7 +10,7 @@ const labels: Partial<Record<UserRole, TextKey>> = {
   [UserRole.OthersRole]: 'others',
 };
 
-/** Empty for somebody who keeps it to himself. */
+/** Returns an empty string if the user hasn't entered a role. */
 export function userRoleLabel(role: UserRole): string {
   const label = labels[role];
   return label ? t(label) : role === UserRole.Side ? 'Side' : '';

@@ -13,4 +13,4 @@ it.each([
   [{ level: 0, verified: true, white: true }, 'verify_white'],
   [{ level: 10, verified: true }, undefined],
   [{ level: -1 }, undefined],
-])('marks %o with %s', (marks, picture) => expect(vipBadgePicture(marks)).toBe(picture));
+])('vipBadgePicture(%o) is %s', (props, picture) => expect(vipBadgePicture(props)).toBe(picture));
