@@ -1,7 +1,7 @@
 import { imUidOf } from '../accounts/users';
 import type { Backend } from '../backend';
 import { mayOpenAlbum } from '../people/albumPermissionService';
-import { maySee, seenPost } from '../posts/permissions';
+import { maySee, visiblePost } from '../posts/permissions';
 import { filesOf } from '../posts/posts';
 import { chatBucket } from './media';
 
@@ -21,6 +21,6 @@ export function mayOpen(backend: Backend, viewer: number, path: string): boolean
     posts.of(owner.id).some((post) => filesOf(post).includes(path) && maySee(backend, viewer, post)) ||
     posts
       .commentsBy(owner.id)
-      .some(({ image, postId }) => image === path && seenPost(backend, viewer, postId) !== undefined)
+      .some(({ image, postId }) => image === path && visiblePost(backend, viewer, postId) !== undefined)
   );
 }

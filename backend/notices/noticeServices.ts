@@ -5,9 +5,9 @@ import { timeLabel } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { personCard } from '../people/personCard';
-import { isInSight, maySee } from '../posts/permissions';
+import { maySee, seesActivityOf } from '../posts/permissions';
 import { mentionsIn } from '../posts/postCard';
-import { type Comment, isThere, type Post, typeOf } from '../posts/posts';
+import { type Comment, isAvailable, type Post, typeOf } from '../posts/posts';
 
 /** What others like of somebody's posts and comments. His page says how many there are. */
 export function likesReceived(backend: Backend, userId: number): Activity[] {
@@ -55,7 +55,7 @@ export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply
       const caller = callerOf(context);
       const inComments = [...posts.comments.values()].filter(concerns(caller)).flatMap((comment) => {
         const post = posts.all.get(comment.postId);
-        const stands = post && isInSight(backend, post.author, comment.author);
+        const stands = post && seesActivityOf(backend, post.author, comment.author);
         return stands ? [{ from: comment.author, at: comment.at, post, comment }] : [];
       });
       const inPosts = [...posts.all.values()]
@@ -92,7 +92,9 @@ interface Activity {
 const isFromOthers =
   (backend: Backend, userId: number) =>
   ({ from, post }: Activity) =>
-    from !== userId && isInSight(backend, userId, from) && (maySee(backend, userId, post) || !isThere(post));
+    from !== userId &&
+    seesActivityOf(backend, userId, from) &&
+    (maySee(backend, userId, post) || !isAvailable(post));
 
 function noticeCard(backend: Backend, caller: Caller, { from, at, post, comment }: Activity, readAt: number) {
   const { users, media, now } = backend;

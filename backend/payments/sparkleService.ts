@@ -10,7 +10,7 @@ import { failedPrecondition, notFound } from '../gateway/errors';
 import { facelessAddress, type Visit } from '../people/visits';
 import { type Sparkle, sparkleOffers } from './sparkles';
 
-/** Sparkles: being shown to more people for a while. */
+/** Sparkles: users pay to be seen by more people for a while. */
 export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>> {
   const { sparkles, balances, visits, users, media, messenger } = backend;
 
@@ -36,7 +36,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
         throw failedPrecondition('极速呼唤正在进行中', 'A Sparkle is already running');
       const offer = sparkleOffers[type];
       if (!offer) throw notFound('没有这样的时长', 'This duration isn’t available');
-      // Clients know this refusal by its words, whatever the language.
+      // The app recognises this error by its text, so the text is the same in both languages.
       if (!balances.change(userId, -offer.price, offer.titles))
         throw failedPrecondition('扣费失败', '扣费失败');
       sparkles.start(userId, bizId, offer.length);
@@ -64,14 +64,14 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       return {
         ...results(sparkle, userId),
         startTime: dateTimeText(sparkle.startedAt),
-        // Whoever hasn't seen the Sparkle has come without it.
+        // How many times more visitors came than without the Sparkle. Visitors who hadn't seen it would have come anyway.
         multiple: Math.round(visitors.length / (others || 1)) || 1,
       };
     },
 
     getCallCount(_, context) {
-      const asker = callerOf(context);
-      return { count: sparkles.running().filter(({ userId }) => userId !== asker.userId).length };
+      const caller = callerOf(context);
+      return { count: sparkles.running().filter(({ userId }) => userId !== caller.userId).length };
     },
   };
 }

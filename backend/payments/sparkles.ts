@@ -3,24 +3,24 @@ import { type Clock, hour } from '../clock';
 import type { Language } from '../formatting';
 import type { Collection, Index, Store } from '../storage/store';
 
-/** Paid exposure for a while. */
+/** For a while, more people see a user who has paid for this. */
 export interface Sparkle {
   id: number;
   userId: number;
-  /** The phone's own number for the purchase: the same one is never charged twice. */
+  /** The phone's own id for the purchase, so that a repeated request isn't charged again. */
   bizId: string;
   startedAt: number;
   endsAt: number;
-  /** Whether the end was announced. */
+  /** Whether the user was notified of the result. */
   announced: boolean;
-  /** Who has come across it, each once. */
+  /** Ids of the users who have seen the Sparkle in a list. */
   viewers?: number[];
 }
 
 interface SparkleOffer {
   length: number;
   price: number;
-  /** In the ledger of Sparks. */
+  /** Shown in the history of the user's Sparks. */
   titles: Record<Language, string>;
 }
 
@@ -30,7 +30,7 @@ export const sparkleOffers: Record<CallDuration, SparkleOffer> = [
   { length: 24 * hour, price: 18, titles: { zh: '呼唤 24小时', en: 'Sparkle, 24 hours' } },
 ];
 
-/** The longest one also stands out among the others. */
+/** The longest Sparkle stands out from the others. */
 export const isHighlighted = ({ startedAt, endsAt }: Sparkle) => endsAt - startedAt >= 24 * hour;
 
 export class Sparkles {
@@ -74,19 +74,18 @@ export class Sparkles {
     });
   }
 
-  noteViewer({ id }: Sparkle, viewer: number): void {
+  addViewer({ id }: Sparkle, viewer: number): void {
     const { userId, viewers = [] } = this.sparkles.get(id)!;
     if (viewer !== userId && !viewers.includes(viewer))
       this.sparkles.patch(id, { viewers: [...viewers, viewer] });
   }
 
-  /** Ends what still runs at once. */
   end(userId: number): void {
     const running = this.runningOf(userId);
     if (running) this.sparkles.patch(running.id, { endsAt: this.now() });
   }
 
-  /** Those that have ended since the last time this was asked. */
+  /** Returns the Sparkles that have ended since the last call. */
   takeEnded(): Sparkle[] {
     const ended = [...this.sparkles.values()].filter(
       (sparkle) => !sparkle.announced && sparkle.endsAt <= this.now(),

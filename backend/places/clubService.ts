@@ -8,7 +8,7 @@ import { callerOf } from '../gateway/authentication';
 import { invalidArgument, notFound } from '../gateway/errors';
 import { sharedAddress } from '../web/sharedPages';
 import { type Club, isOpen } from './clubs';
-import { cityAt, distanceKm, isPosition, positionIn } from './regions';
+import { cityAt, distanceKm, isPosition, positionOrNowhere } from './regions';
 
 const differences = (club: Club, changes: Partial<Club>): Partial<Club> =>
   Object.fromEntries(
@@ -17,7 +17,7 @@ const differences = (club: Club, changes: Partial<Club>): Partial<Club> =>
     ),
   );
 
-const correctionBy = (userId: number, { id }: Club) => `${id} ${userId}`;
+const correctionId = (userId: number, { id }: Club) => `${id} ${userId}`;
 
 export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubService>> {
   const { clubs, media, reviews } = backend;
@@ -29,7 +29,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
     return club.owner === userId ? { ...club, ...club.changes } : club;
   };
 
-  const written = (request: ApplyClubReq | UpdateClubReq) => {
+  const readForm = (request: ApplyClubReq | UpdateClubReq) => {
     // Names stand inside the markup of messages, where an angle bracket would begin a link.
     const name = cleanName(request.name.replace(/[<>]/g, ''));
     if (!name || !request.placeCategory)
@@ -41,7 +41,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
       wechat: request.contactWechat,
       contacts: request.contactExtra.map(({ type, id }) => ({ type, id })),
       address: request.locationAddress,
-      ...positionIn(request),
+      ...positionOrNowhere(request),
       adminCode: cityAt(request.lat, request.lng)?.adminCode ?? '',
       category: request.placeCategory,
     };
@@ -51,7 +51,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
     applyClub(request, context) {
       const { userId } = callerOf(context);
       const club = clubs.create({
-        ...written(request),
+        ...readForm(request),
         owner: userId,
         logo: media.claim(request.logoUrl, userId),
         cover: media.claim(request.coverUrl, userId),
@@ -65,14 +65,14 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
       const { userId } = callerOf(context);
       const club = find(request.clubId, userId);
       const changes = {
-        ...written(request),
-        // A picture that wasn't changed isn't sent.
+        ...readForm(request),
+        // The app leaves out pictures that the user didn't change.
         logo: media.claim(request.logoUrl, userId) || club.logo,
         cover: media.claim(request.coverUrl, userId) || club.cover,
       };
       if (club.owner !== userId) {
-        const id = correctionBy(userId, club);
-        // Only what he changed: the rest may be newer by the time that somebody has looked at it.
+        const id = correctionId(userId, club);
+        // Only the fields that this user changed: the others may be newer when the correction is approved.
         clubs.corrections.put(id, { clubId: club.id, by: userId, changes: differences(club, changes) });
         reviews.submit('correction', id);
         return {};
@@ -103,8 +103,8 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
         lng: club.lng,
         logoUrl: media.address(club.logo, userId),
         coverUrl: media.address(club.cover, userId),
-        // Whoever has corrected it hears the same as its owner until somebody has looked at that.
-        status: clubs.corrections.get(correctionBy(userId, club)) ? ClubStatus.UPDATE_AUDITING : club.status,
+        // A user who has suggested a correction sees that the place is under review, like its owner.
+        status: clubs.corrections.get(correctionId(userId, club)) ? ClubStatus.UPDATE_AUDITING : club.status,
         distance: isPosition(here) ? distanceLabel(distanceKm(here, club)) : '',
         placeCategory: club.category,
       };

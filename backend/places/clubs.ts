@@ -5,7 +5,7 @@ import type { Media } from '../media/media';
 import { hasValues } from '../storage/hasValues';
 import type { Collection, Store } from '../storage/store';
 
-/** A place that somebody put on the map: a bar, a spa, a climbing wall. */
+/** A place that a user has put on the map, such as a bar, a spa or a climbing wall. */
 export interface Club {
   id: number;
   owner: number;
@@ -23,7 +23,7 @@ export interface Club {
   adminCode: string;
   category: PlaceCategory;
   status: ClubStatus;
-  /** What the owner changed and nobody has approved yet; others see the place as it was. */
+  /** Changes by the owner that aren't approved yet. Others see the place without them. */
   changes?: Partial<Club>;
 }
 
@@ -31,7 +31,7 @@ const { FIRST_APPLY, NORMAL, OFFLINE, UPDATE_AUDITING } = ClubStatus;
 
 export const isOpen = ({ status }: Club) => status === NORMAL || status === UPDATE_AUDITING;
 
-/** What somebody else than its owner knows better about a place. */
+/** A change to a place that another user suggests. */
 interface Correction {
   clubId: number;
   by: number;
@@ -40,7 +40,7 @@ interface Correction {
 
 export class Clubs {
   readonly all: Collection<Club>;
-  /** Each waits for its review; the newest of a person about a place counts. */
+  /** Corrections under review. A user's newer correction of a place replaces the earlier one. */
   readonly corrections: Collection<Correction>;
 
   constructor(
@@ -56,22 +56,22 @@ export class Clubs {
     return this.all.get(id);
   }
 
-  /** Adds a place, or gives the one that its owner has told of in the same words and that still waits for a look. */
+  /** Adds a place. If its owner has already submitted the same place, and it is still under review, returns that one. */
   create(club: Omit<Club, 'id' | 'at'>): Club {
-    const again = [...this.all.values()].find(
+    const existing = [...this.all.values()].find(
       (known) => known.status === FIRST_APPLY && hasValues(known, club),
     );
-    if (again) return again;
+    if (existing) return existing;
     const id = this.store.nextNumber('club', 201);
     return this.all.put(id, { ...club, id, at: this.now() });
   }
 
-  /** Places that everybody may find; one under its second review stays on the map. */
+  /** Places that everybody can see. A place stays visible while a change to it is under review. */
   open(): Club[] {
     return [...this.all.values()].filter(isOpen);
   }
 
-  /** Of all places that are on the map or may soon be there. */
+  /** The pictures of all places that are on the map or under review. */
   pictures(): ReadonlySet<string | undefined> {
     const places = [...this.all.values()].filter(({ status }) => status !== OFFLINE);
     const corrections = [...this.corrections.values()];
@@ -79,7 +79,7 @@ export class Clubs {
     return new Set(versions.flatMap((version) => [version?.logo, version?.cover]));
   }
 
-  /** The few words about a place that stand under a post. Any post can name any place, also one that nobody may find. */
+  /** The place that is shown below a post. Undefined if the viewer can't see it: the author may have sent any id. */
   card(id: number, viewer: number) {
     const club = id ? this.all.get(id) : undefined;
     if (!club || !(isOpen(club) || club.owner === viewer)) return undefined;

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 export interface City {
   lat: number;
   lng: number;
-  /** Code of the province (China) or country, as the region switcher writes it. */
+  /** Code of the province (in China) or the country, as in the app's region picker. */
   adminCode: string;
   region: string;
   name: string;
@@ -11,7 +11,7 @@ export interface City {
   english: string;
 }
 
-/** Greatest first. */
+/** Largest first. */
 export const cities: City[] = readFileSync(new URL('./cities.tsv', import.meta.url), 'utf8')
   .trimEnd()
   .split('\n')
@@ -22,18 +22,18 @@ export const cities: City[] = readFileSync(new URL('./cities.tsv', import.meta.u
     return { lat: Number(lat), lng: Number(lng), adminCode, region, name, code, english };
   });
 
-/** Stands for an unknown position. */
+/** An unknown position. */
 export const nowhere = { lat: 0, lng: 0 };
 
-/** Somewhere on earth. */
+/** Whether these are valid coordinates. 0, 0 stands for an unknown position. */
 export const isPosition = ({ lat, lng }: { lat: number; lng: number }): boolean =>
   (lat !== 0 || lng !== 0) && Math.abs(lat) <= 90 && Math.abs(lng) <= 180;
 
-/** What a phone wrote into a request, or `nowhere` when that is no position. */
-export const positionIn = ({ lat, lng }: { lat: number; lng: number }) =>
+/** The position in a request, or `nowhere` if it isn't valid. */
+export const positionOrNowhere = ({ lat, lng }: { lat: number; lng: number }) =>
   isPosition({ lat, lng }) ? { lat, lng } : nowhere;
 
-/** The city that a position belongs to: the nearest one, whatever the distance. None for an unknown position. */
+/** The nearest city, at any distance. Undefined for an unknown position. */
 export function cityAt(lat: number, lng: number): City | undefined {
   if (!isPosition({ lat, lng })) return undefined;
   const width = Math.cos((lat * Math.PI) / 180);
@@ -49,20 +49,20 @@ export function cityAt(lat: number, lng: number): City | undefined {
   return nearest;
 }
 
-/** A city by the name that the region pickers give it. */
+/** Finds a city by its name in the app's region picker. */
 export function findCity(name: string): City | undefined {
   return cities.find((city) => city.name === name);
 }
 
-/** The greatest city that somebody may mean: by its whole Chinese name, or by how its English one begins. */
+/** The largest city that matches a search: by its full Chinese name, or by the beginning of its English name. */
 export function searchCity(word: string): City | undefined {
-  const wanted = plain(word);
+  const wanted = simplify(word);
   return (
-    findCity(word) ?? cities.find(({ english }) => wanted.length > 2 && plain(english).startsWith(wanted))
+    findCity(word) ?? cities.find(({ english }) => wanted.length > 2 && simplify(english).startsWith(wanted))
   );
 }
 
-const plain = (name: string) =>
+const simplify = (name: string) =>
   name
     .normalize('NFD')
     .replace(/[^\w ]/g, '')

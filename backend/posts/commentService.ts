@@ -8,14 +8,14 @@ import { callerOf } from '../gateway/authentication';
 import { invalidArgument, notFound, permissionDenied } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
 import { presentFields } from '../gateway/presentFields';
-import { findPost, isInSight, mayComment, maySee, seenPost, shownComments } from './permissions';
+import { findPost, mayComment, maySee, seesActivityOf, visibleComments, visiblePost } from './permissions';
 import { commentCard } from './postCard';
 import type { Comment, Post } from './posts';
 
 const deleted = () => notFound('该评论已删除', 'This comment was deleted');
 
-/** Replies that come along with their comment; the others are asked for. */
-const repliesShown = 2;
+/** Number of replies that are sent together with a comment. The app loads the others on request. */
+const REPLIES_PER_COMMENT = 2;
 
 export function commentService(backend: Backend): Partial<ServiceImpl<typeof CommentService>> {
   const { posts, relations, media, bans, notices } = backend;
@@ -27,20 +27,20 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
   };
 
   /**
-   * One to answer or to like. A page left open still shows what is gone for its reader: the words of somebody who blocks
-   * him by now, with the answers to them, and of somebody who is heard by nobody there.
+   * Finds a comment that a user wants to answer or like. The app may still show comments that the user can't see any more, for
+   * example because their author has blocked the user in the meantime. Those are reported as deleted.
    */
-  const findOpen = (reader: number, post: Post, commentId: number) => {
+  const findVisibleComment = (reader: number, post: Post, commentId: number) => {
     const comment = findComment(commentId);
     const thread = posts.comments.get(comment.threadId) ?? comment;
     const isGone = ({ author }: Comment) =>
-      relations.blocks.has(author, reader) || !isInSight(backend, post.author, author);
+      relations.blocks.has(author, reader) || !seesActivityOf(backend, post.author, author);
     if (comment.postId !== post.id || isGone(comment) || isGone(thread)) throw deleted();
     return comment;
   };
 
-  /** Tells the post's author, or whoever was answered, and everybody who was mentioned: who may still see the post. */
-  const spread = (comment: Comment, post: Post, receiver: number) => {
+  /** Notifies the author of the post or comment, and everybody who is mentioned, if they may see the post. */
+  const notifyUsers = (comment: Comment, post: Post, receiver: number) => {
     const tell = (userId: number, lineOf: (name: string) => Record<Language, string>) => {
       if (maySee(backend, userId, post)) notices.tell('reply', userId, comment.author, comment.id, lineOf);
     };
@@ -59,10 +59,10 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
   return {
     getCommentList({ postId, last, size }, context) {
       const caller = callerOf(context);
-      const post = seenPost(backend, caller.userId, postId);
-      // Why the post can't be seen is told once, by the post itself.
+      const post = visiblePost(backend, caller.userId, postId);
+      // Not an error: the app finds out why the post is hidden when it loads the post itself.
       if (!post) return { last: 0, list: [] };
-      const comments = shownComments(backend, caller.userId, post.id);
+      const comments = visibleComments(backend, caller.userId, post.id);
       const threads = comments.filter(({ threadId }) => threadId === 0).reverse();
       const page = pageOf(threads, ({ id }) => id, last, size);
       const list = page.list.map((comment) => {
@@ -70,7 +70,9 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
         return {
           ...commentCard(backend, caller, comment, post),
           subCount: replies.length,
-          subList: replies.slice(0, repliesShown).map((reply) => commentCard(backend, caller, reply, post)),
+          subList: replies
+            .slice(0, REPLIES_PER_COMMENT)
+            .map((reply) => commentCard(backend, caller, reply, post)),
         };
       });
       return { last: page.last, list };
@@ -80,10 +82,10 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       const caller = callerOf(context);
       const comment = findComment(commentId);
       const post = findPost(backend, caller.userId, comment.postId);
-      // Replies are read like a talk, oldest first, so their cursors fall with age: the oldest is highest.
-      const comments = shownComments(backend, caller.userId, post.id);
+      // Cursors must decrease, but replies are sorted from the oldest to the newest. So the cursor is a constant minus the id.
+      const comments = visibleComments(backend, caller.userId, post.id);
       const replies = comments.filter(({ threadId }) => threadId === commentId);
-      const page = pageOf(replies, ({ id }) => oldestFirst - id, last, size);
+      const page = pageOf(replies, ({ id }) => REPLY_CURSOR_START - id, last, size);
       return { last: page.last, list: page.list.map((reply) => commentCard(backend, caller, reply, post)) };
     },
 
@@ -97,9 +99,9 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
         throw permissionDenied('作者设置了评论权限', 'The author has limited who can comment');
       }
       if (isBlank(content) && !image) throw invalidArgument('评论不能为空', 'Write something first');
-      const answered = replyId ? findOpen(caller.userId, post, replyId) : undefined;
+      const answered = replyId ? findVisibleComment(caller.userId, post, replyId) : undefined;
       const picture = media.claim(image, caller.userId);
-      // It opens where the comment is seen, and as long as that is there.
+      // Only users who can see the comment may open its picture.
       media.restrict([picture]);
       const comment = posts.comment({
         postId: post.id,
@@ -108,14 +110,14 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
         image: picture,
         threadId: answered ? answered.threadId || answered.id : 0,
       });
-      spread(comment, post, answered?.author ?? post.author);
+      notifyUsers(comment, post, answered?.author ?? post.author);
       return { commentId: comment.id };
     },
 
     likeComment({ commentId }, context) {
       const { userId } = callerOf(context);
       const post = findPost(backend, userId, findComment(commentId).postId);
-      const comment = findOpen(userId, post, commentId);
+      const comment = findVisibleComment(userId, post, commentId);
       posts.commentLikes.add(userId, commentId);
       notices.tell('like', comment.author, userId, `comment ${commentId}`, (name) => ({
         zh: `${name} 赞了你的评论`,
@@ -149,4 +151,4 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
   };
 }
 
-const oldestFirst = 2 ** 40;
+const REPLY_CURSOR_START = 2 ** 40;

@@ -2,22 +2,22 @@ import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1
 import { notFound, permissionDenied } from '../gateway/errors';
 import { hasEnded, isReachable } from '../people/personCard';
 import type { Stores } from '../stores';
-import { type Comment, isThere, type Post } from './posts';
+import { type Comment, isAvailable, type Post } from './posts';
 
-/** The post whose texts, pictures, likes and comments count: a forward shows somebody else's. */
+/** The post with the content, likes and comments. A forward has none itself, so this is the post that it forwards. */
 export function sourceOf({ posts }: Stores, post: Post): Post | undefined {
   return post.sourceId ? posts.all.get(post.sourceId) : post;
 }
 
-/** Whether a post may reach somebody at all. Clients hide too, but what never leaves can't be dug out. */
+/** Whether a post may be sent to a user at all. The app also hides posts, but users could find what it has received. */
 export function maySee(backend: Stores, viewer: number, post: Post): boolean {
   const { users, relations } = backend;
   const author = users.get(post.author);
-  if (!author || !isThere(post)) return false;
+  if (!author || !isAvailable(post)) return false;
   if (post.sourceId) {
     const source = sourceOf(backend, post);
     if (!source || !maySee(backend, viewer, source)) return false;
-    // Whom its author blocks no longer shows it around.
+    // A user can't show the posts of somebody whom they block, or who blocks them.
     if (relations.eitherBlocks(post.author, source.author)) return false;
   }
   if (post.author === viewer) return true;
@@ -33,21 +33,21 @@ export function maySee(backend: Stores, viewer: number, post: Post): boolean {
   }
 }
 
-/** What somebody means by an id: the post itself, or the source of a forward. None when he may not see it. */
-export function seenPost(backend: Stores, viewer: number, postId: number): Post | undefined {
+/** The post with this id, or the forwarded post if it is a forward. Undefined if the viewer may not see it. */
+export function visiblePost(backend: Stores, viewer: number, postId: number): Post | undefined {
   const post = backend.posts.all.get(postId);
   const source = post && sourceOf(backend, post);
   return source && maySee(backend, viewer, source) ? source : undefined;
 }
 
-/** The same for what can't be done without the post. */
+/** Like `visiblePost`, but throws an error if the viewer may not see the post. */
 export function findPost(backend: Stores, viewer: number, postId: number): Post {
-  const post = seenPost(backend, viewer, postId);
+  const post = visiblePost(backend, viewer, postId);
   if (!post) throw notFound('该动态已删除或不可见', 'This post is no longer available');
   return post;
 }
 
-/** The same for whoever hands it on: what an author shows to some doesn't reach others through them. */
+/** Like `findPost`, but throws an error if the post isn't public: sharing would show it to more people. */
 export function findSharable(backend: Stores, viewer: number, postId: number): Post {
   const post = findPost(backend, viewer, postId);
   if (post.visible !== PostVisible.PUBLIC)
@@ -55,25 +55,25 @@ export function findSharable(backend: Stores, viewer: number, postId: number): P
   return post;
 }
 
-/** Whether nothing but its author's setting keeps a post from somebody: he may know that much. */
-export const isKeptFrom = (backend: Stores, viewer: number, post: Post): boolean =>
+/** Whether only the visibility that the author has chosen hides a post from the viewer. The app tells the viewer so. */
+export const isHiddenByVisibility = (backend: Stores, viewer: number, post: Post): boolean =>
   !maySee(backend, viewer, post) && maySee(backend, viewer, { ...post, visible: PostVisible.PUBLIC });
 
-/** Whether somebody still hears of what another has said and done: not once he has left, or one blocks the other. */
-export function isInSight({ users, relations }: Stores, viewer: number, userId: number): boolean {
+/** Whether a user sees comments, likes and notices of another one. Not if one blocks the other, or has left. */
+export function seesActivityOf({ users, relations }: Stores, viewer: number, userId: number): boolean {
   const user = users.get(userId);
   return user !== undefined && !hasEnded(user) && !relations.eitherBlocks(viewer, userId);
 }
 
 /**
- * The comments that somebody finds under a post. Answers go with the comment under which they stand. Whom the post's
- * author blocks is heard by nobody there: the author doesn't see what he said, and couldn't delete it.
+ * The comments that a user sees below a post. Replies to a hidden comment are hidden too. If the post's author blocks somebody,
+ * nobody sees their comments: the author couldn't see and delete them.
  */
-export function shownComments(backend: Stores, viewer: number, postId: number): Comment[] {
+export function visibleComments(backend: Stores, viewer: number, postId: number): Comment[] {
   const readers = [viewer, backend.posts.all.get(postId)!.author];
   const shown = backend.posts
     .commentsOf(postId)
-    .filter(({ author }) => readers.every((reader) => isInSight(backend, reader, author)));
+    .filter(({ author }) => readers.every((reader) => seesActivityOf(backend, reader, author)));
   const ids = new Set(shown.map(({ id }) => id));
   return shown.filter(({ threadId }) => threadId === 0 || ids.has(threadId));
 }

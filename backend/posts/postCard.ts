@@ -5,14 +5,13 @@ import { isVerified, personCard } from '../people/personCard';
 import { visibleOrigin } from '../people/visiblePosition';
 import { cityAt } from '../places/regions';
 import type { Stores } from '../stores';
-import { isInSight, shownComments, sourceOf } from './permissions';
+import { seesActivityOf, sourceOf, visibleComments } from './permissions';
 import { type Comment, type Picture, type Post, typeOf } from './posts';
 
 const listWidth = 750;
 
 /**
- * A post as the messages of all lists and the detail page show it. What belongs to the post itself comes from
- * its source, so a forward carries somebody else's texts under its own id.
+ * A post as it appears in lists and on its own page. A forward has an id of its own, but the content of the forwarded post.
  */
 export function postCard(backend: Backend, caller: Caller, post: Post) {
   const { posts, users, relations, media, now } = backend;
@@ -44,7 +43,7 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
     ...visibleOrigin(backend, source),
     releaseTime: timeLabel(post.at, now(), caller.language),
     likeCount: posts.likes.countTo(source.id),
-    commentCount: shownComments(backend, caller.userId, source.id).length,
+    commentCount: visibleComments(backend, caller.userId, source.id).length,
     forwardCount: posts.forwardCount(source.id),
     like: posts.likes.has(caller.userId, source.id),
     isFollowing: relations.follows.has(caller.userId, source.author),
@@ -58,7 +57,7 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
   };
 }
 
-/** A comment under the names of both comment messages; a reply also tells whom it answers. */
+/** Contains the fields of both message types, for comments and for replies. */
 export function commentCard(backend: Backend, caller: Caller, comment: Comment, post: Post) {
   const { posts, users, media, now } = backend;
   const author = (userId: number) => {
@@ -73,7 +72,9 @@ export function commentCard(backend: Backend, caller: Caller, comment: Comment, 
     user: author(comment.author),
     replyId: comment.replyId,
     replyUser:
-      answered && isInSight(backend, caller.userId, answered.author) ? author(answered.author) : undefined,
+      answered && seesActivityOf(backend, caller.userId, answered.author)
+        ? author(answered.author)
+        : undefined,
     content: comment.content,
     image: media.address(comment.image, caller.userId, listWidth),
     mentions: mentionsIn(backend, comment),
@@ -87,7 +88,7 @@ export function commentCard(backend: Backend, caller: Caller, comment: Comment, 
   };
 }
 
-/** Whom a text names. To whoever has blocked its writer it leads nobody. */
+/** The users who are mentioned in a text, by name. Users who block the author, or are blocked by them, are left out. */
 export const mentionsIn = ({ relations }: Stores, { author, mentions }: Pick<Post, 'author' | 'mentions'>) =>
   Object.fromEntries(Object.entries(mentions).filter(([, named]) => !relations.eitherBlocks(author, named)));
 

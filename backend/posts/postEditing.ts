@@ -10,11 +10,11 @@ import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { invalidArgument, permissionDenied } from '../gateway/errors';
 import { presentFields } from '../gateway/presentFields';
-import { cityAt, isPosition, positionIn } from '../places/regions';
+import { cityAt, isPosition, positionOrNowhere } from '../places/regions';
 import { findSharable } from './permissions';
 import { filesOf, type Post } from './posts';
 
-/** Writing, forwarding, changing and removing posts. */
+/** The methods that publish, forward, change and delete posts. */
 export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostService>> {
   const { posts, media, bans, reviews, notices } = backend;
 
@@ -24,16 +24,16 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
       throw permissionDenied(`由于${ban.reason}，发布功能受限`, `Posting is restricted: ${ban.reason}`);
   };
 
-  /** One's own post or forward. */
-  const own = (caller: Caller, postId: number): Post => {
+  /** Finds a post or forward, and throws an error if it belongs to somebody else. */
+  const findOwn = (caller: Caller, postId: number): Post => {
     const post = posts.all.get(postId);
     if (post?.author !== caller.userId)
       throw permissionDenied('只能管理自己的动态', 'You can only manage your own posts');
     return post;
   };
 
-  /** What isn't for everybody can't be had by its address alone. */
-  const guardFiles = (post: Post) => {
+  /** The files of posts that aren't public need signed addresses. */
+  const protectFiles = (post: Post) => {
     if (post.visible !== PostVisible.PUBLIC) media.restrict(filesOf(post));
   };
 
@@ -59,7 +59,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
           mentions,
           images,
           address,
-          ...positionIn(request),
+          ...positionOrNowhere(request),
           clubId,
           hiddenInMap,
           freeDownload,
@@ -75,7 +75,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
         status: PostStatus.INIT,
         sourceId: 0,
       });
-      guardFiles(post);
+      protectFiles(post);
       if (post.status === PostStatus.INIT) reviews.submit('post', post.id);
       return { postId: post.id };
     },
@@ -97,26 +97,26 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
     },
 
     modifyVisible({ postId, visible }, context) {
-      guardFiles(posts.all.patch(own(callerOf(context), postId).id, { visible }));
+      protectFiles(posts.all.patch(findOwn(callerOf(context), postId).id, { visible }));
       return {};
     },
 
     modifyReplyPerm({ postId, replyPerm }, context) {
-      posts.all.patch(own(callerOf(context), postId).id, { replyPerm });
+      posts.all.patch(findOwn(callerOf(context), postId).id, { replyPerm });
       return {};
     },
 
     modifyFreeDownload({ postId, freeDownload }, context) {
-      posts.all.patch(own(callerOf(context), postId).id, { freeDownload });
+      posts.all.patch(findOwn(callerOf(context), postId).id, { freeDownload });
       return {};
     },
 
     deletePost({ postId }, context) {
-      const post = own(callerOf(context), postId);
+      const post = findOwn(callerOf(context), postId);
       posts.all.patch(post.id, { status: PostStatus.RECYCLED_BY_AUTHOR });
-      // Whoever has kept their addresses sees its photos no longer, either.
+      // Addresses that others have stored must stop working.
       media.restrict(filesOf(post));
-      // Neither followers nor whoever was named in it find anything more behind the news of it.
+      // Removes the notices for followers and mentioned users, because they lead nowhere now.
       notices.withdraw('post', post.author, { about: post.id });
       notices.withdraw('reply', post.author, { about: `post-${post.id}` });
       return {};

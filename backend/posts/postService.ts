@@ -6,16 +6,16 @@ import { type Caller, callerOf } from '../gateway/authentication';
 import { feedPageOf, pageOf } from '../gateway/pagination';
 import { sharedAddress } from '../web/sharedPages';
 import { likePost } from './likePost';
-import { findPost, findSharable, isKeptFrom, maySee, sourceOf } from './permissions';
+import { findPost, findSharable, isHiddenByVisibility, maySee, sourceOf } from './permissions';
 import { postCard } from './postCard';
 import { postEditing } from './postEditing';
 import type { Post } from './posts';
 
-/** Seeing and liking posts. */
+/** The methods that load, like and share posts. */
 export function postService(backend: Backend): Partial<ServiceImpl<typeof PostService>> {
   const { posts, users, relations, media } = backend;
 
-  /** A list of posts, newest first. Lists of one person end with cursor 0, feeds with an empty page. */
+  /** A page of the posts that the caller may see. Lists of one user use `pageOf`, and feeds `feedPageOf`. */
   const list = (caller: Caller, found: Post[], last: number, size: number, page: typeof pageOf) => {
     const visible = found.filter((post) => maySee(backend, caller.userId, post));
     const part = page(visible, ({ at }) => at, last, size);
@@ -76,7 +76,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
       const caller = callerOf(context);
       const found = posts.newest().filter((post) => post.clubId === clubId && !post.sourceId);
       const page = list(caller, found, cursor, size, pageOf);
-      // This list shows one picture a post, and says how many there are.
+      // This list shows only the first picture, and the number of pictures.
       const one = page.list.map((card) => ({
         ...card,
         images: card.images[0],
@@ -90,9 +90,9 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
       const post = posts.all.get(postId);
       const source = post && sourceOf(backend, post);
       const removed = source && source.status >= PostStatus.RECYCLED_BY_AUTHOR;
-      // The app has words of its own for a post that was removed or hidden.
+      // The app has its own texts for deleted posts.
       if (removed) return { sourceId: source.id, status: source.status };
-      if (source && isKeptFrom(backend, caller.userId, source)) {
+      if (source && isHiddenByVisibility(backend, caller.userId, source)) {
         const { sourceId, visible, author, isFollowing, isFollower, releaseTime } = postCard(
           backend,
           caller,

@@ -31,7 +31,7 @@ const commentsOf = ({ token }: Person) => world.call(Comment, token);
 
 let written = 0;
 
-/** Publishes a post and lets the reviewers approve it. */
+/** Publishes and approves a post. */
 async function publish(author: Person, fields: object = {}): Promise<number> {
   written += 1;
   const { postId } = await postsOf(author).publish({ content: `No. ${written}`, ...fields });
@@ -40,7 +40,7 @@ async function publish(author: Person, fields: object = {}): Promise<number> {
 }
 
 describe('paging', () => {
-  /** Reads a feed to its end as clients do: what arrives with cursor 0 after the first page is dropped. */
+  /** Reads a feed to its end like the app, which ignores the posts of a later page if its cursor is 0. */
   async function readFeed(reader: Person, betweenPages = async () => {}): Promise<number[]> {
     const seen: number[] = [];
     for (let last = 0, pages = 0; ; pages += 1) {
@@ -53,23 +53,23 @@ describe('paging', () => {
   }
 
   test.each([3, 14, 20, 21, 34, 36, 55])(
-    'a feed of %i posts arrives whole, once, newest first',
+    'a feed of %i posts is complete, without duplicates, and sorted from new to old',
     async (count) => {
       const reader = world.person();
-      // Takes the other tests’ posts off the feed.
+      // Hides the posts of other tests.
       for (const post of world.backend.posts.newest()) {
         world.backend.posts.all.patch(post.id, { status: PostStatus.RECYCLED_BY_ADMIN });
       }
       const ids: number[] = [];
       for (let n = 0; n < count; n++) ids.push(await publish(anna));
-      // Numbers don't always rise with time: seed data is written in another order.
+      // Ids don't always increase with time: demo posts are stored in a different order.
       const oldest = ids.pop()!;
       world.backend.posts.all.patch(oldest, { at: 1 });
       expect(await readFeed(reader)).toEqual([...ids.reverse(), oldest]);
     },
   );
 
-  test('posts that come and go while somebody reads make nobody miss another or see one twice', async () => {
+  test('posts that are published or deleted while a user reads a feed cause no gaps or duplicates', async () => {
     const before = await readFeed(ben);
     const [, second] = before;
     const publishAndDelete = async () => {
@@ -79,7 +79,7 @@ describe('paging', () => {
     expect(await readFeed(ben, publishAndDelete)).toEqual(before);
   });
 
-  test('comments come in whole pages, and replies below them page by page', async () => {
+  test('comments and replies can be read page by page', async () => {
     const postId = await publish(anna);
     const say = (n: number, replyId = 0) => commentsOf(ben).publish({ postId, replyId, content: `${n}` });
     for (let n = 0; n < 25; n++) await say(n);
@@ -106,7 +106,7 @@ describe('paging', () => {
   });
 });
 
-describe('who sees what', () => {
+describe('visibility of posts', () => {
   const sees = async (reader: Person, postId: number) => {
     const { list } = await postsOf(reader).getListByUser({ sourceId: anna.id, size: 20 });
     const opens = await postsOf(reader)
@@ -119,7 +119,7 @@ describe('who sees what', () => {
     return opens;
   };
 
-  test('private, fans-only and unreviewed posts reach only those they are meant for', async () => {
+  test('private, followers-only and unreviewed posts are visible only to the users they are meant for', async () => {
     const fan = world.person();
     await world.call(Relation, fan.token).follow({ sourceId: anna.id });
     const forAll = await publish(anna);
@@ -137,10 +137,10 @@ describe('who sees what', () => {
       [true, false, false],
       [true, false, false],
     ]);
-    // A fan doesn't hand on what is for fans.
+    // Followers can't share a post that is only for followers.
     await expect(postsOf(fan).sharePost({ postId: forFans })).rejects.toThrow('不能分享');
     await expect(postsOf(fan).forward({ originalPostId: forFans })).rejects.toThrow('不能分享');
-    // Whoever meets a hidden post is told why, and nothing else.
+    // Other users get only the author and the reason why the post is hidden.
     await commentsOf(anna).publish({ postId: forNobody, content: 'A note to myself' });
     expect(await postsOf(fan).getDetail({ postId: forNobody })).toMatchObject({
       visible: PostVisible.PRIVATE,
@@ -152,7 +152,7 @@ describe('who sees what', () => {
     expect((await world.call(Search, fan.token).queryUsersByTags(topic)).list).toEqual([]);
   });
 
-  test('a post tells nobody where its author stands, whatever place he names', async () => {
+  test('a post reveals only the approximate position of its author, and none if the author hides it', async () => {
     const author = world.person();
     const stranger = world.person();
     const everywhere = { latMin: -90, latMax: 90, lngMin: -180, lngMax: 180 };
@@ -177,7 +177,7 @@ describe('who sees what', () => {
     expect(await toldBy(first)).toEqual(nothing);
   });
 
-  test('people who are blocked see nothing of each other any more', async () => {
+  test('users see no posts, likes and mentions of somebody who blocks them', async () => {
     const postId = await publish(anna);
     const pest = world.person();
     await postsOf(anna).likePost({ postId: await publish(world.person()) });
@@ -200,7 +200,7 @@ describe('who sees what', () => {
     await expect(world.call(Relation, pest.token).follow({ sourceId: anna.id })).rejects.toThrow();
   });
 
-  test('whom a post’s author blocks has no more say under it, and hands it on to nobody, until he is let back', async () => {
+  test('comments and forwards of a user disappear for everybody while the post’s author blocks that user', async () => {
     const [author, pest, friend] = [world.person(), world.person(), world.person()];
     const postId = await publish(author, { content: 'Me at the lake' });
     const { commentId } = await commentsOf(friend).publish({ postId, content: 'Lovely' });
@@ -225,7 +225,7 @@ describe('who sees what', () => {
     expect(await friendSees()).toEqual([3, 2, 1, 1, 1]);
   });
 
-  test('whoever is blocked answers and likes no word that his open page still shows; his opposite answers others', async () => {
+  test('a blocked user can’t answer or like comments of the user who blocks them, even if the app still shows them', async () => {
     const [blocker, pest, friend] = [world.person(), world.person(), world.person()];
     const postId = await publish(world.person());
     const say = async (who: Person, content: string, replyId?: number) =>
@@ -238,11 +238,11 @@ describe('who sees what', () => {
     await expect(say(pest, 'Then I’ll come, too', hers)).rejects.toMatchObject(gone);
     await expect(say(pest, 'Say hello to her', underHers)).rejects.toMatchObject(gone);
     await expect(commentsOf(pest).likeComment({ commentId: hers })).rejects.toMatchObject(gone);
-    // A notice leads her to what the friend has said there.
+    // The user who blocks can still answer others, even below a comment of the blocked user.
     await expect(say(blocker, 'See you', underHis)).resolves.toBeDefined();
   });
 
-  test('what somebody did who is blocked leaves the notices of his opposite, and nothing else does', async () => {
+  test('blocking a user removes the notices about their actions, and no others', async () => {
     const [author, pest] = [world.person(), world.person()];
     const postId = await publish(author);
     await commentsOf(anna).publish({ postId, content: 'Nice' });
@@ -269,13 +269,13 @@ describe('who sees what', () => {
     const told = vi.spyOn(world.backend.messenger.chats.commands, 'push');
     for (const _ of ['once', 'again']) await world.call(Blacklist, author.token).add({ sourceId: pest.id });
     expect(await news()).toEqual([['Nice'], [1, 1, undefined, undefined]]);
-    // The phone would ask for each, and get them all each time.
+    // The app reloads all notices of a channel after each command, so there must be a single one for each channel.
     const asks = ([uid, cmd]: [string, CmdType, ...unknown[]]) =>
       uid === imUidOf(author.id) && cmd === CmdType.SyncMessageExtra;
     expect(told.mock.calls.filter(asks)).toHaveLength(4);
   });
 
-  test('whoever is blocked leads nobody to his opposite by naming him', async () => {
+  test('a mention is removed if the mentioned user blocks the author', async () => {
     const [blocker, pest, friend] = [world.person(), world.person(), world.person()];
     await world.call(Blacklist, blocker.token).add({ sourceId: pest.id });
     const text = { content: '@Her @Friend Look', mentions: { Her: blocker.id, Friend: friend.id } };
@@ -286,7 +286,7 @@ describe('who sees what', () => {
     expect([mentions, comment!.mentions]).toEqual([{ Friend: friend.id }, { Friend: friend.id }]);
   });
 
-  test('who is blocked, or has left, is named neither in answers to him nor in notices', async () => {
+  test('blocked users and deleted accounts don’t appear in replies, likes and album permissions', async () => {
     const [author, leaver] = [world.person(), world.person()];
     const postId = await publish(author);
     await postsOf(leaver).likePost({ postId });
@@ -299,7 +299,7 @@ describe('who sees what', () => {
     await commentsOf(ben).publish({ postId, replyId, content: 'Welcome' });
     const told = async () => {
       const { list } = await commentsOf(author).getCommentList({ postId, size: 20 });
-      // The post promises as many comments as are found under it.
+      // The number of comments matches the list.
       const { commentCount } = await postsOf(author).getDetail({ postId });
       expect(commentCount).toBe(list.length + list[0]!.subCount);
       const answered = list[0]!.subList.map(({ replyUser }) => replyUser);
@@ -317,14 +317,14 @@ describe('who sees what', () => {
     await allow();
     await world.call(User, leaver.token).deregister({});
     expect(await told()).toEqual([[undefined], [], []]);
-    // Nor do his words stay in the notice of them.
+    // The notice about the deleted user's comment is removed, too.
     const { chats } = world.backend.messenger;
     const notices = chats.log.in(chats.roomOf(imUidOf(anna.id), systemAccounts.forwards));
     const notice = notices.find(({ content }) => content.includes('Me too'))!;
     expect(chats.log.stateOf(notice.id)?.revokedBy).toBe(systemAccounts.forwards);
   });
 
-  test('a forward shows the source under its own id, and goes with the source', async () => {
+  test('a forward shows another post under an id of its own, and disappears with that post', async () => {
     const source = await publish(anna, { content: 'Worth passing on' });
     const { postId } = await postsOf(ben).forward({ originalPostId: source });
     const [forward] = (await postsOf(anna).getListByUser({ sourceId: ben.id, size: 20 })).list;
@@ -339,14 +339,14 @@ describe('who sees what', () => {
   });
 });
 
-describe('who may do what', () => {
+describe('permissions', () => {
   test.each([
     [PostReplyPerm.UNLIMITED, true, true],
     [PostReplyPerm.FOR_FOLLOWER, true, false],
     [PostReplyPerm.FOR_FOLLOWING, false, true],
     [PostReplyPerm.FOR_SELF, false, false],
   ])(
-    'permission %i lets a fan comment: %s, somebody the author follows: %s',
+    'permission %i allows comments of a follower: %s, of a user the author follows: %s',
     async (replyPerm, fanMay, friendMay) => {
       const [author, fan, friend] = [world.person(), world.person(), world.person()];
       await world.call(Relation, fan.token).follow({ sourceId: author.id });
@@ -364,7 +364,7 @@ describe('who may do what', () => {
     },
   );
 
-  test('only the author changes or deletes a post; a comment also goes by the post’s author', async () => {
+  test('only the author can change or delete a post, and can also delete comments of others on it', async () => {
     const postId = await publish(anna);
     const { commentId } = await commentsOf(ben).publish({ postId, content: 'Mine' });
     const stranger = world.person();
@@ -379,7 +379,7 @@ describe('who may do what', () => {
     expect((await commentsOf(ben).getCommentList({ postId, size: 20 })).list).toEqual([]);
   });
 
-  test('the news of a post leaves with it', async () => {
+  test('deleting a post also removes the notices that followers got about it', async () => {
     await world.call(Relation, ben.token).follow({ sourceId: anna.id });
     const postId = await publish(anna);
     const { chats } = world.backend.messenger;
@@ -389,7 +389,7 @@ describe('who may do what', () => {
     expect(chats.log.stateOf(news.id)?.revokedBy).toBe(systemAccounts.house);
   });
 
-  test('comments are answered where they stand, and liked by those who may read them', async () => {
+  test('a comment can be answered only below its own post, and liked only by users who see the post', async () => {
     const [postId, elsewhere] = [await publish(anna), await publish(anna)];
     const { commentId } = await commentsOf(anna).publish({ postId, content: 'Look' });
     const answer = { postId: elsewhere, replyId: commentId, content: 'Where?' };
@@ -398,7 +398,7 @@ describe('who may do what', () => {
     await expect(commentsOf(ben).likeComment({ commentId })).rejects.toMatchObject({ code: Code.NotFound });
   });
 
-  test('a ban closes one feature until it ends', async () => {
+  test('a ban from commenting affects nothing else, and ends in time', async () => {
     const person = world.person();
     const postId = await publish(anna);
     await world.control('ban', { userId: person.id, kind: 'comment', reason: '辱骂他人', minutes: 10 });
@@ -410,7 +410,7 @@ describe('who may do what', () => {
   });
 });
 
-test('what a phone sends twice after a broken connection is done once', async () => {
+test('a post, comment, like or report that the app sends twice is stored once', async () => {
   const post = { content: 'Did this arrive?' };
   const [first, second] = [await postsOf(anna).publish(post), await postsOf(anna).publish(post)];
   expect(second.postId).toBe(first.postId);
@@ -425,17 +425,17 @@ test('what a phone sends twice after a broken connection is done once', async ()
     return world.backend.reports.list().filter(({ about }) => about === 'post').length;
   };
   expect([await complain(), await complain()]).toEqual([1, 1]);
-  // By then it has been dealt with, and has happened again.
+  // After two days, the same report counts as a new one.
   world.clockOffset += 2 * day;
   expect(await complain()).toBe(2);
 
-  // Taken back and written anew, it is another one.
+  // After its deletion, a post with the same text is a new one.
   const { postId } = await postsOf(anna).publish(post);
   await postsOf(anna).deletePost({ postId });
   expect((await postsOf(anna).publish(post)).postId).not.toBe(postId);
 });
 
-test('likes and replies stand in the author’s notices, unread once', async () => {
+test('likes and replies are unread in their receiver’s lists until these are loaded for the first time', async () => {
   const author = world.person();
   const postId = await publish(author);
   await postsOf(ben).likePost({ postId });
@@ -449,7 +449,7 @@ test('likes and replies stand in the author’s notices, unread once', async () 
     ]);
     expect((await list()).list).toEqual([expect.objectContaining({ isUnread: false })]);
   }
-  // News that fill more than a page are news on all of them.
+  // New likes that fill several pages are unread on all of them.
   for (let n = 0; n < 3; n++) {
     world.clockOffset += minute;
     await postsOf(world.person()).likePost({ postId });
@@ -460,7 +460,7 @@ test('likes and replies stand in the author’s notices, unread once', async () 
   expect([...first.list, ...second.list].map(({ isUnread }) => isUnread)).toEqual([true, true, true, false]);
 });
 
-test('somebody’s page promises as many likes as his notices name', async () => {
+test('the number of likes on a profile matches the user’s list of received likes', async () => {
   const author = world.person();
   const [postId, deleted] = [await publish(author), await publish(author, { content: 'Oops' })];
   for (const fan of [author, ben, anna]) await postsOf(fan).likePost({ postId });
@@ -474,7 +474,7 @@ test('somebody’s page promises as many likes as his notices name', async () =>
   expect([likedCount, list.length]).toEqual([3, 3]);
 });
 
-test('whoever is named in a post is told, and finds it among his replies for as long as he may see it', async () => {
+test('a mentioned user is notified, and finds the post among their replies while they may see it', async () => {
   const [author, friend] = [world.person(), world.person()];
   const replies = async () => (await world.call(Reply, friend.token).getReplyList({ size: 20 })).list;
   const post = { content: '@Friend Coming?', mentions: { Friend: friend.id } };
@@ -496,7 +496,7 @@ test('whoever is named in a post is told, and finds it among his replies for as 
   expect(list.find(({ channelId }) => channelId === systemAccounts.forwards)).toBeUndefined();
 });
 
-test('notices speak of people as their reader calls them, in his language', async () => {
+test('notices name users by the alias that the receiver has given them', async () => {
   const [host, friend] = [world.person(), world.person()];
   world.backend.relations.setRemark(host.id, friend.id, 'Landlord');
   const postId = await publish(host);
@@ -552,7 +552,7 @@ describe('a name or comment that looks like markup', () => {
   });
 });
 
-test('a phone that catches up on its fans doesn’t take a former one for one of them, however that ended', async () => {
+test('after a follower is lost in any way, the last command for offline devices is SyncUnFollow', async () => {
   const host = world.person();
   const endings: ((fan: Person) => Promise<unknown>)[] = [
     (fan) => world.call(Relation, fan.token).unfollow({ sourceId: host.id }),
@@ -569,7 +569,7 @@ test('a phone that catches up on its fans doesn’t take a former one for one of
   }
 });
 
-test('a member can read the name of everybody who has ceased to follow him, also while he hears of no new fans', async () => {
+test('members learn who has unfollowed them, even if they get no notices about new followers', async () => {
   const member = world.person();
   world.backend.memberships.extend(member.id, 1, 1, '');
   const wishes = { pushFollow: false, pushUnfollow: true };
@@ -585,7 +585,7 @@ test('a member can read the name of everybody who has ceased to follow him, also
     await fan.unfollow({ sourceId: member.id });
   };
   for (const fan of fans) await comeAndGo(fan);
-  // Whoever plays with the button is no news, but somebody who thinks better of it weeks later.
+  // Following and unfollowing again is reported only once, unless it happens weeks later.
   await comeAndGo(fans[0]!);
   world.clockOffset += 20 * day;
   await comeAndGo(fans[0]!);

@@ -21,7 +21,7 @@ export interface Post {
   address: string;
   lat: number;
   lng: number;
-  /** The region it was written in. */
+  /** The region where the author was. */
   adminCode: string;
   hiddenInMap: boolean;
   clubId: number;
@@ -29,7 +29,7 @@ export interface Post {
   replyPerm: PostReplyPerm;
   freeDownload: boolean;
   status: PostStatus;
-  /** A forward shows this post; its own texts and pictures are empty. */
+  /** For a forward, the id of the forwarded post, otherwise 0. A forward has no content of its own. */
   sourceId: number;
 }
 
@@ -41,19 +41,19 @@ export interface Comment {
   content: string;
   image: string;
   mentions: Record<string, number>;
-  /** The comment under which this one stands; 0 for a comment on the post itself. */
+  /** The comment to which this reply belongs. 0 for a comment on the post itself. */
   threadId: number;
-  /** The comment or reply that it answers. */
+  /** The comment or reply that this one answers. */
   replyId: number;
 }
 
-/** A phone that missed the answer sends the same again within seconds. */
-const repeatWithin = 10 * second;
+/** If the response to a request got lost, the app repeats the request within this time. */
+const REPEAT_PERIOD = 10 * second;
 
 export class Posts {
   readonly all: Collection<Post>;
   readonly comments: Collection<Comment>;
-  /** from = the person, to = the post or comment. */
+  /** From the user to the post or comment. */
   readonly likes: Links;
   readonly commentLikes: Links;
   private readonly byAuthor: Index<Post>;
@@ -71,7 +71,7 @@ export class Posts {
     this.commentLikes = new Links(store, 'commentLikes', now);
     this.byAuthor = this.all.indexBy((post) => post.author);
     this.bySource = this.all.indexBy((post) => post.sourceId || undefined);
-    this.commentsByPost = this.comments.indexBy((comment) => comment.postId);
+    this.commentsByPost = this.comments.indexBy((addComment) => addComment.postId);
     this.commentsByAuthor = this.comments.indexBy((comment) => comment.author);
   }
 
@@ -85,13 +85,13 @@ export class Posts {
   }
 
   forwardCount(postId: number): number {
-    return this.bySource.of(postId).filter(isThere).length;
+    return this.bySource.of(postId).filter(isAvailable).length;
   }
 
-  /** Adds a post, or gives the one that the author published with the same words a moment ago. */
+  /** Adds a post. If the author has just published the same one, returns that instead. */
   publish(post: Omit<Post, 'id' | 'at'>, at = this.now()): Post {
     const latest = this.of(post.author)[0];
-    const isRecent = latest && isThere(latest) && at - latest.at < repeatWithin;
+    const isRecent = latest && isAvailable(latest) && at - latest.at < REPEAT_PERIOD;
     if (isRecent && hasValues({ ...latest, status: post.status }, post)) return latest;
     const id = this.store.nextNumber('post', 10_001);
     return this.all.put(id, { ...post, id, at });
@@ -111,19 +111,19 @@ export class Posts {
 
   comment(comment: Omit<Comment, 'id' | 'at'>, at = this.now()): Comment {
     const latest = this.commentsByAuthor.of(comment.author).at(-1);
-    if (latest && at - latest.at < repeatWithin && hasValues(latest, comment)) return latest;
+    if (latest && at - latest.at < REPEAT_PERIOD && hasValues(latest, comment)) return latest;
     const id = this.store.nextNumber('comment', 50_001);
     return this.comments.put(id, { ...comment, id, at });
   }
 
-  /** Removes a comment together with the replies under it. */
+  /** Deletes a comment and its replies. */
   deleteComment(comment: Comment): void {
     for (const reply of this.repliesTo(comment)) this.comments.delete(reply.id);
     this.comments.delete(comment.id);
   }
 }
 
-/** The paths of its pictures and its video. */
+/** The object paths of a post's pictures and video. */
 export const filesOf = ({ images, video }: Post): string[] => [
   ...images.map(({ path }) => path),
   ...(video ? [video.cover.path, video.path] : []),
@@ -131,7 +131,7 @@ export const filesOf = ({ images, video }: Post): string[] => [
 
 export const typeOf = (post: Post) => (post.video ? PostType.VIDEO : PostType.PICTURE);
 
-export const isThere = ({ status }: Post) =>
+export const isAvailable = ({ status }: Post) =>
   status !== PostStatus.RECYCLED_BY_AUTHOR && status !== PostStatus.RECYCLED_BY_ADMIN;
 
 const byNewest = (a: Post, b: Post) => b.at - a.at || b.id - a.id;

@@ -60,7 +60,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
   /** Their owners have paid to be seen, and hear by how many people they were. */
   const show = (caller: Caller, shown: Sparkle[]) =>
     shown.map((sparkle) => {
-      sparkles.noteViewer(sparkle, caller.userId);
+      sparkles.addViewer(sparkle, caller.userId);
       const card = personCard(backend, caller, users.get(sparkle.userId)!);
       return { ...card, isHighlighted: isHighlighted(sparkle) };
     });

@@ -18,7 +18,7 @@ const anywhere: Lines = {
   ],
 };
 
-const particular: Partial<Record<PlaceCategory, Lines>> = {
+const byCategory: Partial<Record<PlaceCategory, Lines>> = {
   [PlaceCategory.BAR]: {
     zh: [
       '本来只喝一杯，结果听完了整张B面。',
@@ -61,18 +61,18 @@ const particular: Partial<Record<PlaceCategory, Lines>> = {
   },
 };
 
-/** What people write who check in at a place, by its type. */
+/** Texts of posts about a place, by its category. */
 export const checkIns = Object.fromEntries(
   (Object.values(PlaceCategory) as PlaceCategory[]).map((category) => [
     category,
     {
-      zh: [...(particular[category]?.zh ?? []), ...anywhere.zh],
-      en: [...(particular[category]?.en ?? []), ...anywhere.en],
+      zh: [...(byCategory[category]?.zh ?? []), ...anywhere.zh],
+      en: [...(byCategory[category]?.en ?? []), ...anywhere.en],
     },
   ]),
 ) as Record<PlaceCategory, Lines>;
 
-/** What others ask and say when somebody has been somewhere. */
+/** Comments on posts about places. */
 export const aboutCheckIns: Lines = {
   zh: [
     '周末人多吗？',

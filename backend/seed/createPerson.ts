@@ -25,7 +25,7 @@ const backgrounds = [
   'dandelions',
 ];
 
-/** Somebody with a past of some months, last seen in the given place within the last days. */
+/** Creates a user with a complete profile who was at this place within the last two days. */
 export function createPerson(
   backend: Backend,
   person: SeedPerson,
@@ -45,7 +45,7 @@ export function createPerson(
   return users.patch(id, { checkedAvatar: profile.avatar });
 }
 
-/** Settings that a mark in people.tsv switches on, with a membership where it takes one. */
+/** Settings that a mark in people.tsv turns on. If they need a membership, the person gets one. */
 const markedSettings: Record<string, Partial<User['settings']>> = {
   'open-album': { openPrivateAlbum: true },
   'guarded-album': { preventSaveAvatarAlbum: true },
@@ -59,8 +59,10 @@ const markedPrivacy: Record<string, Partial<User['privacy']>> = {
   'one-message': { onlyOneMsgFromStranger: true },
 };
 
-/** Further marks: `verified`, `vip1` to `vip3`, `pin:CITY` for a pin on the map there, `photo:NAME` for an
- * avatar that shows no face, `left` for an account that was deleted, and `long-hair` for drawFaces.ts. */
+/**
+ * Other marks are `verified`, `vip1` to `vip3`, `pin:CITY` for a pin on the map, `photo:NAME` for an avatar without a face,
+ * `left` for a deleted account, and `long-hair` for drawFaces.ts.
+ */
 function markPerson(
   { users, memberships, pins, now }: Backend,
   id: number,
@@ -71,7 +73,7 @@ function markPerson(
   users.patch(id, {
     settings: { ...settings, ...markedSettings[mark] },
     privacy: { ...privacy, ...markedPrivacy[mark] },
-    // Lists keep him until clients tidy them up.
+    // Lists contain a deleted account until the app removes it.
     ...(mark === 'left' && { deletedAt: now() - 3 * day }),
     ...(mark === 'verified' && { faceStatus: FaceAuthStatus.FaceAuthStatus_Success }),
   });
@@ -81,16 +83,16 @@ function markPerson(
   const level = Number(mark.match(/^vip(\d)$/)?.[1] ?? 0);
   if (level) memberships.extend(id, 2 + random.below(10), level, `Quon_vip_auto_${level}`);
   const city = mark.match(/^pin:(.+)$/)?.[1];
-  if (city) pins.change(id, pins.add(id).number, { ...somewhereIn(city, random), valid: true });
+  if (city) pins.change(id, pins.add(id).number, { ...randomPositionIn(city, random), valid: true });
 }
 
 function contactsOf({ face, language }: SeedPerson, random: Random): Record<string, string> {
   const kinds = language === 'zh' ? ['wechat', 'xhs', 'weibo', 'bili', 'qq'] : ['instagram', 'x', 'facebook'];
-  return Object.fromEntries(random.some(kinds, random.below(4)).map((kind) => [kind, `quon_${face}`]));
+  return Object.fromEntries(random.sample(kinds, random.below(4)).map((kind) => [kind, `quon_${face}`]));
 }
 
-/** A few kilometres around the city's centre. */
-export function somewhereIn(name: string, random: Random): { lat: number; lng: number } {
+/** A position within a few kilometres of the city's centre. */
+export function randomPositionIn(name: string, random: Random): { lat: number; lng: number } {
   const { lat, lng } = findCity(name)!;
   const off = () => (random.next() - 0.5) * 0.16 * random.next();
   return { lat: lat + off(), lng: lng + off() };
@@ -99,7 +101,7 @@ export function somewhereIn(name: string, random: Random): { lat: number; lng: n
 function profileOf(person: SeedPerson, random: Random): Partial<User['profile']> {
   const home = findCity(person.hometown);
   const city = findCity(person.city);
-  const wide = person.weight / (person.height / 100) ** 2;
+  const bmi = person.weight / (person.height / 100) ** 2;
   const isKnown = person.weight > 0 && person.height > 0;
   const photo = person.marks.find((mark) => mark.startsWith('photo:'))?.slice('photo:'.length);
   return {
@@ -115,15 +117,15 @@ function profileOf(person: SeedPerson, random: Random): Partial<User['profile']>
     districtCode: city?.code ?? '',
     hometown: person.hometown,
     hometownCode: home?.code ?? '',
-    bodyType: !isKnown ? 0 : wide < 20.5 ? 1 : wide < 23 ? 2 : wide < 24.5 ? 3 : 4,
+    bodyType: !isKnown ? 0 : bmi < 20.5 ? 1 : bmi < 23 ? 2 : bmi < 24.5 ? 3 : 4,
     bloodType: random.below(5),
     industry: random.below(15),
     relationship: random.pick([0, 1, 1, 1, 2, 4]),
-    friendshipPurpose: random.some([1, 2, 3, 4, 5], 1 + random.below(3)).sort(),
+    friendshipPurpose: random.sample([1, 2, 3, 4, 5], 1 + random.below(3)).sort(),
     language: person.language === 'zh' ? random.pick([[143], [143, 43]]) : random.pick([[43], [43, 143]]),
-    likeBodyType: random.some([1, 2, 3, 4], 1 + random.below(2)).sort(),
+    likeBodyType: random.sample([1, 2, 3, 4], 1 + random.below(2)).sort(),
     mbti: random.below(17),
     backgroundImage: `seed/photos/${random.pick(backgrounds)}.jpg`,
-    privateAlbum: random.some(photos, random.below(5)).map((photo) => `seed/photos/${photo}.jpg`),
+    privateAlbum: random.sample(photos, random.below(5)).map((photo) => `seed/photos/${photo}.jpg`),
   };
 }

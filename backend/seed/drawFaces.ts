@@ -1,6 +1,6 @@
 /**
- * Draws the portraits of the seed people, one for each name in people.tsv and travellers.tsv that has none yet:
- * `npx tsx backend/seed/drawFaces.ts`. Heads are "Lorelei" by Lisa Wischofsky, CC0 1.0.
+ * Draws a portrait for each person in people.tsv and travellers.tsv who has none yet. Run it with
+ * `npx tsx backend/seed/drawFaces.ts`. The heads are "Lorelei" by Lisa Wischofsky, CC0 1.0.
  */
 import { existsSync, mkdirSync, readdirSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';

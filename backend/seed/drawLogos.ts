@@ -1,4 +1,4 @@
-/** Draws the logos of the places in places.tsv that have none yet: `npx tsx backend/seed/drawLogos.ts`. */
+/** Draws a logo for each place in places.tsv that has none yet. Run it with `npx tsx backend/seed/drawLogos.ts`. */
 import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import sharp from 'sharp';
@@ -7,7 +7,7 @@ import { places } from './places';
 const folder = fileURLToPath(new URL('./logos/', import.meta.url));
 const icons = new URL('../../node_modules/@phosphor-icons/core/assets/fill/', import.meta.url);
 
-/** From the upper left to the lower right, and what stands on it. */
+/** The gradient's colours, from the upper left to the lower right, and the colour of the icon. */
 const colours = [
   ['#2b2d6b', '#14163c', '#ffd66b'],
   ['#2f7a64', '#164a3e', '#ffe2b8'],

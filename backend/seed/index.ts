@@ -11,7 +11,7 @@ import { seedPeople } from './seedPeople';
 import { seedPosts } from './seedPosts';
 import { seedRelations } from './seedRelations';
 
-/** Fills a new installation with a community. An existing one stays as it is. */
+/** Creates the demo community in a new installation. Existing data isn't changed. */
 export async function seed(backend: Backend): Promise<void> {
   if (backend.users.all.size > 0) return;
   await backend.store.batch(async () => {

@@ -3,10 +3,10 @@ import type { Language } from '../formatting';
 
 /** A row of people.tsv. */
 export interface SeedPerson {
-  /** Name of the portrait in faces/. */
+  /** Name of a file in faces/. */
   face: string;
   nickname: string;
-  /** A "#" topic in it ends with a blank. */
+  /** A topic such as "#hiking" must be followed by a space. */
   intro: string;
   birthday: string;
   city: string;
@@ -16,14 +16,14 @@ export interface SeedPerson {
   /** Tp 1, Btm 2, Vers 3, VersTp 4, VersBtm 5, Side 6, other 7, hidden 0. */
   role: number;
   language: Language;
-  /** What sets the person apart: see `markPerson`. */
+  /** Special properties of the person: see `markPerson`. */
   marks: string[];
 }
 
-/** The demo accounts come first, then those of the tests. */
+/** The first two are the demo accounts, followed by those for tests. */
 export const people = readPeople('people.tsv');
 
-/** People without a city: they turn up wherever it is lonely. */
+/** People without a city. They appear near users who are alone on the map. */
 export const travellers = readPeople('travellers.tsv');
 
 function readPeople(file: string): SeedPerson[] {

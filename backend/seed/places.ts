@@ -12,8 +12,8 @@ import type { Random } from './random';
 import { discuss, languageOf, mediaOf } from './seedPosts';
 
 /**
- * Rows of places.tsv. `slug` names the logo in logos/; the first of the photographs is the cover, the others are what
- * guests take there. Without an owner anybody gets the place.
+ * The rows of places.tsv. `slug` is the name of a file in logos/. The first photo is the cover, and the others belong to posts
+ * about the place. A place without an owner gets a random one.
  */
 export const places = readFileSync(new URL('./places.tsv', import.meta.url), 'utf8')
   .trimEnd()
@@ -30,7 +30,7 @@ export const places = readFileSync(new URL('./places.tsv', import.meta.url), 'ut
     };
   });
 
-/** Puts the places on the map and lets the people of their cities check in at them. */
+/** Puts the places on the map, and publishes posts about them by people from the same region. */
 export async function seedPlaces(backend: Backend, people: User[], random: Random) {
   const { clubs, posts, users, now } = backend;
   const cityOf = ({ id }: User) => {
@@ -46,30 +46,30 @@ export async function seedPlaces(backend: Backend, people: User[], random: Rando
       logo: `seed/logos/${slug}.jpg`,
       cover: `seed/photos/${cover}.jpg`,
       phone: random.next() < 0.6 ? `021-5550-${1000 + random.below(9000)}` : '',
-      // Codes of China's provinces are longer than those of countries.
+      // China's provinces have longer codes than other countries.
       wechat: adminCode.length === 6 ? `quon_${slug.replaceAll('-', '_')}` : '',
       contacts: random.next() < 0.5 ? [{ type: 'Instagram', id: `quon.${slug}` }] : [],
       status: ClubStatus.NORMAL,
     });
     const { zh, en } = checkIns[place.category];
-    // Nobody says or shows what another one has.
-    const words = { zh: random.some(zh, zh.length), en: random.some(en, en.length) };
-    const photos = random.some(guestPhotos, guestPhotos.length);
-    for (const guest of random.some(locals, 3 + random.below(5))) {
+    // Each text and each photo is used only once.
+    const words = { zh: random.sample(zh, zh.length), en: random.sample(en, en.length) };
+    const photos = random.sample(guestPhotos, guestPhotos.length);
+    for (const guest of random.sample(locals, 3 + random.below(5))) {
       const at = now() - random.next() ** 1.3 * 30 * day - hour / 3;
       const language = languageOf(guest);
       const taken = photos.splice(0, 1 + random.below(2));
       const post = posts.publish(await checkIn(club, guest, words[language].pop() ?? '', taken), at);
       const others = people.filter((person) => languageOf(person) === language);
       discuss(backend, post, others, { language, comments: aboutCheckIns[language] }, random);
-      for (const fan of random.some(people, random.below(20))) {
+      for (const fan of random.sample(people, random.below(20))) {
         posts.likes.add(fan.id, post.id, at + random.next() * (now() - at));
       }
     }
   }
 }
 
-/** What somebody says who has been there. */
+/** A post about a visit to the place. */
 async function checkIn(
   { id, lat, lng, address, adminCode }: Club,
   guest: User,

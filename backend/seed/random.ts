@@ -1,8 +1,8 @@
-/** Chance that falls the same way each time, so that two fresh installations look alike. */
+/** Pseudo-random numbers from a fixed seed, so that all new installations are the same. */
 export class Random {
   constructor(private state: number) {}
 
-  /** From 0 up to, but not including, 1. */
+  /** A number from 0 up to, but not including, 1. */
   next(): number {
     this.state = (this.state + 0x6d2b79f5) | 0;
     let t = Math.imul(this.state ^ (this.state >>> 15), 1 | this.state);
@@ -18,8 +18,8 @@ export class Random {
     return choices[this.below(choices.length)]!;
   }
 
-  /** Some of the choices, each at most once, in a new order. */
-  some<T>(choices: readonly T[], count: number): T[] {
+  /** Up to `count` different elements, in random order. */
+  sample<T>(choices: readonly T[], count: number): T[] {
     const left = [...choices];
     return Array.from(
       { length: Math.min(count, left.length) },

@@ -3,7 +3,7 @@ import { hashPassword } from '../accounts/passwords';
 import { serviceUserId, systemUserId, type User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { day } from '../clock';
-import { createPerson, somewhereIn } from './createPerson';
+import { createPerson, randomPositionIn } from './createPerson';
 import { demoAccounts, testAccounts } from './demoAccounts';
 import { people } from './people';
 import type { Random } from './random';
@@ -23,7 +23,7 @@ export async function seedPeople(backend: Backend, random: Random): Promise<User
       phone: `139${10_000_000 + n * 7919}`,
       password: nobodysPassword,
     };
-    return createPerson(backend, person, { phone, password }, somewhereIn(person.city, random), random);
+    return createPerson(backend, person, { phone, password }, randomPositionIn(person.city, random), random);
   });
   for (const [id, nickname] of [
     [serviceUserId, '服务消息'],

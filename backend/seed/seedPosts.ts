@@ -30,7 +30,7 @@ export async function seedPosts(backend: Backend, people: User[], random: Random
     const at = backend.now() - age - random.below(20) * minute;
     const post = await publish(backend, random.pick(writers[draft.language]), draft, at, random);
     discuss(backend, post, writers[draft.language], draft, random);
-    for (const fan of random.some(people, Math.floor(random.next() ** 2.5 * people.length))) {
+    for (const fan of random.sample(people, Math.floor(random.next() ** 2.5 * people.length))) {
       if (fan.id !== post.author) backend.posts.likes.add(fan.id, post.id, later(backend, at, random));
     }
   }
@@ -49,7 +49,7 @@ export function fromTopics(): Draft[] {
 function fromSnapshots(random: Random): Draft[] {
   return snapshots.flatMap(({ pictures, zh, en }) =>
     [...zh, ...en].map((text) => {
-      const some = random.some(pictures, 1 + random.below(pictures.length));
+      const some = random.sample(pictures, 1 + random.below(pictures.length));
       return { text, pictures: some, language: en.includes(text) ? 'en' : 'zh', comments: [] };
     }),
   );
@@ -115,8 +115,8 @@ export function discuss(
   draft: Pick<Draft, 'comments' | 'language'>,
   random: Random,
 ): void {
-  const words = random.some(draft.comments, Math.floor(random.next() ** 1.5 * (draft.comments.length + 1)));
-  const guests = random.some(
+  const words = random.sample(draft.comments, Math.floor(random.next() ** 1.5 * (draft.comments.length + 1)));
+  const guests = random.sample(
     people.filter(({ id }) => id !== post.author),
     words.length,
   );
@@ -161,7 +161,7 @@ const later = ({ now }: Backend, at: number, random: Random) =>
 /** Mixes them so that whoever scrolls through them meets the same photograph as late as can be. */
 function spread(drafts: readonly Draft[], random: Random): Draft[] {
   const alike = new Map<string, Draft[]>();
-  for (const draft of random.some([...drafts], drafts.length)) {
+  for (const draft of random.sample([...drafts], drafts.length)) {
     const cover = draft.pictures[0] ?? draft.text;
     alike.set(cover, [...(alike.get(cover) ?? []), draft]);
   }

@@ -7,7 +7,7 @@ import type { Random } from './random';
 export function seedRelations({ relations, now }: Backend, people: User[], random: Random): void {
   const near = ({ profile }: User) => people.filter((other) => other.profile.district === profile.district);
   for (const person of people) {
-    const known = [...random.some(near(person), 6), ...random.some(people, 4 + random.below(8))];
+    const known = [...random.sample(near(person), 6), ...random.sample(people, 4 + random.below(8))];
     for (const { id } of known) {
       if (id !== person.id) relations.follows.add(person.id, id, now() - random.below(60 * day));
     }

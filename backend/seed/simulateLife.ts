@@ -21,10 +21,10 @@ export function simulateLife(backend: Backend): void {
 function changeShift(backend: Backend, random: Random): void {
   const { users, sparkles, now } = backend;
   const people = bots(backend);
-  for (const { id } of random.some(people, Math.floor(people.length * 0.45))) {
+  for (const { id } of random.sample(people, Math.floor(people.length * 0.45))) {
     users.setPresence(id, now() - random.below(3 * minute));
   }
-  for (const { id } of random.some(people, runningSparkles - sparkles.running().length)) {
+  for (const { id } of random.sample(people, runningSparkles - sparkles.running().length)) {
     const hasEnoughLong = sparkles.running().filter(isHighlighted).length >= longSparkles;
     const length = hasEnoughLong ? (30 + random.below(90)) * minute : day;
     if (!sparkles.runningOf(id)) sparkles.start(id, '', length);
@@ -46,8 +46,8 @@ function comeToWhoeverShines(backend: Backend, random: Random): void {
   const hosts = sparkles.running().filter(({ userId }) => !messenger.bots.has(imUidOf(userId)));
   for (const sparkle of hosts) {
     const { userId: host } = sparkle;
-    const viewers = random.some(bots(backend), random.below(6));
-    for (const { id } of viewers) sparkles.noteViewer(sparkle, id);
+    const viewers = random.sample(bots(backend), random.below(6));
+    for (const { id } of viewers) sparkles.addViewer(sparkle, id);
     for (const { id: visitor } of viewers.slice(0, random.below(3))) {
       visits.record(visitor, host);
       const line = random.pick(openings[users.presence(host)?.language ?? 'zh']);

@@ -91,7 +91,7 @@ async function settle(backend: Backend, here: { lat: number; lng: number }): Pro
   const [local, other] = [true, false].map((isLocal) =>
     travellers.filter((person) => (person.language === language) === isLocal),
   ) as [typeof travellers, typeof travellers];
-  const guests = [...random.some(local, companions.local), ...random.some(other, companions.other)];
+  const guests = [...random.sample(local, companions.local), ...random.sample(other, companions.other)];
   const settled = guests.map((person) => {
     const phone = `139${backend.store.nextNumber('travellerPhone', 90_000_000)}`;
     const account = { phone, password: 'nobody knows' };
@@ -103,7 +103,7 @@ async function settle(backend: Backend, here: { lat: number; lng: number }): Pro
   for (const { user, language } of settled) {
     backend.users.setPresence(user.id, backend.now() - random.below(90) * minute);
     const drafts = fromTopics().filter((draft) => draft.language === language);
-    for (const draft of random.some(drafts, 1 + random.below(3))) {
+    for (const draft of random.sample(drafts, 1 + random.below(3))) {
       await publish(backend, user, draft, backend.now() - random.next() ** 2 * 90 * hour, random);
     }
   }

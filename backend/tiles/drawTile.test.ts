@@ -2,13 +2,13 @@ import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { drawTile } from './drawTile';
 
-/** The colour of a spot on the map, far from streets and names. */
+/** The colour of the map at a position without streets and names. */
 async function colourAt(lat: number, lng: number): Promise<string> {
   const z = 5;
   const x = ((lng + 180) / 360) * 2 ** z;
   const y = ((1 - Math.asinh(Math.tan((lat * Math.PI) / 180)) / Math.PI) / 2) * 2 ** z;
   const [column, row] = [Math.floor(x), Math.floor(y)];
-  const svg = drawTile({ style: 'light', z, x: column, y: row, language: 'zh', sharpness: 1 });
+  const svg = drawTile({ style: 'light', z, x: column, y: row, language: 'zh', pixelRatio: 1 });
   const spot = {
     left: Math.floor((x - column) * 256),
     top: Math.floor((y - row) * 256),
@@ -19,7 +19,7 @@ async function colourAt(lat: number, lng: number): Promise<string> {
   return `#${pixel.toString('hex')}`;
 }
 
-it('land that reaches across the date line is land, and nothing else of its latitude', async () => {
+it('land that crosses the date line doesn’t spread along its latitude', async () => {
   const [land, sea] = ['#eaeff6', '#b7d9f7'];
   const spots = {
     lapland: [67.4, 26.6],
@@ -31,8 +31,8 @@ it('land that reaches across the date line is land, and nothing else of its lati
   expect(colours).toEqual([land, land, land, sea]);
 });
 
-it('a city seen whole has names also beside its middle, which markers hide', () => {
-  const outskirts = drawTile({ style: 'light', z: 10, x: 856, y: 419, language: 'en', sharpness: 1 });
+it('a city has names in its outskirts too, because markers hide its centre', () => {
+  const outskirts = drawTile({ style: 'light', z: 10, x: 856, y: 419, language: 'en', pixelRatio: 1 });
   const quarterName = '#56647d';
   expect(outskirts).toContain(quarterName);
 });

@@ -4,9 +4,9 @@ import GeoJSONVT from 'geojson-vt';
 import { feature, mesh } from 'topojson-client';
 import type { GeometryCollection, Topology } from 'topojson-specification';
 import type { Language } from '../formatting';
-import { deepest } from './drawAside';
-import { drawLabel, type Label } from './lettering';
-import { cityNames } from './names';
+import { cityNames } from './cityNames';
+import { MAX_ZOOM } from './drawInWorker';
+import { drawLabel, type Label } from './drawLabel';
 import { pointsOf, streetNames } from './streetNames';
 import { drawStreets } from './streets';
 
@@ -48,9 +48,9 @@ const colours = {
 };
 
 const scale = 4;
-const options = { maxZoom: deepest, indexMaxZoom: 4, tolerance: 2, extent: 256 * scale, buffer: 16 };
+const options = { maxZoom: MAX_ZOOM, indexMaxZoom: 4, tolerance: 2, extent: 256 * scale, buffer: 16 };
 
-/** Real coasts and borders, from Natural Earth. Read when the first tile is wanted. */
+/** Coastlines and borders from Natural Earth. They are loaded for the first tile. */
 let world: { land: GeoJSONVT; borders: GeoJSONVT } | undefined;
 
 function loadWorld() {
@@ -59,13 +59,13 @@ function loadWorld() {
   const countries = read('world-atlas/countries-50m.json') as Topology<{ countries: GeometryCollection }>;
   const borders = mesh(countries, countries.objects.countries, (a, b) => a !== b);
   return {
-    land: new GeoJSONVT({ type: 'Feature', properties: {}, geometry: whole(land) }, options),
+    land: new GeoJSONVT({ type: 'Feature', properties: {}, geometry: joinAcrossDateLine(land) }, options),
     borders: new GeoJSONVT({ type: 'Feature', properties: {}, geometry: borders }, options),
   };
 }
 
-/** Land that lies across the date line goes on beyond it, in place of leaping around the world. */
-function whole(land: Topology<{ land: GeometryCollection }>): MultiPolygon {
+/** Continues land beyond the date line. Otherwise, its outline would jump to the other side of the map. */
+function joinAcrossDateLine(land: Topology<{ land: GeometryCollection }>): MultiPolygon {
   const [{ geometry }] = feature(land, land.objects.land).features as [Feature<MultiPolygon>];
   return { ...geometry, coordinates: geometry.coordinates.map((polygon) => polygon.map(unwrap)) };
 }
@@ -77,7 +77,7 @@ function unwrap(ring: Point[]): Point[] {
     if (Math.abs(way) > 180) turns -= Math.sign(way);
     return [lng + 360 * turns, lat];
   });
-  // Antarctica goes once around, and ends at the pole.
+  // The outline of Antarctica goes around the world once, so it is closed along the South Pole.
   return turns === 0 ? path : [...path, [path.at(-1)![0]!, -90], [path[0]![0]!, -90], path[0]!];
 }
 
@@ -88,41 +88,41 @@ export interface Tile {
   z: number;
   x: number;
   y: number;
-  /** Of its names. */
+  /** The language of names on the map. */
   language: Language;
-  /** Pixels for each of its 256 units: sharp phones want two. */
-  sharpness: 1 | 2;
+  /** Pixels for each of the tile's 256 units: 2 for high-resolution screens. */
+  pixelRatio: 1 | 2;
 }
 
-/** One tile of the map as SVG. */
-export function drawTile({ style, z, x, y, language, sharpness }: Tile): string {
+/** Draws a tile of the map as SVG. */
+export function drawTile({ style, z, x, y, language, pixelRatio }: Tile): string {
   world ??= loadWorld();
   const colour = colours[style];
   const land = pathOf(world.land, z, x, y, 'Z');
-  const { roads, streets, lanes, rivers, parks, blocks } = land ? drawStreets(z, x, y) : nothing;
+  const { roads, streets, lanes, rivers, parks, blocks } = land ? drawStreets(z, x, y) : noStreets;
   const label = (name: Omit<Label, 'colour'>, written: string) =>
     drawLabel({ ...name, colour: written }, colour.land);
-  // The shore would cut them.
+  // Leaves out names that the coastline would cut.
   const isWhole = (name: Omit<Label, 'colour'>) => pointsOf(name).every((point) => isLand(z, x, y, point));
   const near = land ? streetNames(z, x, y, language).filter(isWhole) : [];
-  const wide = 2 ** (z - 14);
+  const streetScale = 2 ** (z - 14);
   const line = (path: string, stroke: string, width: number) =>
     path && `<path d="${path}" stroke="${stroke}" stroke-width="${width.toFixed(2)}"/>`;
-  const road = Math.min(Math.max(3 * wide, 0.8), 22);
-  return `<svg xmlns="http://www.w3.org/2000/svg" width="${256 * sharpness}" height="${256 * sharpness}" viewBox="0 0 256 256" fill="none" stroke-linejoin="round" stroke-linecap="round">
+  const road = Math.min(Math.max(3 * streetScale, 0.8), 22);
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${256 * pixelRatio}" height="${256 * pixelRatio}" viewBox="0 0 256 256" fill="none" stroke-linejoin="round" stroke-linecap="round">
     <clipPath id="land"><path d="${land}"/></clipPath>
     <rect width="256" height="256" fill="${colour.sea}"/>
     <path d="${land}" fill="${colour.land}"/>
     <g clip-path="url(#land)">
       <path d="${blocks}" fill="${colour.block}"/>
       <path d="${parks}" fill="${colour.park}"/>
-      ${line(lanes, colour.lane, Math.min(1.4 * wide, 9))}
-      ${line(rivers, colour.sea, Math.max(24 * wide, 0.6))}
-      ${line(streets, colour.edge, Math.min(2.2 * wide, 14) + 1)}
-      ${line(streets, colour.street, Math.min(2.2 * wide, 14))}
+      ${line(lanes, colour.lane, Math.min(1.4 * streetScale, 9))}
+      ${line(rivers, colour.sea, Math.max(24 * streetScale, 0.6))}
+      ${line(streets, colour.edge, Math.min(2.2 * streetScale, 14) + 1)}
+      ${line(streets, colour.street, Math.min(2.2 * streetScale, 14))}
       ${line(roads, colour.edge, road + 1.6)}
       ${line(roads, colour.road, road)}
-      ${near.map((name) => label(name, colour[`${name.of}Name`])).join('')}
+      ${near.map((name) => label(name, colour[`${name.kind}Name`])).join('')}
     </g>
     ${line(pathOf(world.borders, z, x, y, ''), colour.border, 0.8)}
     ${cityNames(z, x, y, language)
@@ -131,9 +131,9 @@ export function drawTile({ style, z, x, y, language, sharpness }: Tile): string 
   </svg>`;
 }
 
-const nothing = { roads: '', streets: '', lanes: '', rivers: '', parks: '', blocks: '' };
+const noStreets = { roads: '', streets: '', lanes: '', rivers: '', parks: '', blocks: '' };
 
-/** Names reach into the next tile, whose land is told there. */
+/** Whether a point is on land. It may lie in a neighbouring tile, because names can extend beyond their tile. */
 function isLand(z: number, tileX: number, tileY: number, point: Record<'x' | 'y', number>): boolean {
   const [column, row] = [Math.floor(point.x / 256), Math.floor(point.y / 256)];
   const [x, y] = [(point.x - column * 256) * scale, (point.y - row * 256) * scale];

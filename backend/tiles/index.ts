@@ -1,39 +1,39 @@
 import sharp from 'sharp';
 import { languageOf } from '../formatting';
 import { HttpError, type HttpRequest } from '../web/http';
-import { deepest, drawAside } from './drawAside';
+import { drawInWorker, MAX_ZOOM } from './drawInWorker';
 import type { MapStyle } from './drawTile';
 
 const styles: Record<string, MapStyle> = { 'shenlan-style': 'dark', 'qianlan-style': 'light' };
 
 /**
- * Map tiles at /styles/STYLE/Z/X/Y.jpg, or Y@2x.jpg for sharp phones, with names in the language of the request.
- * And the national map service's layer of names, which is empty here.
+ * Serves map tiles at /styles/STYLE/Z/X/Y.jpg, or Y@2x.jpg for high-resolution screens, with names in the language of the
+ * request. Also serves the names layer of the national map service, which is empty here.
  */
 export async function tiles({ request, response, path }: HttpRequest): Promise<void> {
   if (path === 'cva_w/wmts') {
     response
       .writeHead(200, { 'content-type': 'image/png', 'cache-control': 'max-age=604800' })
-      .end(await nothing);
+      .end(await emptyTile);
     return;
   }
   const [, name = '', ...numbers] =
     path.match(/^styles\/([a-z-]+)\/(\d{1,2})\/(\d{1,7})\/(\d{1,7})(@2x)?\.jpg$/) ?? [];
   const [z = 0, x = 0, y = 0] = numbers.slice(0, 3).map(Number);
   const style = Object.hasOwn(styles, name) ? styles[name] : undefined;
-  if (!style || z > deepest || x >= 2 ** z || y >= 2 ** z) throw new HttpError(404, 'No such tile');
+  if (!style || z > MAX_ZOOM || x >= 2 ** z || y >= 2 ** z) throw new HttpError(404, 'No such tile');
   const language = languageOf(String(request.headers['accept-language']).slice(0, 2));
-  const tile = await drawAside({ style, z, x, y, language, sharpness: numbers[3] ? 2 : 1 });
+  const tile = await drawInWorker({ style, z, x, y, language, pixelRatio: numbers[3] ? 2 : 1 });
   const cached = { 'cache-control': 'max-age=604800', vary: 'accept-language' };
   response.writeHead(200, { 'content-type': 'image/jpeg', ...cached }).end(tile);
 }
 
-/** Lets the first tile come as quickly as all others. */
+/** Starts the process that draws tiles, so that the first tile is as fast as the others. */
 export async function prepareTiles(): Promise<void> {
-  await drawAside({ style: 'light', z: 14, x: 13720, y: 6694, language: 'zh', sharpness: 1 });
+  await drawInWorker({ style: 'light', z: 14, x: 13720, y: 6694, language: 'zh', pixelRatio: 1 });
 }
 
 const transparent = { r: 0, g: 0, b: 0, alpha: 0 };
-const nothing = sharp({ create: { width: 256, height: 256, channels: 4, background: transparent } })
+const emptyTile = sharp({ create: { width: 256, height: 256, channels: 4, background: transparent } })
   .png()
   .toBuffer();

@@ -1,6 +1,6 @@
 import type { Language } from '../formatting';
-import { type Label, widthOf } from './lettering';
-import { cityNames } from './names';
+import { cityNames } from './cityNames';
+import { type Label, textWidth } from './drawLabel';
 import { placeNames } from './placeNames';
 import {
   chance,
@@ -13,30 +13,32 @@ import {
   riverAt,
 } from './streets';
 
-export type Naming = Omit<Label, 'colour'> & { of: 'street' | 'park' | 'quarter' | 'river' };
+export type PlaceLabel = Omit<Label, 'colour'> & { kind: 'street' | 'park' | 'quarter' | 'river' };
 
-const firstZoom = 13;
-/** From here on streets show, but only a few quarters have their names. */
-const firstQuarters = 10;
-/** Between two names of one street, in pixels. */
-const apart = 420;
-/** A name stays the same for so many units of the grid. */
-const reach = 6;
+const STREET_NAMES_ZOOM = 13;
+/** From this zoom level on, quarters have names. */
+const QUARTERS_ZOOM = 10;
+/** Distance between two labels of the same street, in pixels. */
+const NAME_DISTANCE = 420;
+/** A street keeps its name for this many units of the grid. */
+const UNITS_PER_NAME = 6;
 
 /**
- * What a tile calls its streets, rivers, parks and quarters. Each name has its place on the grid, so that all tiles
- * agree, and keeps off the crossings, so that no two names meet.
+ * The names of streets, rivers, parks and quarters on a tile. Their positions depend only on the grid, so that neighbouring
+ * tiles match. They avoid crossings, so that they don't overlap.
  */
-export function streetNames(z: number, tileX: number, tileY: number, language: Language): Naming[] {
-  if (z < firstQuarters) return [];
+export function streetNames(z: number, tileX: number, tileY: number, language: Language): PlaceLabel[] {
+  if (z < QUARTERS_ZOOM) return [];
   const grid = gridOf(z, tileX, tileY);
-  const streets = (['roads', 'streets', 'lanes'] as const).flatMap((kind) => onLines(kind, grid, language));
-  const lines = [...streets, ...offOthers(onRivers(grid, language), streets)];
+  const streets = (['roads', 'streets', 'lanes'] as const).flatMap((kind) =>
+    streetLabels(kind, grid, language),
+  );
+  const lines = [...streets, ...withoutOverlaps(riverLabels(grid, language), streets)];
   const names =
-    z < firstZoom
-      ? offOthers(greatQuarters(grid, language), cityNames(z, tileX, tileY, language).map(withRoom))
-      : [...lines, ...offOthers(inCells(grid, language), lines)];
-  // Half a name may reach in from the next tile.
+    z < STREET_NAMES_ZOOM
+      ? withoutOverlaps(quarterLabels(grid, language), cityNames(z, tileX, tileY, language).map(withMargin))
+      : [...lines, ...withoutOverlaps(parkAndQuarterLabels(grid, language), lines)];
+  // Names from neighbouring tiles can reach into this one.
   const margin = 70;
   const isNear = (value: number) => value > -margin && value < 256 + margin;
   return names.filter(({ x, y }) => isNear(x) && isNear(y));
@@ -47,69 +49,69 @@ type Grid = ReturnType<typeof gridOf>;
 const nameOf = (names: Record<Language, string>[], a: number, b: number, language: Language) =>
   names[Math.floor(chance(a, b) * names.length)]![language];
 
-function onLines(kind: LineKind, { area, at, isTown, unit }: Grid, language: Language): Naming[] {
-  const { perUnit, isThere } = lineKinds[kind];
+function streetLabels(kind: LineKind, { area, at, isTown, unit }: Grid, language: Language): PlaceLabel[] {
+  const { perUnit, exists } = lineKinds[kind];
   const block = unit / perUnit;
   if (block < 256) return [];
   const gap = 1 / perUnit;
-  const perBlock = Math.max(1, Math.round(block / apart));
-  const every = Math.max(1, Math.round(apart / block));
-  // Between two crossings of the narrowest streets that leave room for a name.
+  const perBlock = Math.max(1, Math.round(block / NAME_DISTANCE));
+  const every = Math.max(1, Math.round(NAME_DISTANCE / block));
+  // Centres the label between two crossings. Only the narrowest streets that leave enough room for it count.
   const crossings = unit / 16 < 128 ? 4 : 16;
   const free = (t: number) => (Math.floor(t * crossings) + 0.5) / crossings;
-  // Every fourth street is a road and has its name from there.
+  // Every fourth street is also a road, which has its own labels.
   const isWider = (line: number) => kind !== 'roads' && line % 4 === 0;
-  const found: Naming[] = [];
+  const found: PlaceLabel[] = [];
   for (const { i, j } of blocksOf(area, perUnit)) {
     const [a, b] = [i * gap, j * gap];
     for (let n = 0; n < perBlock; n++) {
-      const t = block > 4 * apart ? ((n + 0.5) / perBlock) * gap : free(((n + 0.5) / perBlock) * gap);
+      const t = block > 4 * NAME_DISTANCE ? ((n + 0.5) / perBlock) * gap : free(((n + 0.5) / perBlock) * gap);
       const along = gap / perBlock / 8;
-      if (!isWider(j) && (i + 2 * j) % every === 0 && isThere(a + gap / 3, b, isTown)) {
-        const text = nameOf(placeNames[kind], j, Math.floor(a / reach) + 0.5, language);
-        found.push(written('street', text, at(a + t - along, b), at(a + t + along, b)));
+      if (!isWider(j) && (i + 2 * j) % every === 0 && exists(a + gap / 3, b, isTown)) {
+        const text = nameOf(placeNames[kind], j, Math.floor(a / UNITS_PER_NAME) + 0.5, language);
+        found.push(labelAlong('street', text, at(a + t - along, b), at(a + t + along, b)));
       }
-      if (!isWider(i) && (j + 2 * i + 1) % every === 0 && isThere(a, b + gap / 3, isTown)) {
-        const text = nameOf(placeNames[kind], i + 0.3, Math.floor(b / reach), language);
-        found.push(written('street', text, at(a, b + t - along), at(a, b + t + along)));
+      if (!isWider(i) && (j + 2 * i + 1) % every === 0 && exists(a, b + gap / 3, isTown)) {
+        const text = nameOf(placeNames[kind], i + 0.3, Math.floor(b / UNITS_PER_NAME), language);
+        found.push(labelAlong('street', text, at(a, b + t - along), at(a, b + t + along)));
       }
     }
   }
   return found;
 }
 
-function onRivers({ area, at, unit }: Grid, language: Language): Naming[] {
-  const step = apart / unit;
-  const found: Naming[] = [];
+function riverLabels({ area, at, unit }: Grid, language: Language): PlaceLabel[] {
+  const step = NAME_DISTANCE / unit;
+  const found: PlaceLabel[] = [];
   for (let river = Math.floor(area.from.x / 3) - 1; river <= area.to.x / 3 + 1; river++) {
     for (let n = Math.floor(area.from.y / step); n <= area.to.y / step; n++) {
       const b = (n + 0.5) * step;
       const on = (row: number) => at(riverAt(river, row), row);
       const text = nameOf(placeNames.rivers, river, 0.7, language);
-      found.push(written('river', text, on(b - step / 20), on(b + step / 20)));
+      found.push(labelAlong('river', text, on(b - step / 20), on(b + step / 20)));
     }
   }
   return found;
 }
 
-/** Names all over: in a city's middle people and places hide them, and the rest would be a pattern without words. */
-function greatQuarters({ area, at, unit }: Grid, language: Language): Naming[] {
+/** Labels at regular distances. In the centre of a city, users and places hide them, so the outskirts need some as well. */
+function quarterLabels({ area, at, unit }: Grid, language: Language): PlaceLabel[] {
   const gap = 140 / unit;
-  return blocksOf(area, 1 / gap).map(({ i, j }): Naming => {
+  return blocksOf(area, 1 / gap).map(({ i, j }): PlaceLabel => {
     const { length } = placeNames.quarters;
     const { [language]: text } = placeNames.quarters[(((i + 3 * j) % length) + length) % length]!;
-    return { of: 'quarter', text, size: 12, ...at((i + 0.5) * gap, (j + 0.5) * gap) };
+    return { kind: 'quarter', text, size: 12, ...at((i + 0.5) * gap, (j + 0.5) * gap) };
   });
 }
 
-/** Parks in their middle, and some of the quarters between the streets. */
-function inCells({ area, at, isTown, unit }: Grid, language: Language): Naming[] {
+/** Labels of parks, and of some quarters between the streets. */
+function parkAndQuarterLabels({ area, at, isTown, unit }: Grid, language: Language): PlaceLabel[] {
   const gap = 1 / parksPerUnit;
-  return blocksOf(area, parksPerUnit).flatMap(({ i, j }): Naming[] => {
+  return blocksOf(area, parksPerUnit).flatMap(({ i, j }): PlaceLabel[] => {
     const [a, b] = [i * gap, j * gap];
     const middle = at(a + gap / 2, b + gap / 2);
     const park = isPark(a, b);
-    // In their order, so that no two of a name lie near each other.
+    // Names are used in a fixed order, so that the same name doesn't appear twice in an area.
     const names = park ? placeNames.parks : placeNames.quarters;
     const place = (park ? 1 : 0.5) * (i + 5 * j);
     const text = names[((place % names.length) + names.length) % names.length]?.[language] ?? '';
@@ -117,8 +119,8 @@ function inCells({ area, at, isTown, unit }: Grid, language: Language): Naming[]
     const isQuarter =
       i % 2 === 0 && j % 2 === 0 && unit < 5000 && isTown(a, b) && chance(a + 0.6, b - 0.4) < 0.35;
     const isWanted = park || isQuarter;
-    return isWanted && widthOf(text, size) < unit * gap * (park ? 1 : 1.4)
-      ? [{ of: park ? 'park' : 'quarter', text, size, ...middle }]
+    return isWanted && textWidth(text, size) < unit * gap * (park ? 1 : 1.4)
+      ? [{ kind: park ? 'park' : 'quarter', text, size, ...middle }]
       : [];
   });
 }
@@ -133,23 +135,23 @@ function blocksOf({ from, to }: Grid['area'], perUnit: number): { i: number; j: 
   }));
 }
 
-/** A name along a stretch, never upside down. */
-function written(of: Naming['of'], text: string, from: Point, to: Point): Naming {
+/** A label between two points, never upside down. */
+function labelAlong(kind: PlaceLabel['kind'], text: string, from: Point, to: Point): PlaceLabel {
   const turn = (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI;
   const upright = turn > 90 ? turn - 180 : turn <= -90 ? turn + 180 : turn;
-  return { of, text, size: 11.5, turn: upright, x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 };
+  return { kind, text, size: 11.5, rotation: upright, x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 };
 }
 
-type Written = Omit<Label, 'colour'>;
+type UncolouredLabel = Omit<Label, 'colour'>;
 
-/** A quarter's name right above or below a city's would read like a part of it. */
-const withRoom = <Name extends Written>(name: Name): Name => ({ ...name, size: 2 * name.size });
+/** Keeps a distance to city names. A quarter's name directly below a city's name would look like a part of it. */
+const withMargin = <Name extends UncolouredLabel>(name: Name): Name => ({ ...name, size: 2 * name.size });
 
-/** Without those that would be written over one of the others. */
-const offOthers = (names: Naming[], others: Written[]) =>
+/** Removes labels that would overlap others. */
+const withoutOverlaps = (names: PlaceLabel[], others: UncolouredLabel[]) =>
   names.filter((name) => !others.some((other) => touches(name, other)));
 
-function touches(one: Written, other: Written): boolean {
+function touches(one: UncolouredLabel, other: UncolouredLabel): boolean {
   const reach = (one.size + other.size) / 2 + 4;
   const points = pointsOf(other);
   return pointsOf(one).some(({ x, y }) =>
@@ -157,10 +159,10 @@ function touches(one: Written, other: Written): boolean {
   );
 }
 
-/** Along the middle of its letters. */
-export function pointsOf({ text, size, turn = 0, x, y }: Written): Point[] {
-  const half = widthOf(text, size) / 2;
-  const angle = (turn * Math.PI) / 180;
+/** Some points along the centre line of a label. */
+export function pointsOf({ text, size, rotation = 0, x, y }: UncolouredLabel): Point[] {
+  const half = textWidth(text, size) / 2;
+  const angle = (rotation * Math.PI) / 180;
   return [-1, -0.5, 0, 0.5, 1].map((part) => ({
     x: x + Math.cos(angle) * half * part,
     y: y + Math.sin(angle) * half * part,

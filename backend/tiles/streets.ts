@@ -1,8 +1,8 @@
 import { cityAt, distanceKm } from '../places/regions';
 
 /**
- * Streets, rivers and parks for the whole world, made up as they are drawn. They follow a grid of some four
- * kilometres that is bent by a few waves: the same bends everywhere, so tiles fit together at their edges.
+ * Streets, rivers and parks for the whole world, generated for each tile. They follow a grid with cells of about four
+ * kilometres, which is distorted by a few waves. The distortion depends only on the position, so neighbouring tiles match.
  */
 export interface Streets {
   /** SVG paths by kind, in pixels of the tile. */
@@ -11,7 +11,7 @@ export interface Streets {
   lanes: string;
   rivers: string;
   parks: string;
-  /** Built-up ground. */
+  /** Built-up areas. */
   blocks: string;
 }
 
@@ -20,7 +20,7 @@ export interface Point {
   y: number;
 }
 
-/** A tile of this zoom level is one unit of the grid. */
+/** At this zoom level, a tile has the size of one grid unit. */
 const gridZoom = 13;
 const pixels = 256;
 
@@ -31,8 +31,8 @@ export function drawStreets(z: number, tileX: number, tileY: number): Streets {
     return `${x} ${y}`.replace(/(\.\d)\d+/g, '$1');
   };
   const lines = (kind: LineKind) => {
-    const { perUnit, fromZoom, isThere } = lineKinds[kind];
-    return z < fromZoom ? '' : gridLines(area, perUnit, place, (a, b) => isThere(a, b, isTown));
+    const { perUnit, fromZoom, exists } = lineKinds[kind];
+    return z < fromZoom ? '' : gridLines(area, perUnit, place, (a, b) => exists(a, b, isTown));
   };
   return {
     roads: lines('roads'),
@@ -47,37 +47,37 @@ export function drawStreets(z: number, tileX: number, tileY: number): Streets {
 type IsTown = (a: number, b: number) => boolean;
 export type LineKind = 'roads' | 'streets' | 'lanes';
 
-/** How close they lie, from which zoom level on they show, and which stretches between two crossings there are. */
+/** The number of lines per grid unit, the lowest zoom level that shows them, and which stretches between crossings exist. */
 export const lineKinds: Record<
   LineKind,
-  { perUnit: number; fromZoom: number; isThere: (a: number, b: number, isTown: IsTown) => boolean }
+  { perUnit: number; fromZoom: number; exists: (a: number, b: number, isTown: IsTown) => boolean }
 > = {
   roads: {
     perUnit: 1,
     fromZoom: 10,
-    isThere: (a, b, isTown) => isTown(a, b) || chance(Math.round(a), Math.round(b)) < 0.6,
+    exists: (a, b, isTown) => isTown(a, b) || chance(Math.round(a), Math.round(b)) < 0.6,
   },
   streets: {
     perUnit: 4,
     fromZoom: 12,
-    isThere: (a, b, isTown) => chance(a * 4, b * 4) < (isTown(a, b) ? 0.93 : 0.25),
+    exists: (a, b, isTown) => chance(a * 4, b * 4) < (isTown(a, b) ? 0.93 : 0.25),
   },
   lanes: {
     perUnit: 16,
     fromZoom: 14,
-    isThere: (a, b, isTown) => chance(a * 16, b * 16) < (isTown(a, b) ? 0.72 : 0),
+    exists: (a, b, isTown) => chance(a * 16, b * 16) < (isTown(a, b) ? 0.72 : 0),
   },
 };
 
 export const parksPerUnit = 4;
 export const isPark = (a: number, b: number) => chance(a + 7, b - 3) < 0.07;
 
-/** The part of the grid that a tile shows, and where its points lie in pixels of the tile. */
+/** The part of the grid that a tile shows, and a function that converts grid positions to pixels of the tile. */
 export function gridOf(z: number, tileX: number, tileY: number) {
   const size = 2 ** (gridZoom - z);
   const corner = { x: tileX * size, y: tileY * size };
   const at = (a: number, b: number): Point => {
-    const { x, y } = bend(a, b);
+    const { x, y } = distort(a, b);
     return { x: ((x - corner.x) / size) * pixels, y: ((y - corner.y) / size) * pixels };
   };
   return { area: gridAround(corner, size), at, isTown: townTest(size), unit: pixels / size };
@@ -89,28 +89,28 @@ interface Area {
   step: number;
 }
 
-function bend(a: number, b: number): Point {
+function distort(a: number, b: number): Point {
   return {
     x: a + 0.2 * Math.sin(b * 1.7 + 1.3 * Math.sin(a * 0.9)) + 0.05 * Math.sin(b * 4.1 + a * 2.3),
     y: b + 0.2 * Math.sin(a * 1.5 + 1.7 * Math.sin(b * 1.1)) + 0.05 * Math.sin(a * 3.7 - b * 2.9),
   };
 }
 
-/** Where a point of the map lies on the grid: the bends are gentle enough to close in on it. */
-function straighten({ x, y }: Point): Point {
+/** The inverse of `distort`, by successive approximation. */
+function undistort({ x, y }: Point): Point {
   let guess = { x, y };
   for (let n = 0; n < 12; n++) {
-    const bent = bend(guess.x, guess.y);
+    const bent = distort(guess.x, guess.y);
     guess = { x: guess.x + x - bent.x, y: guess.y + y - bent.y };
   }
   return guess;
 }
 
-/** The part of the grid that a tile shows, with a little around it. */
+/** The part of the grid that a tile shows, with a small margin. */
 function gridAround(corner: Point, size: number): Area {
   const edge = [0, 0.25, 0.5, 0.75, 1].flatMap((t) => [
-    ...[0, 1].map((side) => straighten({ x: corner.x + t * size, y: corner.y + side * size })),
-    ...[0, 1].map((side) => straighten({ x: corner.x + side * size, y: corner.y + t * size })),
+    ...[0, 1].map((side) => undistort({ x: corner.x + t * size, y: corner.y + side * size })),
+    ...[0, 1].map((side) => undistort({ x: corner.x + side * size, y: corner.y + t * size })),
   ]);
   const [xs, ys] = [edge.map(({ x }) => x), edge.map(({ y }) => y)];
   const margin = size * 0.1;
@@ -123,7 +123,7 @@ function gridAround(corner: Point, size: number): Area {
 
 type Place = (a: number, b: number) => string;
 
-/** Lines in both directions; each stretch between two crossings is kept or left out as a whole. */
+/** Lines in both directions. Each stretch between two crossings is either drawn completely or left out. */
 function gridLines(
   { from, to, step }: Area,
   perUnit: number,
@@ -145,15 +145,15 @@ function gridLines(
 }
 
 /** In units of the grid. */
-const riversApart = 3;
+const RIVER_DISTANCE = 3;
 
-/** The middle of a river, where it crosses a line of the grid. */
+/** The centre of a river at the row `b` of the grid. */
 export const riverAt = (river: number, b: number) =>
-  (river + 0.5) * riversApart + 0.5 * Math.sin(b * 0.8 + river * 2);
+  (river + 0.5) * RIVER_DISTANCE + 0.5 * Math.sin(b * 0.8 + river * 2);
 
 function rivers({ from, to, step }: Area, place: Place): string {
   let path = '';
-  for (let i = Math.floor(from.x / riversApart) - 1; i <= Math.ceil(to.x / riversApart); i++) {
+  for (let i = Math.floor(from.x / RIVER_DISTANCE) - 1; i <= Math.ceil(to.x / RIVER_DISTANCE); i++) {
     const points: string[] = [];
     for (let b = Math.floor(from.y / step) * step; b <= to.y + step; b += step) {
       points.push(place(riverAt(i, b), b));
@@ -163,7 +163,7 @@ function rivers({ from, to, step }: Area, place: Place): string {
   return path;
 }
 
-/** The ground between four crossings, where it is wanted. */
+/** Areas between four crossings for which `wanted` returns true. */
 function cells(
   { from, to }: Area,
   perUnit: number,
@@ -191,7 +191,7 @@ function cells(
 
 const townRadiusKm = 16;
 
-/** Streets grow thin outside towns. Asked for whole units of the grid, which is near enough. */
+/** Returns a function that tests whether a grid position is in a town. Nearby positions share a result, to save time. */
 function townTest(size: number): (a: number, b: number) => boolean {
   const known = new Map<string, boolean>();
   return (a, b) => {
@@ -214,7 +214,7 @@ function isNearCity(x: number, y: number): boolean {
   return city !== undefined && distanceKm(here, city) < townRadiusKm;
 }
 
-/** A number from 0 to 1 that belongs to a crossing. */
+/** A pseudo-random number from 0 to 1 that is always the same for a crossing. */
 export function chance(a: number, b: number): number {
   const mixed = Math.sin(Math.round(a * 48) * 127.1 + Math.round(b * 48) * 311.7) * 43758.5453;
   return mixed - Math.floor(mixed);

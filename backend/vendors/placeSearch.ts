@@ -13,11 +13,11 @@ interface Point {
   lng: number;
 }
 
-const most = 10;
+const MAX_RESULTS = 10;
 
 /**
- * Two place searches of other companies, as far as the app uses them: one for China, one for the world. Both
- * know the cities, the community's places, and shops around any point, which nobody will ever find there.
+ * Simulates the place searches of two other companies: one for China, and one for the rest of the world. Both find cities,
+ * places in Quon, and invented shops around any position.
  */
 export async function placeSearch(web: HttpRequest): Promise<void> {
   if (web.path === 'v2/search') searchChina(web);
@@ -29,6 +29,7 @@ function searchChina({ backend, response, query }: HttpRequest): void {
   const { keyWord = '', pointLonlat = '' } = parse(query.get('postStr'));
   const [lng, lat] = String(pointLonlat).split(',').map(Number);
   const here = { lat: lat || 0, lng: lng || 0 };
+  // The app searches for "门" (door) to get any places nearby.
   const word = keyWord === '门' ? '' : String(keyWord);
   const pois = find(backend, word, here, chineseShops).map((place) => ({
     name: place.name,
@@ -49,6 +50,7 @@ async function searchWorld({ backend, request, response }: HttpRequest): Promise
   const center = (locationBias as { circle?: { center?: { latitude: number; longitude: number } } })?.circle
     ?.center;
   const here = { lat: Number(center?.latitude) || 0, lng: Number(center?.longitude) || 0 };
+  // The app searches for "door" to get any places nearby.
   const word = textQuery === 'door' ? '' : String(textQuery);
   const places = find(backend, word, here, otherShops).map(({ name, address, lat, lng }) => ({
     displayName: { text: name },
@@ -65,14 +67,14 @@ function find({ clubs }: HttpRequest['backend'], word: string, here: Point, shop
   const around = shopsAround(here, shops).filter(({ name, address }) =>
     `${name}${address}`.toLowerCase().includes(wanted),
   );
-  // Whatever somebody types, they get something to choose from.
+  // Without a match, returns a place with the searched name, so that users can always choose something.
   const made =
     wanted && around.length === 0 ? [{ ...shopsAround(here, shops)[0]!, name: word.trim() }] : around;
   const cities = city ? [{ ...city, name: nameOf(city, word), address: city.region }] : [];
-  return [...cities, ...known, ...made].slice(0, most);
+  return [...cities, ...known, ...made].slice(0, MAX_RESULTS);
 }
 
-/** In the language that it was asked for. */
+/** The city's name in the language of the search. */
 const nameOf = ({ name, english }: City, word: string) => (/\p{Script=Han}/u.test(word) ? name : english);
 
 interface Shops {
@@ -125,7 +127,7 @@ const otherShops: Shops = {
   write: (street, kind, number) => ({ name: `${street} ${kind}`, address: `${number} ${street}` }),
 };
 
-/** The same shops for everybody who asks near the same place. */
+/** Invents shops around a position. Nearby positions get the same shops. */
 function shopsAround(here: Point, { kinds, streets, write }: Shops): Place[] {
   const seed = Math.round(here.lat * 100) * 31 + Math.round(here.lng * 100);
   return kinds.map((kind, n) => {
@@ -147,5 +149,5 @@ function parse(text: string | null): Record<string, unknown> {
 
 const kilometres = (km: number) => (km < 1 ? `${Math.round(km * 1000)}m` : `${km.toFixed(1)}km`);
 
-/** Always with a decimal point, on which clients rely. */
+/** Clients need the decimal point. */
 const decimal = (degrees: number) => degrees.toFixed(6);

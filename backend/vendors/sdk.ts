@@ -2,19 +2,19 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { second } from '../clock';
 import { HttpError, type HttpRequest, readJson, sendJson } from '../web/http';
 
-const LATE = 15 * second;
+const LATE_NOTICE_DELAY = 15 * second;
 
 /**
- * What the app's stand-ins for vendor SDKs talk to, at https://sdk.quon.test/NAME: each answers what the real
- * SDK would give the app. POST with a JSON object.
+ * The server side of the simulated vendor SDKs, at https://sdk.quon.test/NAME. Each returns what the real SDK would return to
+ * the app. Send a JSON object with POST.
  *
- *   sms      {phone}       sends a code             -> {}
- *   messages {phone}       the number's newest code -> {code}, or {} without one
- *   carrier  {phone}       one-tap login            -> {token, opToken, operator}
- *   wechat   {account}     login; any name will do  -> {code}
- *   qq       {account}     login; any name will do  -> {openid}
- *   pay      {prepayId} or {orderInfo}   pays what the gateway's order said   -> {}
- *            and {notice: 'late'}        the gateway hears of it 15 s later   -> {}
+ *   sms      {phone}                     sends a login code                           -> {}
+ *   messages {phone}                     the latest code for this number, if any      -> {code}
+ *   carrier  {phone}                     login without a code                         -> {token, opToken, operator}
+ *   wechat   {account}                   login with any account name                  -> {code}
+ *   qq       {account}                   login with any account name                  -> {openid}
+ *   pay      {prepayId} or {orderInfo}   pays an order from the gateway               -> {}
+ *            and {notice: 'late'}        the gateway is notified after 15 seconds     -> {}
  */
 export async function sdk({ backend, request, response, path }: HttpRequest): Promise<void> {
   if (request.method !== 'POST') throw new HttpError(405, 'POST with a JSON object');
@@ -38,7 +38,7 @@ export async function sdk({ backend, request, response, path }: HttpRequest): Pr
         ? text('prepayId').replace(/^wx/, '')
         : new URLSearchParams(text('orderInfo')).get('out_trade_no');
       if (num && body.notice === 'late')
-        wait(LATE, undefined, { ref: false })
+        wait(LATE_NOTICE_DELAY, undefined, { ref: false })
           .then(() => backend.orders.confirmPayment(num))
           .catch(console.error);
       else if (!num || !backend.orders.confirmPayment(num)) throw new HttpError(404, 'No such order');

@@ -1,37 +1,40 @@
 import type { Content } from './contents';
 
-/** One line of a chat. The partner's stand as they are; texts of the account's owner begin with ">". */
-export type Line = string | Content | Said;
+/** A message in a chat. A text that begins with "> " is from the demo account, every other one from the partner. */
+export type ChatMessage = string | Content | SeedMessage;
 
-/** A line with something special about it. */
-export interface Said {
-  says: string | Content;
+/** A message with additional properties. */
+export interface SeedMessage {
+  content: string | Content;
   isMine?: boolean;
-  /** A snap that was looked at. */
+  /** The snap was opened. */
   isBurnt?: boolean;
   isRecalled?: boolean;
-  /** Answers the line that stands so many lines before. */
+  /** The message answers the one this many positions before it. */
   quotes?: number;
 }
 
-export const mine = (says: string | Content, more: Omit<Said, 'says'> = {}): Said => ({
+export const mine = (content: string | Content, more: Omit<SeedMessage, 'content'> = {}): SeedMessage => ({
   ...more,
-  says,
+  content,
   isMine: true,
 });
 
-export const theirs = (says: string | Content, more: Omit<Said, 'says'>): Said => ({ ...more, says });
+export const theirs = (content: string | Content, more: Omit<SeedMessage, 'content'>): SeedMessage => ({
+  ...more,
+  content,
+});
 
 export interface SeedChat {
-  /** Nickname of the partner: one for each demo account, so that nobody tells two friends the same. */
+  /** Nicknames of the partners of the two demo accounts. They differ, because nobody would tell both accounts the same. */
   with?: [string, string];
-  /** When its last message came. */
+  /** Age of the last message. */
   minutesAgo: number;
-  /** How many of the last lines the owner hasn't seen. */
+  /** Number of messages at the end that the demo account hasn't read. */
   unread?: number;
-  /** How many of the last lines the partner hasn't seen. */
+  /** Number of messages at the end that the partner hasn't read. */
   unseen?: number;
   stick?: boolean;
   mute?: boolean;
-  lines: Line[];
+  messages: ChatMessage[];
 }

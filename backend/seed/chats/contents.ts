@@ -7,14 +7,14 @@ import { cardOf } from '../../im/cards';
 import { seedBucket } from '../../media/media';
 import { webAddress } from '../../settings';
 
-/** What a message holds, as it travels. Cards are made of what the world holds, so they wait until it is there. */
+/** The content of a message. Cards are functions, because the post, user or place must exist before its card is created. */
 export type Content = JsonObject | ((backend: Backend) => JsonObject);
 
 const file = (path: string) => `${webAddress.approved}/${seedBucket}/${path}`;
 
 export const text = (content: string): JsonObject => ({ type: 11, text: { content } });
 
-/** A content of the product, which speaks the reader's language. */
+/** A message from the product, in both languages. */
 export const inBoth = (zh: JsonObject, english: JsonObject): JsonObject => ({ ...zh, english });
 
 export const sticker = (index: number, data: string): JsonObject => ({ type: 12, emoji: { index, data } });
@@ -24,13 +24,13 @@ export const photo = (name: string, width: number, height: number): JsonObject =
   image: { width, height, url: file(`photos/${name}.jpg`) },
 });
 
-/** One of sounds/, with its length in seconds. */
+/** `name` is a file in sounds/, and `timeTrad` its length in seconds. */
 export const voice = (name: string, timeTrad: number): JsonObject => ({
   type: 14,
   voice: { timeTrad, url: file(`sounds/${name}.m4a`) },
 });
 
-/** One of videos/, with its length in seconds. */
+/** `name` is a file in videos/, and `second` its length in seconds. */
 export const video = (name: string, second: number): JsonObject => ({
   type: 15,
   video: {
@@ -47,13 +47,13 @@ export const place = (name: string, address: string, lng: number, lat: number): 
   location: { lng, lat, name, address },
 });
 
-/** A picture that burns after reading. */
+/** A picture that can be seen once. */
 export const snap = (name: string): JsonObject => ({ type: 17, flame: { url: file(`photos/${name}.jpg`) } });
 
-/** Asks for the private album: 0 is open, 1 was agreed to, 2 ignored. */
+/** Asks for access to the private album. The status is 0 for an open request, 1 if it was granted, and 2 if it was ignored. */
 export const albumRequest = (status: 0 | 1 | 2 = 0): JsonObject => ({ type: 18, albumApply: { status } });
 
-/** Says that the writer has opened his private album. The seeder opens it, too. */
+/** Tells that the sender has unlocked their private album. `ChatSeeder` also unlocks it. */
 export const albumOpened: JsonObject = { type: 19 };
 
 export const contact = (kind: string, name: string, value: string): JsonObject => ({
@@ -61,13 +61,13 @@ export const contact = (kind: string, name: string, value: string): JsonObject =
   contact: { name, icon: `contact_${kind}.png`, content: value },
 });
 
-/** A photo for a photo. The first of a chat is an offer, the next one its answer. */
+/** A photo in a swap. In each chat, the first one is an offer and the next one the answer to it. */
 export const swap = (name: string): JsonObject => ({
   type: 26,
   exchange: { url: file(`photos/${name}.jpg`) },
 });
 
-/** The latest public post with this photograph first. */
+/** A card of the latest public post that begins with this picture. */
 export const postWith =
   (picture: string): Content =>
   (backend) => {
@@ -77,7 +77,7 @@ export const postWith =
         ({ images, sourceId, visible }) =>
           images[0]?.path === `seed/photos/${picture}.jpg` && !sourceId && visible === PostVisible.PUBLIC,
       );
-    if (!post) throw new Error(`No post begins with the photograph "${picture}"`);
+    if (!post) throw new Error(`No public post begins with the picture "${picture}"`);
     return cardOf(backend, SharePostContent.type, post.id)!;
   };
 
@@ -90,12 +90,12 @@ export const club =
   (name: string): Content =>
   (backend) => {
     const found = backend.clubs.open().find((candidate) => candidate.name === name);
-    if (!found) throw new Error(`There is no place "${name}" to share`);
+    if (!found) throw new Error(`There is no place "${name}"`);
     return cardOf(backend, ShareClubContent.type, found.id)!;
   };
 
 function find({ users }: Backend, nickname: string): User {
   const user = [...users.all.values()].find(({ profile }) => profile.nickname === nickname);
-  if (!user) throw new Error(`Nobody is called "${nickname}"`);
+  if (!user) throw new Error(`There is no user "${nickname}"`);
   return user;
 }

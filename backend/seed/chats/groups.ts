@@ -1,16 +1,20 @@
 import { photo, video } from './contents';
-import type { Said } from './SeedChat';
+import type { SeedMessage } from './SeedChat';
 
 export interface SeedGroup {
   name: string;
-  /** A photograph's name. */
+  /** Name of a file in photos/. */
   logo: string;
-  /** Nicknames besides the two demo accounts, who come first. */
+  /** Nicknames of the members after the two demo accounts. */
   members: string[];
   minutesAgo: number;
   unread: number;
-  /** Each begins with the place of its writer among the members. */
-  lines: [writer: number, says: string | Said['says'], fate?: Omit<Said, 'says' | 'isMine'>][];
+  /** Each message begins with the index of its sender. The two demo accounts are 0 and 1. */
+  messages: [
+    sender: number,
+    content: SeedMessage['content'],
+    state?: Omit<SeedMessage, 'content' | 'isMine'>,
+  ][];
 }
 
 export const groups: SeedGroup[] = [
@@ -20,7 +24,7 @@ export const groups: SeedGroup[] = [
     members: ['林屿', '阿澈', '两只傻狗的爹', 'Ethan', 'Kevin Tan'],
     minutesAgo: 70,
     unread: 2,
-    lines: [
+    messages: [
       [2, '周日的路线定了：溪谷环线，全程十一公里'],
       [5, 'How steep is it? My knee is still complaining.'],
       [2, '前三公里有点陡，后面很平缓'],
@@ -44,7 +48,7 @@ export const groups: SeedGroup[] = [
     members: ['Marco', '豆子', '顾夏', 'Theo'],
     minutesAgo: 60 * 31,
     unread: 0,
-    lines: [
+    messages: [
       [2, 'Thursday, half past seven. Who is in?'],
       [3, '我！带一个新人可以吗'],
       [4, '新人负责输'],

@@ -8,19 +8,19 @@ import type { Message } from '../../im/messageLog';
 import { seedBucket } from '../../media/media';
 import { type Content, text } from './contents';
 import { groups, type SeedGroup } from './groups';
-import type { Line, Said, SeedChat } from './SeedChat';
+import type { ChatMessage, SeedChat, SeedMessage } from './SeedChat';
 import { systemChats } from './system';
 import { pairChat, personChats } from './withPeople';
 
-/** Clients show no times before this one, so seeded messages are never older. */
+/** The app doesn't show earlier times, so no demo message is older. */
 const EARLIEST = 1_777_887_777;
 
-/** Fills the lists of the demo accounts, who stand first among the people, and brings the others to life. */
+/** Creates the chats of the two demo accounts, which are the first people. Everybody else answers messages automatically. */
 export function seedChats(backend: Backend, people: readonly User[]): void {
   const seeder = new ChatSeeder(backend);
   const uidOf = (nickname?: string) => {
     const person = people.find(({ profile }) => profile.nickname === nickname);
-    if (!person) throw new Error(`Nobody is called "${nickname}"`);
+    if (!person) throw new Error(`There is no user "${nickname}"`);
     return imUidOf(person.id);
   };
   const [first, second, ...bots] = people.map(({ id }) => imUidOf(id)) as [string, string];
@@ -41,58 +41,59 @@ class ChatSeeder {
   }
 
   write(owner: string, partner: string, chat: SeedChat): void {
-    const { minutesAgo, unread = 0, unseen = 0, lines, with: _, ...settings } = chat;
-    const said: Message[] = [];
-    // The offer that waits for its answer.
+    const { minutesAgo, unread = 0, unseen = 0, messages, with: _, ...settings } = chat;
+    const earlier: Message[] = [];
+    // Id of the swap that waits for an answer.
     let swap: string | undefined;
-    lines.forEach((line, index) => {
-      const { isMine, says, ...fate } = readLine(line);
+    messages.forEach((chatMessage, index) => {
+      const { isMine, content: seedContent, ...state } = readMessage(chatMessage);
       const [from, to] = isMine ? [owner, partner] : [partner, owner];
-      const content = this.contentOf(says);
+      const content = this.resolve(seedContent);
       if (isExchange(content)) {
         content.exchange.id = swap ?? this.backend.messenger.swaps.start(from, to);
         swap = swap ? undefined : content.exchange.id;
       }
       if (content.type === 19) this.openAlbum(from, to);
-      const message = this.post(from, to, content, minutesAgo + (lines.length - 1 - index) * 2, said, fate);
-      const isSeen = index < lines.length - (isMine ? unseen : unread);
-      if (isSeen) this.chats.log.patchState(message, { read: true });
+      const age = minutesAgo + (messages.length - 1 - index) * 2;
+      const message = this.post(from, to, content, age, earlier, state);
+      const isRead = index < messages.length - (isMine ? unseen : unread);
+      if (isRead) this.chats.log.patchState(message, { read: true });
     });
-    this.chats.views.change(owner, partner, { readTo: lines.length - unread, ...settings });
-    this.chats.views.change(partner, owner, { readTo: lines.length - unseen });
+    this.chats.views.change(owner, partner, { readTo: messages.length - unread, ...settings });
+    this.chats.views.change(partner, owner, { readTo: messages.length - unseen });
   }
 
-  writeGroup(members: string[], { name, logo, minutesAgo, unread, lines }: SeedGroup): void {
+  writeGroup(members: string[], { name, logo, minutesAgo, unread, messages }: SeedGroup): void {
     const id = `group-${randomUUID()}`;
     this.chats.groups.put({ id, name, logo: `${seedBucket}/photos/${logo}.jpg`, members });
-    const said: Message[] = [];
-    lines.forEach(([writer, says, fate], index) => {
-      const age = minutesAgo + (lines.length - 1 - index) * 3;
-      this.post(members[writer]!, id, this.contentOf(says), age, said, fate);
+    const earlier: Message[] = [];
+    messages.forEach(([sender, content, state], index) => {
+      const age = minutesAgo + (messages.length - 1 - index) * 3;
+      this.post(members[sender]!, id, this.resolve(content), age, earlier, state);
     });
-    for (const member of members) this.chats.views.change(member, id, { readTo: lines.length - unread });
+    for (const member of members) this.chats.views.change(member, id, { readTo: messages.length - unread });
   }
 
-  private contentOf(says: string | Content): JsonObject {
-    if (typeof says === 'string') return text(says);
-    return typeof says === 'function' ? says(this.backend) : structuredClone(says);
+  private resolve(content: string | Content): JsonObject {
+    if (typeof content === 'string') return text(content);
+    return typeof content === 'function' ? content(this.backend) : structuredClone(content);
   }
 
   private openAlbum(from: string, to: string): void {
     this.backend.relations.albumGrants.add(userIdOf(from)!, userIdOf(to)!);
   }
 
-  /** Writes the next line after those that were `said`. */
+  /** Sends a message that follows the `earlier` ones. */
   private post(
     from: string,
     to: string,
     content: JsonObject,
     minutesAgo: number,
-    said: Message[],
-    { quotes, isRecalled, isBurnt }: Omit<Said, 'says'> = {},
+    earlier: Message[],
+    { quotes, isRecalled, isBurnt }: Omit<SeedMessage, 'content'> = {},
   ): Message {
     const time = Math.max(Math.floor((this.backend.now() - minutesAgo * minute) / second), EARLIEST);
-    const quoted = quotes && said[said.length - quotes];
+    const quoted = quotes && earlier[earlier.length - quotes];
     const reply = quoted ? { reply: { message_id: String(quoted.id) } } : {};
     const outgoing = {
       to,
@@ -103,7 +104,7 @@ class ChatSeeder {
     const message = this.chats.post(from, outgoing);
     if (isRecalled) this.chats.log.patchState(message, { revokedBy: from });
     if (isBurnt) this.chats.log.patchState(message, { flamed: true });
-    said.push(message);
+    earlier.push(message);
     return message;
   }
 }
@@ -111,10 +112,11 @@ class ChatSeeder {
 const isExchange = (content: JsonObject): content is { type: 26; exchange: { id: string } } =>
   content.type === 26;
 
-function readLine(line: Line): Said {
-  if (typeof line === 'string') {
-    const isMine = line.startsWith('> ');
-    return { isMine, says: isMine ? line.slice(2) : line };
+function readMessage(message: ChatMessage): SeedMessage {
+  if (typeof message === 'string') {
+    const isMine = message.startsWith('> ');
+    return { isMine, content: isMine ? message.slice(2) : message };
   }
-  return typeof line === 'object' && 'says' in line ? (line as Said) : { says: line as Content };
+  const hasProperties = typeof message === 'object' && 'content' in message;
+  return hasProperties ? (message as SeedMessage) : { content: message as Content };
 }

@@ -7,11 +7,11 @@ const sparkle = (title: string, content: string, buttonDesc: string) => ({
   operation: { image: 'call_start', title, content, buttonDesc, buttonLink: 'quonapp://setting/spark' },
 });
 
-/** From the product itself, by channel. */
+/** Chats with the product's own accounts, by channel. */
 export const systemChats: Partial<Record<SystemAccount, SeedChat>> = {
   [systemAccounts.sparkles]: {
     minutesAgo: 60 * 24 * 10,
-    lines: [
+    messages: [
       inBoth(
         sparkle('极速呼唤', '让大家马上看到你。', '去看看'),
         sparkle('Sparkle', 'Get seen by everyone right away.', 'Take a look'),
@@ -20,7 +20,7 @@ export const systemChats: Partial<Record<SystemAccount, SeedChat>> = {
   },
   [systemAccounts.house]: {
     minutesAgo: 60 * 24 * 3,
-    lines: [
+    messages: [
       inBoth(
         text(
           '欢迎来到 Quon！完善资料、通过人脸认证，更容易被附近的人看到。<uri=quonapp://setting/edit>去完善资料</uri>',
@@ -39,11 +39,11 @@ export const systemChats: Partial<Record<SystemAccount, SeedChat>> = {
   },
   [systemAccounts.reviews]: {
     minutesAgo: 60 * 24 * 3 + 30,
-    lines: [inBoth(text('你的头像已通过审核'), text('Your avatar has been approved'))],
+    messages: [inBoth(text('你的头像已通过审核'), text('Your avatar has been approved'))],
   },
   [systemAccounts.support]: {
     minutesAgo: 60 * 24 * 6,
-    lines: [
+    messages: [
       mine(
         inBoth(
           text('你好，换了新手机，旧照片还在吗？'),

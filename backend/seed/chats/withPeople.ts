@@ -15,14 +15,14 @@ import {
 } from './contents';
 import { mine, type SeedChat, theirs } from './SeedChat';
 
-/** With people: between them they hold every kind of message, and every fate that one can meet. */
+/** Chats with people. Together, they contain every kind of message, in every state. */
 export const personChats: SeedChat[] = [
   {
     with: ['阿澈', '沈知行'],
     minutesAgo: 8,
     unread: 2,
     stick: true,
-    lines: [
+    messages: [
       '周六那条山路我走过一次',
       photo('mountain-path', 1600, 1200),
       '> 这个角度绝了，就在这儿合影',
@@ -39,7 +39,7 @@ export const personChats: SeedChat[] = [
     with: ['顾夏', '林屿'],
     minutesAgo: 12,
     unread: 3,
-    lines: [
+    messages: [
       '河岸那个展还有三天',
       club('江边仓库'),
       place('河岸美术馆', '北岸路9号，从三号门进', 121.4967, 31.2448),
@@ -56,7 +56,7 @@ export const personChats: SeedChat[] = [
     with: ['Ethan', 'Theo'],
     minutesAgo: 26,
     unread: 1,
-    lines: [
+    messages: [
       '> Hey! Your photo from the estuary is amazing',
       'Thanks! Got up at five for that light.',
       photo('estuary-bridge', 1600, 900),
@@ -69,7 +69,7 @@ export const personChats: SeedChat[] = [
   {
     with: ['Theo', 'Ethan'],
     minutesAgo: 37,
-    lines: [
+    messages: [
       postWith('milky-way-sea'),
       '> That sky. Where is this?',
       voice('gate-is-open', 7),
@@ -84,7 +84,7 @@ export const personChats: SeedChat[] = [
     with: ['林屿', '顾夏'],
     minutesAgo: 44,
     unread: 3,
-    lines: [
+    messages: [
       '> 你家附近那家面馆叫什么来着',
       '巷口老陈，牛肉面加蛋',
       '> 记下了，周三过去试试',
@@ -97,7 +97,7 @@ export const personChats: SeedChat[] = [
     with: ['苏安', '豆子'],
     minutesAgo: 95,
     unseen: 1,
-    lines: [
+    messages: [
       video('over-the-pass', 12),
       '> 风声好大，你不冷吗',
       '冷，但值得',
@@ -116,7 +116,7 @@ export const personChats: SeedChat[] = [
   {
     with: ['Marco', 'Kevin Tan'],
     minutesAgo: 150,
-    lines: [
+    messages: [
       'Are you coming to the board game night?',
       '> Which day?',
       'Thursday, half past seven. We are six so far.',
@@ -130,7 +130,7 @@ export const personChats: SeedChat[] = [
     with: ['Kevin Tan', 'Marco'],
     minutesAgo: 190,
     unread: 1,
-    lines: [
+    messages: [
       albumRequest(1),
       mine(albumOpened),
       'Thank you! Wait, is that the same dog twice?',
@@ -146,7 +146,7 @@ export const personChats: SeedChat[] = [
   {
     with: ['江北', '波波不是奶茶'],
     minutesAgo: 330,
-    lines: [
+    messages: [
       '明天早上还跑步吗？',
       '> 跑，六点半湖边见',
       '你上次说的六点半，结果七点才到',
@@ -158,14 +158,14 @@ export const personChats: SeedChat[] = [
     with: ['沉默的陈默', '小满'],
     minutesAgo: 60 * 9,
     unread: 1,
-    lines: ['> 新歌写完了吗', '写了两个和弦，你听听', voice('two-chords', 7)],
+    messages: ['> 新歌写完了吗', '写了两个和弦，你听听', voice('two-chords', 7)],
   },
   {
     with: ['两只傻狗的爹', '阿柒'],
     minutesAgo: 60 * 20,
     unread: 3,
     mute: true,
-    lines: [
+    messages: [
       '两个小家伙今天第一次看到雪',
       photo('spaniels', 1065, 1600),
       '左边那只吓得不敢下地',
@@ -175,7 +175,7 @@ export const personChats: SeedChat[] = [
   {
     with: ['Leo', 'Zed'],
     minutesAgo: 60 * 27,
-    lines: [
+    messages: [
       '> Did you finish the painting?',
       'Almost. I keep changing the sky.',
       photo('paint-brushes', 1365, 1074),
@@ -186,7 +186,7 @@ export const personChats: SeedChat[] = [
   {
     with: ['砚秋', '任然'],
     minutesAgo: 60 * 50,
-    lines: [
+    messages: [
       '你好，看到你也喜欢观鸟',
       '> 你好呀！最近在哪儿看？',
       '湿地公园，早上八点前最好',
@@ -198,7 +198,7 @@ export const personChats: SeedChat[] = [
   {
     with: ['Haru', 'Luca'],
     minutesAgo: 60 * 24 * 4,
-    lines: [
+    messages: [
       'Hi, I just moved here. Any café you would recommend for working?',
       '> Try the one behind the old library, quiet until noon.',
       'Perfect, thank you!',
@@ -207,60 +207,64 @@ export const personChats: SeedChat[] = [
   {
     with: ['小满', '阑珊'],
     minutesAgo: 60 * 24 * 9,
-    lines: ['> 那天的音乐会你去了吗？', '去了，后半场特别好', '> 可惜我加班', '他们十月还来，到时候一起'],
+    messages: ['> 那天的音乐会你去了吗？', '去了，后半场特别好', '> 可惜我加班', '他们十月还来，到时候一起'],
   },
   {
     with: ['荷叶饭', '周也'],
     minutesAgo: 60 * 24 * 10,
-    lines: ['> 周末还有空房吗', '有，猫那间', '> 就要猫那间'],
+    messages: ['> 周末还有空房吗', '有，猫那间', '> 就要猫那间'],
   },
   {
     with: ['Jules', 'Oliver'],
     minutesAgo: 60 * 24 * 11,
-    lines: ['> Is it still raining over there?', 'It is London. It is always still raining.'],
+    messages: ['> Is it still raining over there?', 'It is London. It is always still raining.'],
   },
   {
     with: ['雪朗', '北哥'],
     minutesAgo: 60 * 24 * 12,
-    lines: ['今年第一场雪', photo('snowy-peaks', 1067, 1600)],
+    messages: ['今年第一场雪', photo('snowy-peaks', 1067, 1600)],
   },
-  { with: ['深湾', '木子鱼'], minutesAgo: 60 * 24 * 13, lines: ['> 水母会睡觉吗', '会，而且比你早'] },
+  { with: ['深湾', '木子鱼'], minutesAgo: 60 * 24 * 13, messages: ['> 水母会睡觉吗', '会，而且比你早'] },
   {
     with: ['Wei Jie', 'Anan'],
     minutesAgo: 60 * 24 * 15,
-    lines: ['You still owe me a dinner', '> I said dinner, not when', 'Lawyer.'],
+    messages: ['You still owe me a dinner', '> I said dinner, not when', 'Lawyer.'],
   },
   {
     with: ['川川', '青城'],
     minutesAgo: 60 * 24 * 17,
-    lines: ['> 到成都了，吃什么', '先别吃早饭', '也别吃午饭'],
+    messages: ['> 到成都了，吃什么', '先别吃早饭', '也别吃午饭'],
   },
   {
     with: ['Mateo', 'Diego'],
     minutesAgo: 60 * 24 * 18,
-    lines: ['Twelve kilometres before breakfast!', '> Congratulations, and my condolences.'],
+    messages: ['Twelve kilometres before breakfast!', '> Congratulations, and my condolences.'],
   },
   {
     with: ['厦门的阿海', '一块礁石'],
     minutesAgo: 60 * 24 * 20,
-    lines: ['> 明天有浪吗', '有风', '> 我问的是浪', '有风'],
+    messages: ['> 明天有浪吗', '有风', '> 我问的是浪', '有风'],
   },
-  { with: ['长安一片月', '宋景'], minutesAgo: 60 * 24 * 22, lines: ['修好了一只手', '> 谁的？', '唐朝的'] },
+  {
+    with: ['长安一片月', '宋景'],
+    minutesAgo: 60 * 24 * 22,
+    messages: ['修好了一只手', '> 谁的？', '唐朝的'],
+  },
   {
     with: ['Jack', 'Finn'],
     minutesAgo: 60 * 24 * 24,
-    lines: ['> How cold is the water today?', 'Refreshing', '> So freezing', 'Refreshing!'],
+    messages: ['> How cold is the water today?', 'Refreshing', '> So freezing', 'Refreshing!'],
   },
   {
     with: ['慢慢来', '谷雨'],
     minutesAgo: 60 * 24 * 27,
-    lines: ['菜地里又结了三个南瓜，给你留一个', '> 怎么寄', '你来拿'],
+    messages: ['菜地里又结了三个南瓜，给你留一个', '> 怎么寄', '你来拿'],
   },
-  { with: ['桃子汽水', '快乐小孟'], minutesAgo: 60 * 24 * 30, lines: ['> 下次开放麦叫我', '你得负责笑'] },
+  { with: ['桃子汽水', '快乐小孟'], minutesAgo: 60 * 24 * 30, messages: ['> 下次开放麦叫我', '你得负责笑'] },
 ];
 
-/** Between the two demo accounts: with a window for each, people can write to themselves. */
+/** The chat between the two demo accounts: a developer with two windows can write to themselves. */
 export const pairChat: SeedChat = {
   minutesAgo: 18,
-  lines: ['> 你那边信号好了吗？', '好了，刚换了路由器', '> 那就试试能不能收到这条', '收到啦'],
+  messages: ['> 你那边信号好了吗？', '好了，刚换了路由器', '> 那就试试能不能收到这条', '收到啦'],
 };

@@ -4,10 +4,10 @@ import type { Post } from '../../posts/posts';
 export interface OwnPost {
   hoursAgo: number;
   text: string;
-  /** Photographs, or "video:NAME". */
+  /** Names of files in photos/, or "video:NAME". */
   pictures: string[];
   more?: Partial<Post>;
-  /** How many people comment on it; a few do unless this says otherwise. */
+  /** Number of comments. By default, there are a few. */
   comments?: number;
 }
 
@@ -145,5 +145,5 @@ const nanfeng: OwnPost[] = [
   { hoursAgo: 720, text: 'Still life, eaten afterwards.', pictures: ['fig-bowl', 'half-a-fig'] },
 ];
 
-/** What each demo account has posted: every form that a post can have, and every state that it can be in. */
+/** The posts of each demo account: every kind of post, in every state. */
 export const ownPosts = [muye, nanfeng];

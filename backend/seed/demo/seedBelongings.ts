@@ -8,14 +8,14 @@ import { day, hour } from '../../clock';
 import { sparkleNotice } from '../../jobs';
 import { placeReviewNotice } from '../../moderation/reviews';
 import { sparkleOffers } from '../../payments/sparkles';
-import { somewhereIn } from '../createPerson';
+import { randomPositionIn } from '../createPerson';
 import type { Random } from '../random';
 
-/** What a demo account owns: Sparks and Sparkles that are over, pins, and a place that was refused. */
+/** Creates what a demo account owns: Sparks, finished Sparkles, pins, and a rejected place. */
 export function seedBelongings(backend: Backend, { id }: User, pinCities: string[], random: Random): void {
   spendSparks(backend, id, random);
   buyPins(backend, id, pinCities, random);
-  applyInVain(backend, id, random);
+  createRejectedPlace(backend, id, random);
 }
 
 function spendSparks(backend: Backend, id: number, random: Random): void {
@@ -36,10 +36,10 @@ function spendSparks(backend: Backend, id: number, random: Random): void {
   }
   for (const days of [9, 1]) {
     const sparkle = sparkles.start(id, '', 2 * hour, now() - days * day);
-    for (const viewer of random.some([...users.all.values()], 60)) sparkles.noteViewer(sparkle, viewer.id);
+    for (const viewer of random.sample([...users.all.values()], 60)) sparkles.addViewer(sparkle, viewer.id);
     for (const [n, { visitor }] of visits.of(id).slice(-12).entries()) {
-      // Two would have come anyway.
-      if (n > 1) sparkles.noteViewer(sparkle, visitor);
+      // Two of the visitors haven't seen the Sparkle.
+      if (n > 1) sparkles.addViewer(sparkle, visitor);
       visits.add(visitor, id, sparkle.startedAt + random.next() * 2 * hour);
     }
     visits.markRead(visits.during(sparkle));
@@ -49,19 +49,19 @@ function spendSparks(backend: Backend, id: number, random: Random): void {
   }
 }
 
-/** One in each city, of which the second is switched off, and one that hasn't found its place yet. */
+/** Creates a pin in each city, of which the second one is turned off, and another pin without a position. */
 function buyPins({ pins }: Backend, id: number, cities: string[], random: Random): void {
   for (const [n, city] of cities.entries()) {
-    pins.change(id, pins.add(id).number, { ...somewhereIn(city, random), valid: n !== 1 });
+    pins.change(id, pins.add(id).number, { ...randomPositionIn(city, random), valid: n !== 1 });
   }
   pins.add(id);
 }
 
-/** The reviewers' message leads to the form, where the place can be mended. */
-function applyInVain(backend: Backend, id: number, random: Random): void {
+/** The reviewers' message contains a link to the form in which the user can correct the place. */
+function createRejectedPlace(backend: Backend, id: number, random: Random): void {
   const place = backend.clubs.create({
     ...{ name: '全场免费!!!', category: PlaceCategory.BAR, description: '', address: '上海市静安区' },
-    ...{ ...somewhereIn('上海', random), adminCode: '310000', owner: id, status: ClubStatus.OFFLINE },
+    ...{ ...randomPositionIn('上海', random), adminCode: '310000', owner: id, status: ClubStatus.OFFLINE },
     ...{ phone: '', wechat: 'quon_free', contacts: [] },
     logo: 'seed/logos/sunset-coast.jpg',
     cover: 'seed/photos/wine-table.jpg',

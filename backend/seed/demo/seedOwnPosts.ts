@@ -9,7 +9,7 @@ import { topics } from '../topics';
 import type { OwnPost } from './posts';
 import { comments, thread } from './talk';
 
-/** The account's own posts, with many who like them and talk about them. */
+/** Publishes the posts of a demo account, with many likes and comments. */
 export async function seedOwnPosts(
   backend: Backend,
   owner: User,
@@ -41,26 +41,29 @@ export async function seedOwnPosts(
     );
     if (post.visible === PostVisible.PRIVATE || post.status !== PostStatus.NORMAL) continue;
     const between = () => at + random.next() * Math.min(hoursAgo, 40) * hour;
-    for (const fan of random.some(others, 12 + random.below(50))) posts.likes.add(fan.id, post.id, between());
-    if (count > 20) discussAtLength(backend, post.id, owner, others, count);
-    else for (const guest of random.some(others, count)) say(backend, post.id, guest, random, between());
+    for (const fan of random.sample(others, 12 + random.below(50)))
+      posts.likes.add(fan.id, post.id, between());
+    if (count > 20) addManyComments(backend, post.id, owner, others, count);
+    else
+      for (const guest of random.sample(others, count))
+        addComment(backend, post.id, guest, random, between());
   }
-  for (const post of random.some(posts.newest(), 70)) {
+  for (const post of random.sample(posts.newest(), 70)) {
     const isOthers =
       post.author !== owner.id && !post.sourceId && !relations.eitherBlocks(post.author, owner.id);
     if (isOthers) posts.likes.add(owner.id, post.id, Math.min(post.at + random.below(40) * hour, now()));
   }
 }
 
-function say({ posts }: Backend, postId: number, guest: User, random: Random, at: number): void {
+function addComment({ posts }: Backend, postId: number, guest: User, random: Random, at: number): void {
   const language = guest.profile.language[0] === 43 ? 'en' : 'zh';
   const content = random.pick(random.pick(topics)[language].comments);
   const comment = { postId, author: guest.id, content, image: '', mentions: {}, threadId: 0, replyId: 0 };
   posts.comment(comment, at);
 }
 
-/** One comment after another, and last a long thread, which therefore stands on top. */
-function discussAtLength(
+/** Adds many separate comments. The last one starts a long discussion, which is therefore at the top. */
+function addManyComments(
   { posts, now }: Backend,
   postId: number,
   owner: User,

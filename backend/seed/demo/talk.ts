@@ -1,4 +1,4 @@
-/** Under the post that everybody talks about: what its first commenter began, answer by answer. */
+/** The long discussion below the post with the most comments. */
 export const thread = {
   opening: '炉子两公斤，说一下而已',
   replies: [
@@ -35,7 +35,7 @@ export const thread = {
   ],
 };
 
-/** What others say under it. Half of them name somebody, show a picture, or do both. */
+/** The other comments on that post. */
 export const comments = [
   '九张图，我数了九遍',
   '最后一张可以发原图吗？想印出来',

@@ -1,6 +1,6 @@
 import type { Language } from '../formatting';
 import { cities } from '../places/regions';
-import { type Label, widthOf } from './lettering';
+import { type Label, textWidth } from './drawLabel';
 
 type Name = Pick<Label, 'text' | 'x' | 'y'> & { width: number };
 
@@ -8,7 +8,7 @@ const size = 13;
 const pixels = 256;
 const byZoom = new Map<string, Name[]>();
 
-/** The cities that a tile names. One that reaches over the edge is on both tiles. */
+/** The names of cities on a tile. A name that crosses the edge appears on both tiles. */
 export function cityNames(
   z: number,
   tileX: number,
@@ -24,16 +24,16 @@ export function cityNames(
     .filter(({ x, y }) => x > -100 && x < pixels + 100 && y > -30 && y < pixels + 30);
 }
 
-/** Greatest cities first; a name that would touch another is left out until there is room further in. */
+/** Chooses the largest cities first. Names that would overlap them appear at a higher zoom level. */
 function chooseNames(z: number, language: Language): Name[] {
   const world = pixels * 2 ** z;
   const chosen: Name[] = [];
   for (const { lat, lng, name, english, region, adminCode } of cities) {
-    // Rows that only tell which country a position lies in carry its name.
+    // If a row's name is that of its region, it only assigns positions to a country. Exceptions are cities like Beijing or Singapore.
     const isPlace =
       name !== region || adminCode.endsWith('0000') || ['344', '446', '702'].includes(adminCode);
     const text = language === 'zh' ? name : english;
-    const width = widthOf(text, size);
+    const width = textWidth(text, size);
     const x = ((lng + 180) / 360) * world;
     const y = ((1 - Math.asinh(Math.tan((lat * Math.PI) / 180)) / Math.PI) / 2) * world;
     const touches = (other: Name) =>

@@ -7,32 +7,32 @@ const glyphs = JSON.parse(readFileSync(new URL('./glyphs.json', import.meta.url)
   Glyph
 >;
 
-/** Rare accents go without. */
+/** Letters with rare accents are drawn without the accent. */
 const glyphOf = (letter: string): Glyph => glyphs[letter] ?? glyphs[letter.normalize('NFD')[0]!] ?? [28, ''];
 
 export interface Label {
   text: string;
-  /** Its middle, in pixels. */
+  /** Centre of the text, in pixels. */
   x: number;
   y: number;
   /** In degrees. */
-  turn?: number;
+  rotation?: number;
   size: number;
   colour: string;
 }
 
-export const widthOf = (text: string, size: number) =>
+export const textWidth = (text: string, size: number) =>
   ([...text].reduce((width, letter) => width + glyphOf(letter)[0], 0) * size) / 100;
 
-/** A text as SVG, with a rim in the colour of the ground so that it reads on lines. */
-export function drawLabel({ text, x, y, turn = 0, size, colour }: Label, halo: string): string {
-  let left = -widthOf(text, 50);
+/** Draws a text as SVG. Its outline has the colour of the land, so that it stays readable on streets. */
+export function drawLabel({ text, x, y, rotation = 0, size, colour }: Label, halo: string): string {
+  let left = -textWidth(text, 50);
   const letters = [...text].map((letter) => {
     const [advance, path] = glyphOf(letter);
     left += advance;
     return path && `<path transform="translate(${(left - advance).toFixed(1)} 35)" d="${path}"/>`;
   });
-  const place = `translate(${x.toFixed(1)} ${y.toFixed(1)}) rotate(${turn.toFixed(1)}) scale(${size / 100})`;
+  const place = `translate(${x.toFixed(1)} ${y.toFixed(1)}) rotate(${rotation.toFixed(1)}) scale(${size / 100})`;
   const shapes = letters.join('');
   return `<g transform="${place}"><g stroke="${halo}" stroke-width="26">${shapes}</g><g fill="${colour}">${shapes}</g></g>`;
 }
