@@ -20,7 +20,7 @@ async function openTexts() {
   return { page, field };
 }
 
-/** What a field shows, with the names of its stickers. */
+/** The text of a field, with stickers as "[name]". */
 const written = (field: Locator) =>
   field.evaluate((element) =>
     [...element.childNodes]
@@ -28,7 +28,7 @@ const written = (field: Locator) =>
       .join(''),
   );
 
-it('a field takes names, stickers and emoji away as the one thing that they are', async () => {
+it('a rich text field deletes, undoes, copies and pastes mentions, stickers and emoji as a whole', async () => {
   const { page, field } = await openTexts();
   await field.tap();
   await page.keyboard.type('hi 👨‍👩‍👧');
@@ -45,7 +45,7 @@ it('a field takes names, stickers and emoji away as the one thing that they are'
   await field.focus();
   await page.keyboard.type('!');
   expect(await written(field)).toBe('hi @林屿 [微笑]!');
-  // The browser's menu, which pastes, opens also over a sticker.
+  // The context menu, which has the "Paste" command, also opens on a sticker.
   const opensMenu = (sticker: Element) =>
     sticker.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
   expect(await field.locator('img').evaluate(opensMenu)).toBe(true);
@@ -59,7 +59,7 @@ it('a field takes names, stickers and emoji away as the one thing that they are'
   expect(await written(field)).toBe('hi @林屿 hi @林屿 [微笑]!');
 });
 
-it('a field leaves a Chinese word to the input method until it is composed', async () => {
+it('a rich text field does not interrupt an input method that composes a Chinese word', async () => {
   const { page, field } = await openTexts();
   const keyboard = await page.context().newCDPSession(page);
   const compose = (text: string) =>
@@ -78,7 +78,7 @@ it('a field leaves a Chinese word to the input method until it is composed', asy
   await page.keyboard.type('，');
   expect(await written(field)).toBe('[微笑]你好，a#b ');
 
-  // Whoever sends while a word is composed finds the field empty, and goes on.
+  // Clearing the field while a word is composed, as sending does, leaves it empty and ready for the next word.
   await compose('zai');
   await page.getByRole('button', { name: 'Clear' }).tap();
   expect(await written(field)).toBe('');
@@ -87,7 +87,7 @@ it('a field leaves a Chinese word to the input method until it is composed', asy
   await keyboard.send('Input.insertText', { text: '见' });
   expect(await written(field)).toBe('见');
 
-  // A phone's keyboard composes every word: a new line may begin before that has ended.
+  // Phone keyboards compose every word, so Enter can come in the middle of a composition.
   for (const text of ['one', 'two']) {
     await page.keyboard.press('Enter');
     await compose(text);
@@ -95,7 +95,7 @@ it('a field leaves a Chinese word to the input method until it is composed', asy
   expect(await written(field)).toBe('见\none\ntwo');
 });
 
-it('what the keyboard itself pastes keeps its lines', async () => {
+it('text that the phone’s keyboard pastes keeps its line breaks', async () => {
   const { page, field } = await openTexts();
   const keyboard = await page.context().newCDPSession(page);
   await field.tap();
@@ -105,7 +105,7 @@ it('what the keyboard itself pastes keeps its lines', async () => {
   expect(await written(field)).toBe('买：米\n\n油！');
 });
 
-it('a field grows with its lines up to five, and keeps the last one in sight', async () => {
+it('a rich text field grows up to five lines, then scrolls to the last one', async () => {
   const { page, field } = await openTexts();
   const height = async () => Math.round((await field.boundingBox())!.height);
   const one = await height();
@@ -120,7 +120,7 @@ it('a field grows with its lines up to five, and keeps the last one in sight', a
   expect(below).toBeLessThan(2);
 });
 
-it('long texts fold, and only those', async () => {
+it('only long texts are collapsed, and their button expands and collapses them', async () => {
   const { page } = await openTexts();
   const texts = page.getByTestId('folded').locator('> span');
   const lines = (index: number) =>
@@ -143,7 +143,7 @@ it('long texts fold, and only those', async () => {
   await expect.poll(all).toEqual([5, 6, 2, 1]);
 });
 
-it('offers to unfold a text that overflows only after its font has loaded', async () => {
+it('offers to expand a text that overflows only after its font has loaded', async () => {
   const { page } = await openTexts();
   let sendFont = () => {};
   const isFontSent = new Promise<void>((resolve) => {
@@ -156,7 +156,7 @@ it('offers to unfold a text that overflows only after its font has loaded', asyn
     });
   });
   const text = page.getByTestId('folded').locator('> span').nth(3);
-  const unfold = text.getByRole('button', { name: '展开' });
+  const expand = text.getByRole('button', { name: '展开' });
   // The text is in Latin letters and falls back to Inter: the fonts that are installed on the machine don't matter.
   const fontRequest = page.waitForRequest('**/late.woff2');
   await page.addStyleTag({
@@ -165,12 +165,12 @@ it('offers to unfold a text that overflows only after its font has loaded', asyn
       [data-testid="folded"] > span { height: 1lh; font-family: Late, var(--font) }`,
   });
   await fontRequest;
-  expect(await unfold.count()).toBe(0);
+  expect(await expand.count()).toBe(0);
   sendFont();
-  await unfold.waitFor();
+  await expand.waitFor();
 });
 
-it('a sentence in Arabic letters runs from right to left, also around a Latin word', async () => {
+it('an Arabic sentence with a Latin word runs from right to left in texts and fields', async () => {
   const { page, field } = await openTexts();
   const sentence = 'مەن Quon دا';
   await field.tap();
@@ -187,7 +187,7 @@ it('a sentence in Arabic letters runs from right to left, also around a Latin wo
       return placeOf(0) > placeOf(text.textContent!.length - 1);
     });
   expect(await page.getByText(sentence).evaluateAll(runsLeft)).toEqual([true, true, true, true]);
-  // The words say so, not the name before them.
+  // The direction follows the user's words, not the name in a mention before them.
   for (const [text, isArabic] of [
     ['@مەن Quon', false],
     ['@مەن دا Quon', true],
@@ -198,13 +198,13 @@ it('a sentence in Arabic letters runs from right to left, also around a Latin wo
   }
 });
 
-it('a tap on words that are a link follows it', async () => {
+it('a tap on a link in a text opens its target', async () => {
   const { page } = await openTexts();
   await page.getByRole('link', { name: '真人认证' }).tap();
   await page.getByText('quonapp://setting/verify', { exact: true }).waitFor();
 });
 
-it('a tap on a name offers to copy it, until the user turns to something else', async () => {
+it('a tap on a name offers to copy it, and a tap elsewhere closes the offer', async () => {
   const { page, field } = await openTexts();
   const name = page.getByRole('button', { name: '林屿', exact: true });
   const copy = page.getByRole('button', { name: '复制', exact: true });

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { quotePreview } from '@/im/service/previews';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { ExpandableText, isLong } from '@/ui_kit/richtext/ExpandableText';
+import { ExpandableText, mayOverflow } from '@/ui_kit/richtext/ExpandableText';
 import { RichText } from '@/ui_kit/richtext/RichText';
 import { StickerIndex } from '@/ui_kit/richtext/stickers';
 import styles from './Bubble.module.css';
@@ -12,7 +12,7 @@ const MAX_LINES = 20;
 
 export const TextBubble = observer(function TextBubble({ chat, content }: BubbleProps<11>) {
   const text = { text: content.text, links: true, topics: true, mentions: chat.authors.mentions };
-  if (!isLong(content.text, MAX_LINES)) return <RichText {...text} className={styles.plate} />;
+  if (!mayOverflow(content.text, MAX_LINES)) return <RichText {...text} className={styles.plate} />;
   return (
     <span className={styles.plate}>
       <ExpandableText {...text} maxLines={MAX_LINES} />

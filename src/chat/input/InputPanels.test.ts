@@ -11,7 +11,7 @@ function open({ isTouch = true } = {}) {
   const keyboard = new PhoneKeyboard();
   const panels = new InputPanels(draft, keyboard);
   const resize = (height: number, width = 375) =>
-    keyboard.onWindow({ width, height, isInputFocused: draft.focused, isTouch });
+    keyboard.onWindow({ width, height, isInputFocused: draft.isFocused, isTouch });
   resize(FULL_HEIGHT);
   return { draft, keyboard, panels, resize };
 }
@@ -23,11 +23,11 @@ it('the chat input shows at most one of the keyboard, the emoji panel and the fu
   const { draft, panels } = open();
   panels.toggle('emoji');
   panels.toggle('functions');
-  expect([panels.panel, draft.focused]).toEqual(['functions', false]);
+  expect([panels.panel, draft.isFocused]).toEqual(['functions', false]);
   panels.toggle('functions');
-  expect([panels.panel, draft.focused]).toEqual([undefined, true]);
+  expect([panels.panel, draft.isFocused]).toEqual([undefined, true]);
   panels.toggle('emoji');
-  expect([panels.panel, draft.focused]).toEqual(['emoji', false]);
+  expect([panels.panel, draft.isFocused]).toEqual(['emoji', false]);
   // The user taps the text field.
   draft.focus();
   expect(panels.panel).toBeUndefined();
@@ -79,9 +79,9 @@ it('the chat input moves down when a panel closes and no on-screen keyboard open
 it('the text field keeps the focus while a panel is open on a desktop', () => {
   const { draft, panels } = open({ isTouch: false });
   panels.toggle('emoji');
-  expect([panels.panel, draft.focused]).toEqual(['emoji', true]);
+  expect([panels.panel, draft.isFocused]).toEqual(['emoji', true]);
   panels.toggle('functions');
-  expect([panels.panel, draft.focused]).toEqual(['functions', true]);
+  expect([panels.panel, draft.isFocused]).toEqual(['functions', true]);
 });
 
 it('PhoneKeyboard ignores split screen, rotation and the height of suggestion bars', () => {

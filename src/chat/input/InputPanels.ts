@@ -21,7 +21,7 @@ export class InputPanels {
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     reaction(
-      () => draft.focused,
+      () => draft.isFocused,
       (focused) => focused && this.onFocus(),
     );
   }

@@ -5,7 +5,7 @@ import type { PhoneKeyboard } from './PhoneKeyboard';
 export function watchKeyboard(keyboard: PhoneKeyboard, draft: RichInputState): () => void {
   const isTouch = matchMedia('(pointer: coarse)').matches;
   const update = () =>
-    keyboard.onWindow({ width: innerWidth, height: innerHeight, isInputFocused: draft.focused, isTouch });
+    keyboard.onWindow({ width: innerWidth, height: innerHeight, isInputFocused: draft.isFocused, isTouch });
   update();
   addEventListener('resize', update);
   return () => removeEventListener('resize', update);

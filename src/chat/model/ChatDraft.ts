@@ -56,7 +56,7 @@ export class ChatDraft {
       this.stored = typeof quotedClientMsgNo === 'string' ? { text, quotedClientMsgNo } : { text };
       if (this.stored.quotedClientMsgNo) await this.findQuoted(this.stored.quotedClientMsgNo);
       // Changing the field would interrupt the input method in the middle of a word.
-      await when(() => !this.field.composing);
+      await when(() => !this.field.isComposing);
       this.restoredText = '';
       this.field.reset(text + this.field.text);
     }

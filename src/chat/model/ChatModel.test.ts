@@ -469,7 +469,7 @@ describe('the chat input', () => {
       let open = () => {};
       opening.mockReturnValueOnce(new Promise((resolve) => (open = () => resolve(isOpen))));
       const sent = [say(chat, 'hello'), say(chat, 'are you there')];
-      composer.draft.typed('half a sent', 11);
+      composer.draft.applyInput('half a sent', 11);
       await eventually(() => expect(opening).toHaveBeenCalled());
       open();
       await Promise.all(sent);
@@ -584,7 +584,7 @@ describe('the chat input', () => {
     );
     const chat = openChat(app);
     chat.composer.draft.startComposing();
-    chat.composer.draft.typed('ence', 4);
+    chat.composer.draft.applyInput('ence', 4);
     await eventually(() => expect(chat.channel).toBeDefined());
     expect(chat.composer.draft.text).toBe('ence');
     // The app is hidden before the quoted message has loaded.

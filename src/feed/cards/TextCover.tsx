@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { w } from '@/ui_kit/layout/units';
-import { keepSigns } from '@/ui_kit/richtext/keepSigns';
+import { keepSignWithWord } from '@/ui_kit/richtext/keepSignWithWord';
 import styles from './TextCover.module.css';
 import { largestSize } from './textFit';
 
@@ -18,7 +18,7 @@ export function TextCover({ text, children }: { text: string; children: ReactNod
         style={{ fontSize: w(largestSize(text, box, 32, 12)) }}
         data-short={text.length < SHORT}
       >
-        {keepSigns(text)}
+        {keepSignWithWord(text)}
       </bdi>
       {children}
     </div>

@@ -4,7 +4,7 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { w } from '@/ui_kit/layout/units';
 import { FeedItemEntrance } from '@/ui_kit/motion/FeedItemEntrance';
-import { keepSigns } from '@/ui_kit/richtext/keepSigns';
+import { keepSignWithWord } from '@/ui_kit/richtext/keepSignWithWord';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import { openPostPage } from '../store/postHelpers';
 import { usePostStore } from '../store/postStoreOf';
@@ -77,7 +77,7 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
           {t('forwarded')}
         </div>
       )}
-      {content && cover && <bdi className={styles.text}>{keepSigns(content)}</bdi>}
+      {content && cover && <bdi className={styles.text}>{keepSignWithWord(content)}</bdi>}
       <div className={styles.line}>
         <AuthorAvatar userId={post.authorId} size={16} />
         <AuthorName className={styles.name} userId={post.authorId} badgeHeight={11} maxWidth={95} />

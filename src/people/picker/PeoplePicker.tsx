@@ -11,16 +11,16 @@ import type { PeoplePickerController } from './PeoplePickerController';
 
 interface PeoplePickerProps {
   picker: PeoplePickerController;
-  /** Above those whom nobody has searched for. */
+  /** Shown above the list while the search field is empty. */
   title?: string;
   children: (user: Person) => ReactNode;
   testId: string;
 }
 
-/** The sheet in which somebody is looked for, among those who are likely or by name. */
+/** The content of a sheet with a search field and a list of people, which first shows recent and suggested people. */
 export const PeoplePicker = observer(function PeoplePicker(props: PeoplePickerProps) {
   const { picker, title, children, testId } = props;
-  const searching = picker.query !== '';
+  const isSearching = picker.query !== '';
   return (
     <div className={styles.picker} data-testid={testId}>
       <SheetHandle />
@@ -29,10 +29,10 @@ export const PeoplePicker = observer(function PeoplePicker(props: PeoplePickerPr
         onChange={(text) => picker.search(text)}
         hint={t('searchUsers')}
       />
-      {!searching && title && <h2 className={styles.title}>{title}</h2>}
-      {/* Whoever scrolled among others sees the best finds first. */}
+      {!isSearching && title && <h2 className={styles.title}>{title}</h2>}
+      {/* The key scrolls the list back to the top for each new search result. */}
       <RefreshListView key={picker.keyword} list={picker.list} refreshes={false} lowFooter>
-        {picker.hasNoResults && <EmptyPlaceholder text={searching ? t('userNotFound') : undefined} />}
+        {picker.hasNoResults && <EmptyPlaceholder text={isSearching ? t('userNotFound') : undefined} />}
         {picker.users.map(children)}
       </RefreshListView>
     </div>

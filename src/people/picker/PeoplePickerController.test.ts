@@ -15,7 +15,10 @@ afterEach(() => {
 
 const user = (userId: number) => ({ userId, imUid: `quon-${userId}`, nickname: `user ${userId}` });
 
-/** A back end that suggests the users 1 to 3, then 3 and 4, and finds 9 under any keyword but "nobody". */
+/**
+ * Opens a picker whose server suggests the users 1 to 3, then 3 and 4. A search for "nobody" finds no one, any other
+ * finds the users 9 and 10.
+ */
 async function openPicker(replies: Record<string, unknown> = {}, { answers = true, fails = '' } = {}) {
   const requests: string[] = [];
   const app = await startTestApp({
@@ -57,7 +60,7 @@ async function openPicker(replies: Record<string, unknown> = {}, { answers = tru
 }
 const ids = (picker: PeoplePickerController) => picker.users.map(({ userId }) => userId);
 
-it('lists those of the last times first, then all others once, page by page', async () => {
+it('lists recent people first, then the other suggested people page by page', async () => {
   const { requests, picker } = await openPicker({ at_users_nearly: [user(8), user(2)] });
   expect(ids(picker)).toEqual([8, 2, 1, 3]);
   await picker.suggestions.loadMore();
@@ -67,20 +70,20 @@ it('lists those of the last times first, then all others once, page by page', as
   expect(requests).toEqual([':1', ':2', ':3']);
 });
 
-it('remembers a pick for the next time, each user once', async () => {
+it('moves a picked person to the top of the recent people', async () => {
   const { open, picker, recent } = await openPicker({ at_users_nearly: [user(8), user(2)] });
   await recent.add(picker.users[1]!);
   const { picker: next } = open();
   await vi.waitFor(() => expect(ids(next).slice(0, 2)).toEqual([2, 8]));
 });
 
-it('shows those of the last times as they are now, and nobody who is blocked since', async () => {
+it('shows recent people with their current names, and hides those whom the user has blocked', async () => {
   const old = { userId: 5, imUid: 'quon-5', nickname: '旧名字' };
   const { recent } = await openPicker({ at_users_nearly: [user(6), old] });
   await vi.waitFor(() => expect(recent.users.map(({ nickname }) => nickname)).toEqual(['新名字']));
 });
 
-it('searches once nobody has typed for a second, and keeps the found ones out of the cache', async () => {
+it('searches one second after the last key press, and does not cache the results', async () => {
   const { requests, picker, cache } = await openPicker();
   picker.search('a');
   await vi.advanceTimersByTimeAsync(900);
@@ -88,7 +91,6 @@ it('searches once nobody has typed for a second, and keeps the found ones out of
   await vi.advanceTimersByTimeAsync(2000);
   picker.search('ab');
   await vi.advanceTimersByTimeAsync(900);
-  // Keyboards put a space behind a word that they complete.
   picker.search('abc ');
   expect(ids(picker)).toEqual([]);
   await vi.advanceTimersByTimeAsync(1000);
@@ -102,14 +104,14 @@ it('searches once nobody has typed for a second, and keeps the found ones out of
   expect(ids(picker)).toEqual([1, 2, 3]);
 });
 
-it('whoever is found stands there under the name that the user has given him', async () => {
+it('shows the user’s own alias for a person in the search results', async () => {
   const { picker } = await openPicker();
   picker.search('老九');
   await vi.advanceTimersByTimeAsync(1000);
   await vi.waitFor(() => expect(picker.users.map(({ alias }) => alias)).toEqual(['老九']));
 });
 
-it('says that nobody is found only of a name that has been looked for', async () => {
+it('reports "no results" only after the current query has been searched', async () => {
   const { picker } = await openPicker();
   picker.search('nobody');
   expect(picker.hasNoResults).toBe(false);
@@ -119,7 +121,7 @@ it('says that nobody is found only of a name that has been looked for', async ()
   expect(picker.hasNoResults).toBe(false);
 });
 
-it('offers to search again when nobody answered', async () => {
+it('offers to retry a failed search', async () => {
   const { picker } = await openPicker({}, { fails: 'a' });
   picker.search('a');
   await vi.advanceTimersByTimeAsync(1000);
@@ -132,7 +134,7 @@ it('offers to search again when nobody answered', async () => {
   expect(picker.list.failed).toBe(false);
 });
 
-it('shows the last visit while the back end is silent, and a damaged memory as none', async () => {
+it('shows cached suggestions until the server answers, and ignores damaged stored data', async () => {
   const memory = { at_users_nearly: [{ userId: 'x' }], at_users_list: { users: [user(5)] } };
   const { picker } = await openPicker(memory, { answers: false });
   expect(ids(picker)).toEqual([5]);

@@ -11,11 +11,11 @@ import type { Person } from '../Person';
 import { peopleListOptions } from '../peopleListOptions';
 import type { RecentPeople } from './RecentPeople';
 
-/** Whom the user may mean: those of the last times first, then whom the back end suggests, or a search. */
+/** Lists the people whom the user can pick: recent and suggested people, or the results of a search by name. */
 export class PeoplePickerController {
   readonly suggestions: PagedList<number>;
   searchText = '';
-  private readonly finds = new DebouncedSearch(async (keyword: string) => {
+  private readonly nameSearch = new DebouncedSearch(async (keyword: string) => {
     const list = this.listOf(keyword);
     return (await list.refresh()) ? list : undefined;
   });
@@ -23,7 +23,7 @@ export class PeoplePickerController {
 
   constructor(
     services: Services,
-    /** Without them nobody stands before the suggestions. */
+    /** Shown before the suggestions. */
     private readonly recent?: RecentPeople,
   ) {
     this.people = peopleOf(services);
@@ -36,51 +36,54 @@ export class PeoplePickerController {
   }
 
   close(): void {
-    this.finds.stop();
+    this.nameSearch.stop();
   }
 
-  /** Keyboards put a space behind a word that they complete. */
+  /** Trimmed, since keyboards add a space after an autocompleted word. */
   get query(): string {
     return this.searchText.trim();
   }
 
-  /** What stands below the search field. */
+  /** The paging and loading state of the list that is shown. */
   get list(): RefreshableList {
-    const { finds, query } = this;
+    const { nameSearch, query } = this;
     if (query === '') return this.suggestions;
-    const { found, hasFailed: failed } = finds;
-    return found?.results ?? { loaded: !failed, failed, refresh: () => finds.search(query) };
+    const { found, hasFailed } = nameSearch;
+    return (
+      found?.results ?? { loaded: !hasFailed, failed: hasFailed, refresh: () => nameSearch.search(query) }
+    );
   }
 
-  /** By which those are found who are listed now. */
+  /** The keyword of the results that are shown. While a search is running, these are still the previous results. */
   get keyword(): string {
-    return (this.query && this.finds.found?.query) ?? '';
+    return (this.query && this.nameSearch.found?.query) ?? '';
   }
 
-  /** Nobody is listed twice. */
+  /** The people to show. Recent people come first, and aren't repeated among the suggestions. */
   get users(): Person[] {
-    const { suggestions, recent, finds, query } = this;
-    const listed = query === '' ? suggestions.items : (finds.found?.results.items ?? []);
-    const first = (query === '' && recent?.users) || [];
-    const others = listed.filter((userId) => !first.some((user) => user.userId === userId));
-    return [...first, ...others.map((userId) => this.people.get(userId))];
+    const { suggestions, recent, nameSearch, query, people } = this;
+    const personOf = (userId: number) => people.get(userId);
+    if (query !== '') return (nameSearch.found?.results.items ?? []).map(personOf);
+    const recentUsers = recent?.users ?? [];
+    const recentIds = new Set(recentUsers.map(({ userId }) => userId));
+    return [...recentUsers, ...suggestions.items.filter((userId) => !recentIds.has(userId)).map(personOf)];
   }
 
-  /** Asked, and none there: unlike a list that is still on its way. */
+  /** False while the list is loading. */
   get hasNoResults(): boolean {
-    const { finds, query, suggestions } = this;
-    const answered = query === '' ? suggestions.loaded : finds.found?.query === query;
-    return answered && this.users.length === 0;
+    const { nameSearch, query, suggestions } = this;
+    const isLoaded = query === '' ? suggestions.loaded : nameSearch.found?.query === query;
+    return isLoaded && this.users.length === 0;
   }
 
   search(text: string): void {
     const { query } = this;
     this.searchText = text;
     if (this.query === query) return;
-    if (this.query !== '') void this.finds.searchDebounced(this.query);
+    if (this.query !== '') void this.nameSearch.searchDebounced(this.query);
     else {
-      this.finds.stop();
-      this.finds.found = undefined;
+      this.nameSearch.stop();
+      this.nameSearch.found = undefined;
     }
   }
 
@@ -98,7 +101,7 @@ export class PeoplePickerController {
     });
   }
 
-  /** They stand there at once, and a moment later under the names by which the user knows them. */
+  /** Returns the people at once, and loads the user's aliases for them afterwards. */
   private async withAliases(request: ReturnType<typeof SnsRelation.getMentionList>): typeof request {
     const reply = await request;
     if (reply && !isFromCache(reply)) void loadAliases(this.people, reply.users);

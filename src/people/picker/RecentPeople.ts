@@ -9,10 +9,7 @@ import { loadAliases } from '../loadAliases';
 import { type People, peopleOf } from '../People';
 import type { Person } from '../Person';
 
-/**
- * Whom the user has picked before, the latest first. The phone remembers who they were: they are shown as they are
- * now, and not while he blocks them.
- */
+/** The people whom the user has picked before, the latest first. They are stored on the phone. */
 export class RecentPeople {
   private ids: readonly number[] = [];
   private readonly people: People;
@@ -20,8 +17,8 @@ export class RecentPeople {
 
   constructor(
     private readonly services: Services,
-    private readonly key: string,
-    private readonly most = Number.POSITIVE_INFINITY,
+    private readonly storageKey: string,
+    private readonly maxCount = Number.POSITIVE_INFINITY,
   ) {
     this.people = peopleOf(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -34,22 +31,23 @@ export class RecentPeople {
   }
 
   async add({ userId }: Pick<Person, 'userId'>): Promise<void> {
-    this.ids = [userId, ...this.ids.filter((id) => id !== userId)].slice(0, this.most);
+    this.ids = [userId, ...this.ids.filter((id) => id !== userId)].slice(0, this.maxCount);
     await this.restored;
     const list = this.ids.map((id) =>
       messageToJsonMap(UserMetaSchema, create(UserMetaSchema, this.people.get(id))),
     );
-    await this.services.cache.cacheReplyJson(this.key, list);
+    await this.services.cache.cacheReplyJson(this.storageKey, list);
   }
 
+  /** The stored names and pictures may be outdated, so newer data about the same people takes precedence. */
   private async restore(): Promise<void> {
     const { people } = this;
-    const cached = (await this.services.cache.readMessages(this.key, UserMetaSchema)) ?? [];
-    if (cached.length === 0) return;
+    const stored = (await this.services.cache.readMessages(this.storageKey, UserMetaSchema)) ?? [];
+    if (stored.length === 0) return;
     runInAction(() => {
-      for (const user of cached) people.merge(user, FROM_CACHE);
-      this.ids = [...new Set([...this.ids, ...cached.map(({ userId }) => userId)])];
+      for (const user of stored) people.merge(user, FROM_CACHE);
+      this.ids = [...new Set([...this.ids, ...stored.map(({ userId }) => userId)])];
     });
-    await Promise.all([loadBlocked(people), loadAliases(people, cached)]);
+    await Promise.all([loadBlocked(people), loadAliases(people, stored)]);
   }
 }

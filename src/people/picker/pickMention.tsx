@@ -10,17 +10,17 @@ import { PeoplePicker } from './PeoplePicker';
 import { PeoplePickerController } from './PeoplePickerController';
 import { RecentPeople } from './RecentPeople';
 
-/** Lets the user choose somebody to mention; nothing when the sheet is dismissed. */
+/** Lets the user pick a person to mention. Resolves to undefined if the user closes the sheet. */
 export const pickMention = () => showRoundedBottomSheet<Person>(<MentionPicker />);
 
-const mentionedOf = sessionScoped((services) => new RecentPeople(services, 'at_users_nearly'));
+const recentlyMentionedOf = sessionScoped((services) => new RecentPeople(services, 'at_users_nearly'));
 
 const MentionPicker = observer(function MentionPicker() {
-  const mentioned = mentionedOf(useServices());
-  const picker = usePageController((services) => new PeoplePickerController(services, mentioned));
+  const recentPeople = recentlyMentionedOf(useServices());
+  const picker = usePageController((services) => new PeoplePickerController(services, recentPeople));
   const close = useClose<Person>();
   const pick = (user: Person) => {
-    void mentioned.add(user);
+    void recentPeople.add(user);
     close(user);
   };
   return (

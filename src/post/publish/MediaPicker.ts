@@ -34,7 +34,7 @@ export class MediaPicker {
     await this.refreshStrip();
     const { input, media } = this.draft;
     runInAction(() => {
-      this.albumStripOpen = this.recentAssets.length > 0 && media.length === 0 && !input.focused;
+      this.albumStripOpen = this.recentAssets.length > 0 && media.length === 0 && !input.isFocused;
     });
   }
 

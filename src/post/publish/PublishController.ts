@@ -8,7 +8,7 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { isLocalPath, type LocalPath } from '@/device/files';
 import { pickLocation } from '@/map/places/pickLocation';
-import { followAtSigns, mentionIn } from '@/people/picker/mentionIn';
+import { pickMentionOnAtSign, insertPickedMention } from '@/people/picker/insertPickedMention';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -63,10 +63,10 @@ export class PublishController implements PageController {
     void this.updatePosition();
     const { draft } = this;
     return [
-      followAtSigns(draft.input),
+      pickMentionOnAtSign(draft.input),
       reaction(() => draft.clubId, this.loadCheckInPlace, { fireImmediately: true }),
       // The keyboard needs the space.
-      reaction(() => draft.input.focused, this.media.closeAlbumStrip),
+      reaction(() => draft.input.isFocused, this.media.closeAlbumStrip),
       reaction(() => draft.snapshot, this.autosave, { delay: AUTOSAVE_INTERVAL_MS }),
       reaction(
         () => draft.pieces,
@@ -90,7 +90,7 @@ export class PublishController implements PageController {
   }
 
   openMentionPicker(): Promise<void> {
-    return mentionIn(this.draft.input);
+    return insertPickedMention(this.draft.input);
   }
 
   async pickPlace(): Promise<void> {

@@ -10,7 +10,7 @@ import { checkCommentPermission } from '@/feed/store/permissions';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
-import { followAtSigns, mentionIn } from '@/people/picker/mentionIn';
+import { pickMentionOnAtSign, insertPickedMention } from '@/people/picker/insertPickedMention';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
@@ -70,7 +70,7 @@ export class CommentPanelController {
     return [
       this.hide,
       ...draft.ready(),
-      followAtSigns(draft.input),
+      pickMentionOnAtSign(draft.input),
       reaction(
         () => draft.isEmpty && !this.isTapped,
         (isOver) => isOver && draft.answer(undefined),
@@ -101,7 +101,7 @@ export class CommentPanelController {
   }
 
   pickMention(): Promise<void> {
-    return mentionIn(this.draft.input);
+    return insertPickedMention(this.draft.input);
   }
 
   async pickImage(): Promise<void> {

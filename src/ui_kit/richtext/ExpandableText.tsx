@@ -3,36 +3,38 @@ import { type CSSProperties, type ReactNode, useEffect, useMemo, useState } from
 import { t } from '@/app/texts/texts';
 import { Icon } from '../images/Icon';
 import styles from './ExpandableText.module.css';
-import { holdText } from './holdText';
+import { keepScrollPosition } from './keepScrollPosition';
+import { markOverflow } from './markOverflow';
 import { type MarkupOptions, parseRichText } from './parseRichText';
 import { Pieces } from './RichText';
-import { watchLength } from './watchLength';
 
 interface ExpandableTextProps extends MarkupOptions {
   text: string;
-  /** Stands before the text, on its first line. */
+  /** Shown before the text, on its first line. */
   before?: ReactNode;
-  /** How many lines show while it is folded. */
+  /** The number of lines while the text is collapsed. */
   maxLines?: number;
-  /** What unfolds it: words, words that leave no way back, or an arrow. */
+  /** `words` shows "Expand" and "Collapse", `once` shows only "Expand", `arrow` shows an icon. */
   toggle?: 'words' | 'once' | 'arrow';
   expandLabel?: string;
-  /** In place of unfolding. */
+  /** Called instead of expanding the text. */
   onExpand?: () => void;
-  /** Hears of a text that leaves unfolded, too: it comes back folded. */
+  /** Also called with false when an expanded text is unmounted. */
   onToggle?: (expanded: boolean) => void;
-  /** Size, line height and colour; --toggle-size if the words that unfold the text have a size of their own. */
+  /** Can set `--toggle-size`, the font size of the toggle. */
   className?: string;
 }
 
-/** Whether a text may need more lines. The many that don't, in a list that scrolls, are spared the measuring. */
-export const isLong = (text: string, lines: number): boolean =>
+/**
+ * Whether a text may need more than `lines` lines. This is a cheap estimate: a list scrolls faster if it renders an
+ * `ExpandableText`, which measures its size, only for the few long texts.
+ */
+export const mayOverflow = (text: string, lines: number): boolean =>
   text.length > lines * 15 || text.split('\n', lines + 1).length > lines;
 
-/** Empty lines upon empty lines. One of them parts two paragraphs as well. */
-const GAPS = /\n([^\S\n]*\n){2,}/g;
+const MULTIPLE_EMPTY_LINES = /\n([^\S\n]*\n){2,}/g;
 
-/** A long text that is folded until somebody wants to read on. A short one shows nothing of this. */
+/** A long text is collapsed until the user expands it. A short text shows no toggle. */
 export const ExpandableText = observer(function ExpandableText(props: ExpandableTextProps) {
   const { text, before, maxLines = 5, toggle = 'words', links, mentions, topics, className = '' } = props;
   const { onToggle } = props;
@@ -43,29 +45,29 @@ export const ExpandableText = observer(function ExpandableText(props: Expandable
     return () => onToggle?.(false);
   }, [expanded, onToggle]);
   const pieces = useMemo(
-    () => parseRichText(text.replace(GAPS, '\n\n').trimEnd(), { links, mentions, topics }),
+    () => parseRichText(text.replace(MULTIPLE_EMPTY_LINES, '\n\n').trimEnd(), { links, mentions, topics }),
     [text, links, mentions, topics],
   );
   const label = expanded ? t('collapse') : (props.expandLabel ?? t('expand'));
-  const turn = (toggle: HTMLElement) => {
+  const toggleText = (element: HTMLElement) => {
     if (props.onExpand) return props.onExpand();
-    holdText(toggle.parentElement!, expanded);
+    keepScrollPosition(element, expanded);
     setExpanded(!expanded);
   };
   return (
     <span
-      // Another text is measured anew.
+      // Remounts when the text changes, so that `markOverflow` measures the new text.
       key={text}
-      ref={watchLength}
+      ref={markOverflow}
       className={`${styles.text} ${className}`}
       data-toggle={toggle}
       data-expanded={expanded}
       style={{ '--lines': maxLines } as CSSProperties}
     >
-      <span className={styles.room} data-label={toggle === 'arrow' ? '\u3000' : label} />
+      <span className={styles.toggleSpace} data-label={toggle === 'arrow' ? '\u3000' : label} />
       {before}
       <Pieces pieces={pieces} />
-      {/* A space in place of a margin: where the words begin a line, they stand at its edge. */}
+      {/* Unlike a margin, a space disappears when the toggle starts a new line. */}
       {toggle === 'words' && ' '}
       {!(expanded && toggle === 'once') && (
         <button
@@ -74,9 +76,9 @@ export const ExpandableText = observer(function ExpandableText(props: Expandable
           aria-label={label}
           aria-expanded={expanded}
           onClick={(event) => {
-            // The card around the text has a tap of its own.
+            // The card around the text reacts to taps too.
             event.stopPropagation();
-            turn(event.currentTarget);
+            toggleText(event.currentTarget.parentElement!);
           }}
         >
           {toggle === 'arrow' ? (

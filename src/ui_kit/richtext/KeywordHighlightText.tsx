@@ -10,15 +10,16 @@ interface KeywordHighlightTextProps {
   className?: string;
 }
 
-/** One line of a search result with the keyword in the theme's main colour, however it is written there. */
+/** One line of a search result. All occurrences of the keyword are highlighted, whatever their case. */
 export function KeywordHighlightText({ text, keyword, bold, className = '' }: KeywordHighlightTextProps) {
   const highlight = (words: string) =>
-    (keyword ? words.split(new RegExp(`(${asWritten(keyword)})`, 'gi')) : [words]).map((part, index) =>
+    // The group in the pattern makes `split` keep the keyword: every second part is one.
+    (keyword ? words.split(new RegExp(`(${escapeRegExp(keyword)})`, 'gi')) : [words]).map((part, index) =>
       index % 2 === 0 ? (
         part
       ) : (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the places of a keyword have no identity but their order
-        <mark key={index} className={styles.found} data-bold={bold}>
+        // biome-ignore lint/suspicious/noArrayIndexKey: the parts have no id
+        <mark key={index} className={styles.keyword} data-bold={bold}>
           {part}
         </mark>
       ),
@@ -26,7 +27,6 @@ export function KeywordHighlightText({ text, keyword, bold, className = '' }: Ke
   return (
     <bdi className={`${styles.line} ${className}`}>
       {parseRichText(text, { links: true }).map((piece, index) => {
-        // Nor have the pieces.
         const key = index;
         return piece.kind === 'sticker' ? (
           <StickerPicture key={key} sticker={piece.sticker} size={14} />
@@ -38,4 +38,4 @@ export function KeywordHighlightText({ text, keyword, bold, className = '' }: Ke
   );
 }
 
-const asWritten = (keyword: string) => keyword.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+const escapeRegExp = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');

@@ -8,13 +8,12 @@ interface PreviewTextProps {
 }
 
 /**
- * What a message says, at the end of one line of a list or a banner: its stickers are drawn, and nothing in it can be
- * tapped. The line is a flexbox, so that each text is cut at its own end, also an Arabic one.
+ * A message on one line of a list or banner, with stickers but without links. Put it into a flexbox: then an Arabic
+ * text is truncated at its left end.
  */
 export const PreviewText = ({ text, stickerSize }: PreviewTextProps) => (
   <bdi className={styles.preview}>
     {parseRichText(text, { links: true }).map((piece, index) => {
-      // Pieces have no identity but their place.
       const key = index;
       return piece.kind === 'sticker' ? (
         <StickerPicture key={key} sticker={piece.sticker} size={stickerSize} />

@@ -1,39 +1,39 @@
 import { observer } from 'mobx-react-lite';
 import { type HTMLAttributes, useEffect, useRef } from 'react';
 import { isEnter } from '../inputs/isEnter';
-import { connectField } from './connectField';
+import { bindField } from './bindField';
 import styles from './RichInput.module.css';
 import type { RichInputState } from './RichInputState';
 
 interface RichInputProps {
   input: RichInputState;
   hint?: string;
-  /** The name for screen readers; by default the hint. */
+  /** For screen readers. The default is the hint. */
   label?: string;
-  /** The field grows with its text between these, then it scrolls. */
+  /** The field grows with its text up to `maxLines`, then it scrolls. */
   minLines?: number;
   maxLines?: number;
-  /** What the keyboard's action key is called. */
+  /** The label of the Enter key on the phone's keyboard. */
   action?: HTMLAttributes<HTMLElement>['enterKeyHint'];
-  /** Without it the Enter key begins a new line. */
+  /** Called by the Enter key, which otherwise starts a new line. */
   onSubmit?: () => void;
-  /** Size and line height; --topic for the colour of tags. */
+  /** Can set `--topic`, the colour of topics. */
   className?: string;
   testId?: string;
 }
 
-const ARABIC = /^\P{L}*\p{Script=Arabic}/u;
+const STARTS_WITH_ARABIC = /^\P{L}*\p{Script=Arabic}/u;
 
 /**
- * A field in which people, tags and stickers are whole things. It is an editable element and no text area: only
- * there can a picture stand among the letters, with the browser's own caret, handles and input methods.
+ * A text field with mentions, topics and stickers. It is a contenteditable element, because a `<textarea>` can't show
+ * pictures between the letters.
  */
 export const RichInput = observer(function RichInput(props: RichInputProps) {
   const { input, hint, minLines = 1, maxLines = 5, className = '' } = props;
   const field = useRef<HTMLDivElement>(null);
-  const [first] = input.tokens;
-  const isNamed = first?.kind === 'mention' && first.start === 0;
-  useEffect(() => connectField(field.current!, input), [input]);
+  const [firstToken] = input.tokens;
+  const startsWithMention = firstToken?.kind === 'mention' && firstToken.start === 0;
+  useEffect(() => bindField(field.current!, input), [input]);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a text area can't show stickers
     <div
@@ -48,7 +48,7 @@ export const RichInput = observer(function RichInput(props: RichInputProps) {
       translate="no"
       className={`${styles.field} ${className}`}
       data-hint={input.text === '' ? hint : undefined}
-      data-named={isNamed && !ARABIC.test(input.text.slice(first.end))}
+      data-left-to-right={startsWithMention && !STARTS_WITH_ARABIC.test(input.text.slice(firstToken.end))}
       data-testid={props.testId}
       style={{ minHeight: `${minLines}lh`, maxHeight: `${maxLines}lh` }}
       onKeyDown={(event) => {

@@ -5,14 +5,14 @@ import { RichInputState } from './RichInputState';
 
 let input: RichInputState;
 
-/** The text with its selection: "a|b", or "a[b]" where it holds something. */
+/** The text with its selection: "a|b" if the selection is empty, else "a{b}". */
 const shown = () => {
   const { text, start, end, selectedText } = input;
   return text.slice(0, start) + (selectedText ? `{${selectedText}}` : '|') + text.slice(end);
 };
 
-/** What a keyboard leaves in the field; "|" is where its caret stands then. */
-const type = (text: string) => input.typed(text.replace('|', ''), text.indexOf('|'));
+/** Simulates an edit by the keyboard that results in `text`, with the caret at "|". */
+const type = (text: string) => input.applyInput(text.replace('|', ''), text.indexOf('|'));
 
 const start = (text: string, caret = text.length) => {
   input.reset(text, { 林屿: 7, 'A Che': 8 });
@@ -30,13 +30,13 @@ it.each([
   ['a#tag b', 'a|tag b', 'a|b'],
   ['a[1003]b', 'a[1003|b', 'a|b'],
   ['a[hey]b', 'a[hey|b', 'a[hey|b'],
-  // Two tokens that a deletion cuts into, and the word between them.
+  // The deletion starts in one token and ends in another.
   ['@林屿 和 #a b', '@林| b', '|b'],
-  // A name isn't one before its space, and none reaches into the next line.
+  // A mention without a space after it isn't a token.
   ['@林屿', '@林|', '@林|'],
   ['@林屿\nyes ', '@林屿\nyes|', '@林屿\nyes|'],
   ['aaa', 'a|a', 'a|a'],
-])('%j under a keyboard that leaves %j becomes %j', (before, after, expected) => {
+])('deletes tokens only as a whole: in %j, an edit to %j results in %j', (before, after, expected) => {
   start(before);
   type(after);
   expect(shown()).toBe(expected);
@@ -49,13 +49,13 @@ it.each([
   ['a]', 'a|'],
   ['@林屿 ', '|'],
   ['', '|'],
-])('the delete key takes the last of %j as a whole', (before, expected) => {
+])('deletes the last emoji, sticker or mention of %j with one backspace', (before, expected) => {
   start(before);
   input.deleteBackward();
   expect(shown()).toBe(expected);
 });
 
-it('inserts at the caret, in place of what is selected, and appends at the end', () => {
+it('inserts text at the caret or in place of the selection, and appends text at the end', () => {
   start('早安', 1);
   input.insert('上');
   expect(shown()).toBe('早上|安');
@@ -77,7 +77,7 @@ it('mentions both of two people with the same nickname', () => {
   expect(input.text.replaceAll('\u2060', '')).toBe('@Leo @Leo @Leo ');
 });
 
-it('takes no more than fits, and cuts no character in two', () => {
+it('truncates inserted text at the length limit without cutting an emoji or sticker in two', () => {
   start('123456789012345678', 3);
   input.insert('👍👍');
   expect(shown()).toBe('123👍|456789012345678');
@@ -88,32 +88,32 @@ it('takes no more than fits, and cuts no character in two', () => {
   expect(shown()).toBe('123x|456789012345');
 });
 
-it('leaves a word alone until the input method is done with it', () => {
+it('does not change a word while an input method composes it', () => {
   start('hi @林屿 ');
   input.startComposing();
   type("hi @林屿 ni'hao-ni'hao|");
   expect(input.text).toBe("hi @林屿 ni'hao-ni'hao");
   input.endComposing('hi @林屿 你好', 10);
   expect(shown()).toBe('hi @林屿 你好|');
-  // An input method that goes back into a word may shorten a name, too.
+  // An input method can also edit a word that was already there. Here, it shortens a mention.
   input.startComposing();
   type('hi @林| 你好');
   expect(shown()).toBe('hi @林| 你好');
   input.endComposing('hi @林 你好', 5);
   expect(shown()).toBe('hi |你好');
-  // One that corrects a word deletes nothing.
+  // An autocorrection inside a topic doesn't delete the topic.
   start('go #hiknig now', 10);
   input.startComposing();
   input.endComposing('go #hiking now', 10);
   expect(shown()).toBe('go #hiking| now');
 });
 
-it('keeps a tag behind which two spaces become a full stop', () => {
+it('keeps a topic or mention when the keyboard replaces two spaces after it with a full stop', () => {
   vi.useFakeTimers();
   for (const [written, pause, expected] of [
     ['see #a ', 5, 'see #a. |'],
     ['come @home ', 5, 'come @home. |'],
-    // Somebody has deleted it, and goes on.
+    // After a pause, the deletion was a key press of its own, and has deleted the topic.
     ['see #a ', 200, 'see . |'],
   ] as const) {
     start(written);
@@ -123,13 +123,13 @@ it('keeps a tag behind which two spaces become a full stop', () => {
     expect(shown()).toBe(expected);
   }
   vi.useRealTimers();
-  // A Mac puts the full stop there in one go.
+  // macOS inserts the full stop in one step.
   start('see #a ');
   type('see #a. |');
   expect(shown()).toBe('see #a. |');
 });
 
-it('says that a text is too long, rather than to lose its end in silence', () => {
+it('shows a toast only when inserted text is truncated', () => {
   const before = overlay.toast;
   start('hi ');
   input.insert('x'.repeat(17));
@@ -140,7 +140,7 @@ it('says that a text is too long, rather than to lose its end in silence', () =>
   expect(overlay.toast).not.toBe(before);
 });
 
-it('knows only the tokens that its page has a use for', () => {
+it('recognises only the kinds of tokens that it was created with', () => {
   input = new RichInputState(50, ['topic']);
   start('@a#徒步 [1003]');
   expect(input.tokens.map(({ text }) => text)).toEqual(['#徒步 ']);
@@ -148,7 +148,7 @@ it('knows only the tokens that its page has a use for', () => {
   expect(input.tokens.map(({ text }) => text)).toEqual(['#徒步']);
 });
 
-it('undoes words, and tokens as the one thing that they are', () => {
+it('undoes and redoes words and mentions as a whole', () => {
   for (const text of ['h|', 'hi|', 'hi |', 'hi t|', 'hi th|']) type(text);
   input.addMention({ nickname: '林屿', userId: 7 });
   input.deleteBackward();

@@ -1,47 +1,48 @@
 import { makeAutoObservable } from 'mobx';
 import { t } from '@/app/texts/texts';
 import { showToast } from '../feedback/overlay';
-import { applyChange, backspace, type Change, changeBetween, type Draft } from './editText';
-import { allKinds, findTokens, type Token } from './inputTokens';
+import { applyChange, backspace, type Change, changeBetween, type Snapshot } from './editText';
+import { ALL_TOKEN_KINDS, findTokens, type Token } from './findTokens';
 import { type Mentions, type Piece, parseRichText } from './parseRichText';
+import { WORD_JOINER } from './wordJoiner';
 
-const MARK = /^\p{P}/u;
-/** In ms: no finger is as quick as a keyboard that does two things in one. */
-const isNow = (time: number) => performance.now() - time < 80;
+const STARTS_WITH_PUNCTUATION = /^\p{P}/u;
+
+/** Two changes within this time come from one key press: no user types that fast. */
+const ONE_KEY_PRESS_MS = 80;
 
 /**
- * The text of a `RichInput` with its selection, owned by the page's controller. What is stored or sent is `text`
- * and `mentions`: both are plain values, and `tokens` follows from them.
+ * The text and selection of a `RichInput`. The page's controller owns it, and stores or sends `text` and `mentions`.
  */
 export class RichInputState {
   text = '';
+  /** The selection, as offsets in `text`. */
   start = 0;
   end = 0;
-  /** The ids of those who were picked, by name. */
+  /** The user ids of the people whom the user picked from the list, by name. */
   mentions: Mentions = {};
-  /** Whether the keyboard belongs to this field. */
-  focused = false;
-  /** What was there when the input method began to compose a word. */
-  private composedFrom?: Draft = undefined;
+  isFocused = false;
+  /** The state before the input method started to compose the current word. */
+  private beforeComposition?: Snapshot = undefined;
   /**
-   * What the keyboard left when it took a space away just now. Of two spaces it makes a full stop: it takes the first
-   * one back and goes on with ". ", and means no harm to the name or tag that had ended there.
+   * The state after the keyboard has deleted a space. When the user types two spaces, keyboards replace them with a
+   * full stop: they delete the first space, then insert ". ". That must not delete the mention or topic before it.
    */
-  private unspaced?: Draft & { at: number } = undefined;
-  private past: Draft[] = [];
-  private future: Draft[] = [];
-  private typedUpTo = -1;
+  private spaceDeletion?: Snapshot & { at: number } = undefined;
+  private undoStack: Snapshot[] = [];
+  private redoStack: Snapshot[] = [];
+  /** Where the last typed character ended. Characters typed in a row are undone together. */
+  private typingEnd = -1;
 
   constructor(
     readonly maxLength = Number.POSITIVE_INFINITY,
-    /** What is a whole thing here. */
-    private readonly kinds: readonly Token['kind'][] = allKinds,
+    private readonly tokenKinds: readonly Token['kind'][] = ALL_TOKEN_KINDS,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get tokens(): Token[] {
-    return findTokens(this.text, this.mentions, this.kinds);
+    return findTokens(this.text, this.mentions, this.tokenKinds);
   }
 
   /** The picked people whose mention is still in the text. */
@@ -62,43 +63,43 @@ export class RichInputState {
     return parseRichText(this.text, { mentions: this.mentions });
   }
 
-  get composing(): boolean {
-    return this.composedFrom !== undefined;
+  /** Whether an input method is composing a word, such as Pinyin that becomes Chinese characters. */
+  get isComposing(): boolean {
+    return this.beforeComposition !== undefined;
   }
 
   get selectedText(): string {
     return this.text.slice(this.start, this.end);
   }
 
-  /** Another text altogether: a draft that comes back, or an empty field after sending. */
+  /** Replaces the text, for example with a stored draft, and clears the undo history. */
   reset(text = '', mentions: Mentions = {}): void {
     this.mentions = mentions;
-    this.composedFrom = undefined;
-    this.past = [];
-    this.future = [];
-    this.show({ text, start: text.length, end: text.length });
+    this.beforeComposition = undefined;
+    this.undoStack = [];
+    this.redoStack = [];
+    this.setSnapshot({ text, start: text.length, end: text.length });
   }
 
-  /** At the caret, in place of what is selected. */
+  /** Replaces the selection. */
   insert(text: string): void {
-    this.change({ from: this.start, to: this.end, insert: text });
+    this.applyEdit({ from: this.start, to: this.end, insert: text });
   }
 
   append(text: string): void {
-    this.change({ from: this.text.length, to: this.text.length, insert: text });
+    this.applyEdit({ from: this.text.length, to: this.text.length, insert: text });
   }
 
   addMention({ nickname, userId }: { nickname: string; userId: number }): void {
     let name = nickname;
-    // `mentions` needs different names for two people with the same nickname. Word joiners are invisible.
-    while (Object.hasOwn(this.mentions, name) && this.mentions[name] !== userId) name += '\u2060';
+    // Two people can have the same nickname, but `mentions` needs a different name for each. The user doesn't see it.
+    while (Object.hasOwn(this.mentions, name) && this.mentions[name] !== userId) name += WORD_JOINER;
     this.mentions = { ...this.mentions, [name]: userId };
     this.insert(`@${name} `);
   }
 
-  /** What the backspace key does. */
   deleteBackward(): void {
-    this.change(backspace(this));
+    this.applyEdit(backspace(this));
   }
 
   select(start: number, end: number): void {
@@ -106,94 +107,100 @@ export class RichInputState {
     this.end = end;
   }
 
-  /** Calls the keyboard. */
+  /** Also opens the phone's keyboard. */
   focus(): void {
-    this.focused = true;
+    this.isFocused = true;
   }
 
-  /** Sends the keyboard away; the caret keeps its place for what is inserted meanwhile. */
+  /** Also closes the phone's keyboard. The selection stays, so that stickers are still inserted at the caret. */
   blur(): void {
-    this.focused = false;
+    this.isFocused = false;
   }
 
   undo(): void {
-    this.travel(this.past, this.future);
+    this.restoreFrom(this.undoStack, this.redoStack);
   }
 
   redo(): void {
-    this.travel(this.future, this.past);
+    this.restoreFrom(this.redoStack, this.undoStack);
   }
 
-  /** The field has changed by itself, as fields do under a keyboard. */
-  typed(text: string, caret: number): void {
-    const left = { text, start: caret, end: caret };
-    if (this.composing) this.show(left);
-    else this.follow(changeBetween(this.text, text, caret), left);
+  /** Takes over what the keyboard has changed in the editable element. */
+  applyInput(text: string, caret: number): void {
+    const result = { text, start: caret, end: caret };
+    if (this.isComposing) this.setSnapshot(result);
+    else this.applyKeyboardChange(changeBetween(this.text, text, caret), result);
   }
 
   startComposing(): void {
     const { text, start, end } = this;
-    this.composedFrom = { text, start, end };
+    this.beforeComposition = { text, start, end };
   }
 
-  /** Only now is the word judged: nothing may touch it while the input method works on it. */
+  /** Applies the composed word as one change. Until then, nothing may interfere with the input method. */
   endComposing(text: string, caret: number): void {
-    if (this.composedFrom) this.show(this.composedFrom);
-    this.composedFrom = undefined;
-    this.write(changeBetween(this.text, text, caret));
+    if (this.beforeComposition) this.setSnapshot(this.beforeComposition);
+    this.beforeComposition = undefined;
+    this.applyTypedChange(changeBetween(this.text, text, caret));
   }
 
-  /** Something follows the word before the input method has ended it, as a phone's Enter key does. */
+  /** Accepts the composed word as it is, for example when the user taps "Send" in the middle of a word. */
   finishComposing(): void {
-    if (this.composing) this.endComposing(this.text, this.end);
+    if (this.isComposing) this.endComposing(this.text, this.end);
   }
 
-  /** A change by the keyboard, and the field as it `left` that. */
-  private follow(change: Change, left: Draft): void {
-    const { unspaced } = this;
-    this.unspaced = undefined;
-    if (unspaced && change.from === change.to && MARK.test(change.insert) && isNow(unspaced.at)) {
-      this.show(unspaced);
+  private applyKeyboardChange(change: Change, result: Snapshot): void {
+    const { spaceDeletion } = this;
+    this.spaceDeletion = undefined;
+    const isInsertion = change.from === change.to;
+    const insertsFullStop =
+      spaceDeletion !== undefined &&
+      performance.now() - spaceDeletion.at < ONE_KEY_PRESS_MS &&
+      isInsertion &&
+      STARTS_WITH_PUNCTUATION.test(change.insert);
+    if (insertsFullStop) {
+      this.setSnapshot(spaceDeletion);
       this.insert(change.insert);
       return;
     }
-    const takesSpace = change.insert === '' && this.text.slice(change.from, change.to) === ' ';
-    if (takesSpace) this.unspaced = { ...left, at: performance.now() };
-    this.write(change);
+    const deletesSpace = change.insert === '' && this.text.slice(change.from, change.to) === ' ';
+    if (deletesSpace) this.spaceDeletion = { ...result, at: performance.now() };
+    this.applyTypedChange(change);
   }
 
-  /** Over nothing selected, other letters are the keyboard's correction, which may lie within a tag. */
-  private write(change: Change): void {
-    const corrects = this.start === this.end && change.insert !== '';
-    this.change(change, corrects ? [] : this.tokens);
+  private applyTypedChange(change: Change): void {
+    // The keyboard's autocorrection replaces text that isn't selected. It may change a part of a token.
+    const isCorrection = this.start === this.end && change.insert !== '';
+    this.applyEdit(change, isCorrection ? [] : this.tokens);
   }
 
-  /** Of these tokens none is cut: it goes as a whole. */
-  private change(change: Change, tokens = this.tokens): void {
+  /** Deletes `tokens` only as a whole. */
+  private applyEdit(change: Change, tokens = this.tokens): void {
     const { text, start, end } = this;
     if (change.from === change.to && change.insert === '') {
       this.select(change.to, change.to);
       return;
     }
-    // Letters typed in one go are undone in one go.
-    const goesOn = /^\S$/u.test(change.insert) && change.from === this.typedUpTo && change.to === change.from;
-    if (!goesOn) this.past.push({ text, start, end });
-    this.future = [];
-    const changed = applyChange(text, tokens, change, this.maxLength);
-    this.show(changed);
-    if (changed.isCut) showToast(t('textTooLong', { x: this.maxLength }));
-    this.typedUpTo = change.insert === '' ? -1 : this.end;
+    const continuesTyping =
+      /^\S$/u.test(change.insert) && change.from === this.typingEnd && change.to === change.from;
+    if (!continuesTyping) this.undoStack.push({ text, start, end });
+    this.redoStack = [];
+    const result = applyChange(text, tokens, change, this.maxLength);
+    this.setSnapshot(result);
+    if (result.isTruncated) showToast(t('textTooLong', { x: this.maxLength }));
+    this.typingEnd = change.insert === '' ? -1 : this.end;
   }
 
-  private travel(from: Draft[], to: Draft[]): void {
-    const draft = from.pop();
-    if (!draft) return;
-    to.push({ text: this.text, start: this.start, end: this.end });
-    this.typedUpTo = -1;
-    this.show(draft);
+  /** Restores the last snapshot of one stack, and pushes the current state onto the other. */
+  private restoreFrom(source: Snapshot[], target: Snapshot[]): void {
+    const snapshot = source.pop();
+    if (!snapshot) return;
+    target.push({ text: this.text, start: this.start, end: this.end });
+    this.typingEnd = -1;
+    this.setSnapshot(snapshot);
   }
 
-  private show({ text, start, end }: Draft): void {
+  private setSnapshot({ text, start, end }: Snapshot): void {
     this.text = text;
     this.start = start;
     this.end = end;

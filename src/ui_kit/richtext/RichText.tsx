@@ -9,84 +9,75 @@ import { TextLink, UserLink } from './TextLink';
 
 interface RichTextProps extends MarkupOptions {
   text: string;
-  /** Ends with an ellipsis after this many lines. */
+  /** A longer text ends with an ellipsis. */
   maxLines?: number;
-  /** Size, line height and colour; without them the text takes those around it. */
   className?: string;
-  /** Stands before the text, on its first line. */
+  /** Shown before the text, on its first line. */
   before?: ReactNode;
 }
 
-/** A text of users or of the house, with the stickers, links, people and topics in it. A tap opens what it names. */
+/** A text with stickers and with links to web addresses, app pages, users and topics. */
 export function RichText(props: RichTextProps) {
   const { text, links, mentions, topics, maxLines = 0, className = '', before } = props;
   const pieces = useMemo(
     () => parseRichText(text.trimEnd(), { links, mentions, topics }),
     [text, links, mentions, topics],
   );
-  const alone = pieces.length === 1 && maxLines !== 1;
+  const isAlone = pieces.length === 1 && maxLines !== 1;
   return (
     <span
       className={`${styles.text} ${maxLines > 0 ? styles.clamped : ''} ${className}`}
       style={{ WebkitLineClamp: maxLines > 0 ? maxLines : undefined }}
     >
       {before}
-      <Pieces pieces={pieces} stickerSize={alone ? 45 : 20} />
+      <Pieces pieces={pieces} stickerSize={isAlone ? 45 : 20} />
     </span>
   );
 }
 
-/** A chat message or a notice. */
+/** The text of a message or notice, with stickers, web addresses and app links. */
 export const LinkifiedText = (props: Omit<RichTextProps, keyof MarkupOptions>) => (
   <RichText links {...props} />
 );
 
-/** A post with the people whom it mentions. */
+/** The text of a post, with links to the mentioned users. */
 export const MentionRichText = (props: Omit<RichTextProps, keyof MarkupOptions> & { mentions: Mentions }) => (
   <RichText {...props} />
 );
 
 export const Pieces = ({ pieces, stickerSize = 20 }: { pieces: Piece[]; stickerSize?: number }) =>
   pieces.map((piece, index) =>
-    // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no identity but their place
+    // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no id
     piece.kind === 'text' ? piece.text : <PieceView key={index} piece={piece} stickerSize={stickerSize} />,
   );
 
-type Special = Exclude<Piece, { kind: 'text' }>;
+type SpecialPiece = Exclude<Piece, { kind: 'text' }>;
 
-function PieceView({ piece, stickerSize }: { piece: Special; stickerSize: number }) {
-  const { kind, text } = piece;
-  if (kind === 'sticker') return <StickerPicture sticker={piece.sticker} size={stickerSize} />;
-  if (kind === 'app') return <AppLinkText {...piece} />;
-  if (kind === 'web') {
-    const open = () => openNamedRoute('/other_common_website', { title: '', url: text });
-    return (
-      <TextLink className={styles.web} onOpen={open}>
-        {text}
-      </TextLink>
-    );
+function PieceView({ piece, stickerSize }: { piece: SpecialPiece; stickerSize: number }) {
+  const { text } = piece;
+  switch (piece.kind) {
+    case 'sticker':
+      return <StickerPicture sticker={piece.sticker} size={stickerSize} />;
+    case 'app':
+      return <AppLinkText text={text} link={piece.link} />;
+    case 'web':
+      return (
+        <TextLink
+          className={styles.web}
+          onOpen={() => openNamedRoute('/other_common_website', { title: '', url: text })}
+        >
+          {text}
+        </TextLink>
+      );
+    case 'topic':
+      return (
+        <TextLink className={styles.name} onOpen={() => openTopic(piece.tag)}>
+          <SignedWord text={text} />
+        </TextLink>
+      );
+    case 'mention':
+      return <Mention text={text} userId={piece.userId} />;
   }
-  // Its sign never ends a line alone. What can be copied holds no invisible characters.
-  const [start = ''] = /^../u.exec(text) ?? [];
-  const named = (
-    <>
-      <span className={styles.start}>{start}</span>
-      {text.slice(start.length)}
-    </>
-  );
-  if (kind === 'topic')
-    return (
-      <TextLink className={styles.name} onOpen={() => openTopic(piece.tag)}>
-        {named}
-      </TextLink>
-    );
-  const person = `${styles.name} ${styles.person}`;
-  if (piece.userId === undefined) return <span className={person}>{named}</span>;
-  return (
-    <UserLink className={person} userId={piece.userId}>
-      {named}
-    </UserLink>
-  );
 }
 
 function AppLinkText({ text, link }: { text: string; link: string }) {
@@ -95,5 +86,30 @@ function AppLinkText({ text, link }: { text: string; link: string }) {
     <TextLink className={styles.app} onOpen={() => links.open(link)}>
       {text}
     </TextLink>
+  );
+}
+
+function Mention({ text, userId }: { text: string; userId?: number }) {
+  const className = `${styles.name} ${styles.person}`;
+  const name = <SignedWord text={text} />;
+  if (userId === undefined) return <span className={className}>{name}</span>;
+  return (
+    <UserLink className={className} userId={userId}>
+      {name}
+    </UserLink>
+  );
+}
+
+/**
+ * Prevents a line break between the "@" or "#" and the next character. An invisible character would do the same, but
+ * would be copied with the text.
+ */
+function SignedWord({ text }: { text: string }) {
+  const [start = ''] = /^../u.exec(text) ?? [];
+  return (
+    <>
+      <span className={styles.start}>{start}</span>
+      {text.slice(start.length)}
+    </>
   );
 }

@@ -4,14 +4,12 @@ import { w } from '../layout/units';
 import styles from './StickerPicture.module.css';
 import { type Sticker, stickerLabel } from './stickers';
 
-/** A sticker among the words of a text. */
-export const StickerPicture = observer(function StickerPicture({
-  sticker,
-  size,
-}: {
+interface StickerPictureProps {
   sticker: Sticker;
   size: number;
-}) {
+}
+
+export const StickerPicture = observer(function StickerPicture({ sticker, size }: StickerPictureProps) {
   return (
     <img
       className={styles.sticker}

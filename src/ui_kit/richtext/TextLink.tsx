@@ -8,16 +8,16 @@ interface TextLinkProps {
   children: ReactNode;
 }
 
-/** Words that open something. They wrap with those around them, as no button does. */
+/** A link inside a text. Unlike a button, it can wrap over several lines. */
 export function TextLink({ className = '', onOpen, children }: TextLinkProps) {
   return (
-    // biome-ignore lint/a11y/useSemanticElements: the app's pages have no addresses that an anchor could name
+    // biome-ignore lint/a11y/useSemanticElements: the app's pages have no URLs for an anchor
     <span
       role="link"
       tabIndex={0}
       className={`${styles.link} ${className}`}
       onClick={(event) => {
-        // The bubble or card around the text has a tap of its own.
+        // The bubble or card around the text reacts to taps too.
         event.stopPropagation();
         onOpen();
       }}
@@ -30,7 +30,7 @@ export function TextLink({ className = '', onOpen, children }: TextLinkProps) {
   );
 }
 
-/** The name of a user in a text; it opens his page. */
+/** A link to a user's profile page. */
 export function UserLink({ userId, ...rest }: { userId: number } & Omit<TextLinkProps, 'onOpen'>) {
   return <TextLink {...rest} onOpen={() => openUserPage({ userId })} />;
 }

@@ -1,13 +1,14 @@
 import { truncateText } from '../text/truncateText';
-import { findTokens, type Token } from './inputTokens';
+import { findTokens, type Token } from './findTokens';
 
-/** A text while it is typed: the selection is empty where the caret stands. */
-export interface Draft {
+/** The text of an input with its selection. The selection is empty if `start` equals `end`. */
+export interface Snapshot {
   text: string;
   start: number;
   end: number;
 }
 
+/** Replaces the text between `from` and `to` with `insert`. */
 export interface Change {
   from: number;
   to: number;
@@ -16,7 +17,7 @@ export interface Change {
 
 const graphemes = new Intl.Segmenter();
 
-/** What was done to a text, seen from what became of it: every edit ends at the caret it leaves. */
+/** Computes what an edit changed. The caret is always at the end of the changed part. */
 export function changeBetween(before: string, after: string, caret: number): Change {
   const to = before.length - (after.length - caret);
   let from = 0;
@@ -24,37 +25,41 @@ export function changeBetween(before: string, after: string, caret: number): Cha
   return { from, to, insert: after.slice(from, caret) };
 }
 
-/** Applies a change. Tokens that it cuts into go as a whole; what has no room any more isn't inserted: then it `isCut`. */
+/**
+ * Applies a change to a text. A token that would be deleted partly is deleted as a whole. If the text would exceed
+ * `maxLength`, the inserted text is truncated and `isTruncated` is true.
+ */
 export function applyChange(
   text: string,
   tokens: readonly Token[],
   change: Change,
   maxLength: number,
-): Draft & { isCut: boolean } {
+): Snapshot & { isTruncated: boolean } {
   let { from, to } = change;
   if (to > from) {
-    const cut = tokens.filter(({ start, end }) => start < change.to && end > change.from);
-    from = Math.min(from, ...cut.map(({ start }) => start));
-    to = Math.max(to, ...cut.map(({ end }) => end));
+    const deleted = tokens.filter(({ start, end }) => start < change.to && end > change.from);
+    from = Math.min(from, ...deleted.map(({ start }) => start));
+    to = Math.max(to, ...deleted.map(({ end }) => end));
   }
   const room = maxLength - (text.length - (to - from));
-  const insert = wholeStart(change.insert, room);
+  const insert = truncateBetweenStickers(change.insert, room);
   const caret = from + insert.length;
-  const isCut = insert.length < change.insert.length;
-  return { text: text.slice(0, from) + insert + text.slice(to), start: caret, end: caret, isCut };
+  const isTruncated = insert.length < change.insert.length;
+  return { text: text.slice(0, from) + insert + text.slice(to), start: caret, end: caret, isTruncated };
 }
 
-/** What the backspace key takes away: the selection, or what the eye sees as one character before the caret. */
-export function backspace({ text, start, end }: Draft): Change {
+/** The change that the backspace key makes: it deletes the selection, or the character before the caret. */
+export function backspace({ text, start, end }: Snapshot): Change {
   if (start < end) return { from: start, to: end, insert: '' };
   const last = [...graphemes.segment(text.slice(0, start))].at(-1);
   return { from: last?.index ?? 0, to: start, insert: '' };
 }
 
-/** As much of a text's start as fits without cutting a character or an emoji's code in two. */
-function wholeStart(text: string, length: number): string {
-  const { length: end } = truncateText(text, length);
-  if (end === text.length) return text;
-  const cut = findTokens(text, {}, ['sticker']).find((token) => token.start < end && token.end > end);
-  return text.slice(0, cut?.start ?? end);
+/** Truncates a text without cutting a character or a sticker code in two. */
+function truncateBetweenStickers(text: string, maxLength: number): string {
+  const truncated = truncateText(text, maxLength);
+  const { length } = truncated;
+  const stickers = length < text.length ? findTokens(text, {}, ['sticker']) : [];
+  const cutSticker = stickers.find(({ start, end }) => start < length && end > length);
+  return truncated.slice(0, cutSticker?.start);
 }

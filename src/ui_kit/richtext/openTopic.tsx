@@ -8,12 +8,12 @@ type TopicPage = () => Promise<{ default: ComponentType<{ tag: string }> }>;
 
 let topicPage: TopicPage | undefined;
 
-/** Who knows the people behind a tag registers the view that lists them. */
+/** Sets the page that `openTopic` shows. The UI kit can't import it, since the page is built with the UI kit. */
 export function registerTopicPage(page: TopicPage) {
   topicPage = page;
 }
 
-/** Shows the people who carry a tag. */
+/** Shows the people who use a topic in their profile or posts. */
 export async function openTopic(tag: string): Promise<void> {
   if (!topicPage) return showToast(t('featureUnavailable'));
   await navigator.loadThenOpen(topicPage, ({ default: People }) =>

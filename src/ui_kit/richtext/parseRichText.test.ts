@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { escapeMarkup } from './escapeMarkup';
 import { type MarkupOptions, type Piece, parseRichText } from './parseRichText';
 
-/** Pieces as a reader sees them: plain text as it is, all else with its kind and what it leads to. */
+/** Writes pieces as "text|<special piece>". */
 const sketch = (text: string, marks: MarkupOptions) => parseRichText(text, marks).map(sketchPiece).join('|');
 
 function sketchPiece(piece: Piece): string {
@@ -28,10 +28,10 @@ it.each([
   ['[Leo] posted. <uri=quonapp://post?id=1>Look</uri>', '[Leo] posted. |<Look to quonapp://post?id=1>'],
   ['<uri=quonapp://club?id=1>[Cat] Café</uri>', '<[Cat] Café to quonapp://club?id=1>'],
   ['http://a.cn/x?b=1&c=2, ftp://b.org。', '<http://a.cn/x?b=1&c=2>|, |<ftp://b.org>|。'],
-  // What follows a sticker is no link any more; what stands before it is.
+  // All clients show an address after a sticker as plain text.
   ['[1001] https://a.cn', '<晕>| https://a.cn'],
   ['https://a.cn [1001]', '<https://a.cn>| |<晕>'],
-  // A link's target is no second link.
+  // The target of an app link doesn't become a second link.
   [
     '请先 <uri="quonapp://setting/verify">人脸认证</uri> 再聊',
     '请先 |<人脸认证 to quonapp://setting/verify>| 再聊',
@@ -52,23 +52,23 @@ it.each([
   ['@林屿，早', '@林屿，早'],
   ['@A Che\n@A @a+b', '<@A Che is 8>|\n|<@A is 9>| |<@a+b is 10>'],
   ['@nobody @constructor @', '@nobody @constructor @'],
-])('finds people in %j', (text, pieces) => {
+])('finds mentions of known people in %j', (text, pieces) => {
   expect(sketch(text, { mentions })).toBe(pieces);
 });
 
-it('takes every word after an at sign for a person where nobody is known by name', () => {
+it('treats every word after an "@" as a mention if the option is "any"', () => {
   expect(sketch('和 @林屿 去 a@b.cn', { mentions: 'any' })).toBe(
     '和 |<@林屿 is undefined>| 去 a|<@b.cn is undefined>',
   );
 });
 
-it('finds topics up to a blank, a line’s end or the text’s, in any language', () => {
+it('ends a topic at the next space or line break', () => {
   expect(sketch('#徒步 #coffee☕ and#more\n#last', { topics: true })).toBe(
     '<#徒步>| |<#coffee☕>| and|<#more>|\n|<#last>',
   );
 });
 
-it('finds people and topics wherever they stand', () => {
+it('finds mentions and topics also after a sticker', () => {
   const marks = { links: true, topics: true, mentions };
   expect(sketch('[1003] @林屿 #徒步 https://a.cn @A[1008]', marks)).toBe(
     '<微笑>| |<@林屿 is 7>| |<#徒步>| https://a.cn |<@A is 9>|<开心>',
@@ -88,8 +88,11 @@ it.each(['[1003]', 'https://a.cn', '</uri>', '<uri=quonapp://setting>x</uri>', '
   },
 );
 
-it.each(['[', '<uri=a>', '#a', '@', 'http://'])('is not kept busy by a text made of %j', (part) => {
-  const start = performance.now();
-  parseRichText(part.repeat(100_000), { links: true, topics: true, mentions });
-  expect(performance.now() - start).toBeLessThan(1000);
-});
+it.each(['[', '<uri=a>', '#a', '@', 'http://'])(
+  'parses 100,000 repetitions of %j in less than a second',
+  (part) => {
+    const start = performance.now();
+    parseRichText(part.repeat(100_000), { links: true, topics: true, mentions });
+    expect(performance.now() - start).toBeLessThan(1000);
+  },
+);

@@ -44,18 +44,17 @@ const appLinkRule: Rule = {
   toPiece: ([, link = '', label = '']) => ({ kind: 'app', text: label, link: link.replaceAll('"', '') }),
 };
 
-const WEB_ADDRESS =
-  /(http|ftp|https):\/\/[\w\-_]+(\.[\w\-_]+)+([\w\-.,@?^=%&amp;:/~+#]*[\w\-@?^=%&amp;/~+#])?/g;
-
 const webAddressRule: Rule = {
-  pattern: WEB_ADDRESS,
+  pattern: /(http|ftp|https):\/\/[\w\-_]+(\.[\w\-_]+)+([\w\-.,@?^=%&amp;:/~+#]*[\w\-@?^=%&amp;/~+#])?/g,
   toPiece: ([text]) => ({ kind: 'web', text }),
 };
 
+/** A "#" inside a web address starts no topic. */
+export const TOPIC_PATTERN = '(?<!://[\\w\\-.,@?^=%&;:/~+#]*)#\\S+';
+
 const topicRule: Rule = {
-  // Matches web addresses too, so that the "#" in an address doesn't start a topic.
-  pattern: new RegExp(`${WEB_ADDRESS.source}|#\\S+`, 'g'),
-  toPiece: ([text]) => (text.startsWith('#') ? { kind: 'topic', text, tag: text.slice(1) } : undefined),
+  pattern: new RegExp(TOPIC_PATTERN, 'g'),
+  toPiece: ([text]) => ({ kind: 'topic', text, tag: text.slice(1) }),
 };
 
 function mentionRule(mentions: Mentions | 'any'): Rule {

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { texts } from '@/app/texts/texts';
 import { StickerIndex, stickerLabel } from './stickers';
 
-it('has a picture for each of its 62 stickers, under the number that other clients use', () => {
+it('has 62 stickers with existing pictures and the ids that other clients use', () => {
   const stickers = [...StickerIndex.values()];
   expect(stickers).toHaveLength(62);
   expect(stickers.filter(({ picture }) => !existsSync(picture))).toEqual([]);

@@ -9,15 +9,15 @@ export interface Sticker {
 }
 
 export interface StickerGroup {
-  /** Emoji are typed into a text as their code; stickers are messages of their own. */
+  /** An emoji is inserted into the text as a code such as [1003]. A sticker is sent as a message of its own. */
   kind: 'emoji' | 'sticker';
   tab: string;
   items: Sticker[];
 }
 
 /**
- * Other clients know the stickers by the same numbers, which follow from their order: a new one goes to the end of
- * its group.
+ * The ids are assigned in this order, and messages refer to stickers by id. So add new stickers only at the end of a
+ * group.
  */
 export const StickerTable: readonly StickerGroup[] = [
   {
@@ -61,12 +61,12 @@ export const StickerTable: readonly StickerGroup[] = [
   },
 ];
 
-/** Every sticker by its number as texts carry it: "1003" for the code "[1003]". */
+/** All stickers by id, with the id as a string. */
 export const StickerIndex: ReadonlyMap<string, Sticker> = new Map(
   StickerTable.flatMap(({ items }) => items).map((sticker) => [String(sticker.id), sticker]),
 );
 
-/** The sticker of a code such as "[1003]". */
+/** Finds the sticker for a code such as "[1003]". */
 export const stickerOfCode = (code: string) => StickerIndex.get(code.slice(1, -1));
 
 /** The sticker's name in the app's language. */
@@ -74,10 +74,10 @@ export const stickerLabel = ({ name, englishName }: Sticker) =>
   texts.language === 'zh' ? name : englishName;
 
 /** Each of the listed items is a Chinese name, a file name and an English name. */
-function numbered(first: number, folder: string, list: string): Sticker[] {
+function numbered(firstId: number, folder: string, list: string): Sticker[] {
   return list.split(/,\s+/).map((item, index) => {
     const [name = '', file, ...english] = item.split(' ');
     const picture = `assets/chat/${folder}/${file}.gif`;
-    return { id: first + index, name, englishName: english.join(' '), picture };
+    return { id: firstId + index, name, englishName: english.join(' '), picture };
   });
 }

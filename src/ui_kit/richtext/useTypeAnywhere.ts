@@ -3,20 +3,18 @@ import { navigator } from '@/app/navigation/Navigator';
 import { useLayer } from '@/app/navigation/useLayer';
 import type { RichInputState } from './RichInputState';
 
-/**
- * Whoever has real keys doesn't look for the field first: while its page is on top, what he types or pastes goes there.
- * Spaces press buttons.
- */
+/** Focuses an input when the user types or pastes outside any field, while the input's page is on top. */
 export function useTypeAnywhere(input: RichInputState): void {
   const layer = useLayer();
   useEffect(() => {
-    const focus = ({ key, target, altKey, ctrlKey, metaKey }: KeyboardEvent) => {
+    const focusOnTyping = ({ key, target, altKey, ctrlKey, metaKey }: KeyboardEvent) => {
       const isCommand = altKey || ctrlKey || metaKey;
+      // The space bar presses the focused button.
       const isText = isCommand ? key === 'v' : key.length === 1 && key !== ' ';
-      const hasField = (target as Element).matches('input, textarea, [contenteditable]');
-      if (isText && !hasField && navigator.top === layer) input.focus();
+      const isInField = (target as Element).matches('input, textarea, [contenteditable]');
+      if (isText && !isInField && navigator.top === layer) input.focus();
     };
-    addEventListener('keydown', focus);
-    return () => removeEventListener('keydown', focus);
+    addEventListener('keydown', focusOnTyping);
+    return () => removeEventListener('keydown', focusOnTyping);
   }, [input, layer]);
 }

@@ -7,21 +7,21 @@ import { pickMention } from './pickMention';
 
 const MAX_MENTIONS = 10;
 
-/** Asks whom a text shall mention, and writes his name into it. */
-export async function mentionIn(input: RichInputState): Promise<void> {
+/** Lets the user pick a person, and inserts a mention of that person at the caret. */
+export async function insertPickedMention(input: RichInputState): Promise<void> {
   if (input.text.split('@').length > MAX_MENTIONS) return showToast(t('mentionLimit'));
   const user = await pickMention();
   if (user) input.addMention(user);
   input.focus();
 }
 
-/** A typed at sign asks the same. */
-export const followAtSigns = (input: RichInputState): Disposer =>
+/** Opens the picker when the user types an "@" at the end of the text. */
+export const pickMentionOnAtSign = (input: RichInputState): Disposer =>
   reaction(
     () => input.text,
-    (text, before) => {
-      if (text !== `${before}@`) return;
+    (text, previousText) => {
+      if (text !== `${previousText}@`) return;
       input.deleteBackward();
-      void mentionIn(input);
+      void insertPickedMention(input);
     },
   );

@@ -1,29 +1,29 @@
-import { type Mentions, namePattern } from './parseRichText';
+import { type Mentions, namePattern, TOPIC_PATTERN } from './parseRichText';
 import { stickerOfCode } from './stickers';
 
-/** A part of a typed text that is drawn unlike the rest and is deleted as a whole. */
+/** A part of the input's text that has its own style and is deleted as a whole. */
 export interface Token {
   kind: 'mention' | 'topic' | 'sticker';
   start: number;
   end: number;
   text: string;
-  /** Of a mention that was picked. */
+  /** Set if the user picked the mentioned person from the list. */
   userId?: number;
 }
 
-export const allKinds = ['mention', 'topic', 'sticker'] as const satisfies Token['kind'][];
+export const ALL_TOKEN_KINDS = ['mention', 'topic', 'sticker'] as const satisfies Token['kind'][];
 
-/** Names and tags end with the space or the line's end after them: until it is typed they are mere text. */
+/** Mentions and topics become tokens only when the user types the space or line break after them. */
 const patterns = {
   mention: (mentions: Mentions) => `@(${namePattern(mentions)}) `,
-  topic: () => '#\\S+(?: |(?=\\s))',
+  topic: () => `${TOPIC_PATTERN}(?: |(?=\\s))`,
   sticker: () => '\\[[^\\]]*(?:\\]|$)',
 };
 
 export function findTokens(
   text: string,
   mentions: Mentions = {},
-  kinds: readonly Token['kind'][] = allKinds,
+  kinds: readonly Token['kind'][] = ALL_TOKEN_KINDS,
 ): Token[] {
   const pattern = new RegExp(kinds.map((kind) => patterns[kind](mentions)).join('|'), 'g');
   return [...text.matchAll(pattern)].flatMap((match): Token[] => {

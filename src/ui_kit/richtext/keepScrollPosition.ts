@@ -1,0 +1,20 @@
+/**
+ * Scrolls the list around a text while the text expands or collapses, so that its row stays where it is on the screen.
+ * A text that is collapsed while its beginning is above the list's visible part is scrolled into view instead.
+ */
+export function keepScrollPosition(text: HTMLElement, isCollapsing: boolean): void {
+  const list = text.closest('[data-scroller], [role="log"]');
+  if (!list) return;
+  const row = text.closest('article') ?? text;
+  const listTop = topOf(list);
+  const startsAboveList = isCollapsing && topOf(text) < listTop;
+  // The page's title bar may cover the top of the list, so leave some space there.
+  const targetTop = startsAboveList ? listTop + list.clientHeight / 8 : topOf(row);
+  const adjust = () => {
+    list.scrollTop += topOf(row) - targetTop;
+    if (text.getAnimations().length > 0) requestAnimationFrame(adjust);
+  };
+  requestAnimationFrame(adjust);
+}
+
+const topOf = (element: Element) => element.getBoundingClientRect().top;
