@@ -8,7 +8,7 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { isLocalPath, type LocalPath } from '@/device/files';
 import { pickLocation } from '@/map/places/pickLocation';
-import { pickMentionOnAtSign, insertPickedMention } from '@/people/picker/insertPickedMention';
+import { insertPickedMention, pickMentionOnAtSign } from '@/people/picker/insertPickedMention';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';

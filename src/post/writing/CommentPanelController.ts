@@ -10,7 +10,7 @@ import { checkCommentPermission } from '@/feed/store/permissions';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
-import { pickMentionOnAtSign, insertPickedMention } from '@/people/picker/insertPickedMention';
+import { insertPickedMention, pickMentionOnAtSign } from '@/people/picker/insertPickedMention';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
