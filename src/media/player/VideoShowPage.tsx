@@ -45,7 +45,7 @@ export default observer(function VideoShowPage(props: PageProps<'/other_common_v
       testId="video_show"
       start={<NavBackButton color="#ffffff" />}
       end={<MuteButton playback={playback} />}
-      bottom={<footer className={styles.foot}>{playback.isFast && <FastForwardHint />}</footer>}
+      bottom={<footer className={styles.foot}>{playback.isFastForward && <FastForwardHint />}</footer>}
     >
       <div ref={stage} className={styles.stage}>
         {address && <Video address={address} playback={playback} className={styles.video} />}

@@ -79,7 +79,7 @@ export default observer(function VideoPostPage(opened: PageProps<'/community_pos
               <div className={styles.writing}>
                 <CommentPanel panel={panel} />
               </div>
-            ) : playback.isFast ? (
+            ) : playback.isFastForward ? (
               <footer className={styles.foot}>
                 <FastForwardHint />
               </footer>
@@ -118,7 +118,7 @@ const Stage = observer(function Stage({ page, post }: PageViewProps & { post: Po
     <div ref={stage} className={styles.stage} data-card data-part="stage">
       <div className={styles.picture} style={{ height: w(heightOf(coverWidth, coverHeight)) }}>
         {cover.address && <img className={styles.cover} src={cover.address} alt="" draggable={false} />}
-        {address && <Video address={address} playback={playback} className={styles.video} loops />}
+        {address && <Video address={address} playback={playback} className={styles.video} isLooping />}
         {isTextOpen && <span className={styles.veil} />}
         {failed || playback.hasFailed ? (
           <AppImage

@@ -3,13 +3,21 @@ import { t } from '@/app/texts/texts';
 import styles from './AccessiblePlayButton.module.css';
 import type { Playback } from './Playback';
 
-/** Lies on a video that a tap plays and stops: keys and screen readers press this, and the video hears of it. */
+/**
+ * An invisible play button for keyboards and screen readers. Place it in the element that handles taps on the video: its
+ * clicks bubble up to there.
+ */
 export const AccessiblePlayButton = observer(function AccessiblePlayButton({
   playback,
 }: {
   playback: Playback;
 }) {
   return (
-    <button type="button" className={styles.key} aria-label={t('video')} aria-pressed={playback.isPlaying} />
+    <button
+      type="button"
+      className={styles.button}
+      aria-label={t('video')}
+      aria-pressed={playback.isPlaying}
+    />
   );
 });

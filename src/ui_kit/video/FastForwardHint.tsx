@@ -5,7 +5,7 @@ import styles from './FastForwardHint.module.css';
 
 const frames = [2, 3, 4, 5].map((number) => `assets/source/video_fast_forward_${number}.svg`);
 
-/** Says that a video runs twice as fast, as long as a finger holds it. */
+/** Shown while a video plays at double speed. */
 export const FastForwardHint = observer(function FastForwardHint() {
   return (
     <p className={styles.hint}>

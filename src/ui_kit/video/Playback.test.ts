@@ -1,11 +1,16 @@
-import { expect, it, onTestFinished, vi } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { retryOnReconnect } from '@/api/client/untilReachable';
 import { Playback, type Player } from './Playback';
 
 vi.mock('@/api/client/untilReachable', () => ({ retryOnReconnect: vi.fn() }));
 
-/** A player that a browser lets sound only if it may. */
-function makePlayer({ maySound = true } = {}) {
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+/** Creates a fake video element. `allowsSound` is false in browsers before the user's first tap. */
+function createPlayer({ allowsSound = true } = {}) {
   const events = new EventTarget();
   const player = {
     muted: false,
@@ -17,7 +22,7 @@ function makePlayer({ maySound = true } = {}) {
       return !player.isPlaying;
     },
     play: async () => {
-      if (!maySound && !player.muted) throw new DOMException('', 'NotAllowedError');
+      if (!allowsSound && !player.muted) throw new DOMException('', 'NotAllowedError');
       player.isPlaying = true;
     },
     pause: () => {
@@ -28,77 +33,94 @@ function makePlayer({ maySound = true } = {}) {
     },
     addEventListener: events.addEventListener.bind(events),
   };
-  const tell = (name: string) => events.dispatchEvent(new Event(name));
-  return { player, tell, asPlayer: player as unknown as Player };
+  const dispatch = (event: string) => events.dispatchEvent(new Event(event));
+  return { player, dispatch, asPlayer: player as unknown as Player };
 }
 
-it('plays only while it is seen, and goes on where it was', () => {
-  const { player, tell, asPlayer } = makePlayer();
-  const playback = new Playback({ start: 12 });
-  const disconnect = playback.connect(asPlayer);
-  tell('loadedmetadata');
-  expect(player).toMatchObject({ isPlaying: true, currentTime: 12 });
-  playback.setFast(true);
-  expect(player.playbackRate).toBe(2);
-  playback.setFast(false);
+function connectPlayback(options?: { allowsSound: boolean }) {
+  const fake = createPlayer(options);
+  const playback = new Playback();
+  const disconnect = playback.connect(fake.asPlayer);
+  return { ...fake, playback, disconnect };
+}
+
+const networkError = () => new TypeError('Failed to fetch');
+
+it('Playback plays only while the app is visible and no page covers the video', () => {
+  const { player, playback } = connectPlayback();
+  expect(player.isPlaying).toBe(true);
   playback.setCovered(true);
-  playback.setAway(true);
+  playback.setAppHidden(true);
   playback.setCovered(false);
   expect(player.isPlaying).toBe(false);
-  playback.setAway(false);
+  playback.setAppHidden(false);
   expect(player.isPlaying).toBe(true);
+});
+
+it('Playback stays paused after the app was hidden if the user has paused it', () => {
+  const { player, playback } = connectPlayback();
   playback.toggle();
-  playback.setAway(true);
-  playback.setAway(false);
-  playback.setFast(true);
-  expect(player).toMatchObject({ isPlaying: false, playbackRate: 1 });
+  playback.setAppHidden(true);
+  playback.setAppHidden(false);
+  expect(player.isPlaying).toBe(false);
+});
+
+it('Playback fast-forwards at double speed, but only while it plays', () => {
+  const { player, playback } = connectPlayback();
+  playback.setFastForward(true);
+  expect(player.playbackRate).toBe(2);
+  playback.setFastForward(false);
+  playback.toggle();
+  playback.setFastForward(true);
+  expect(player.playbackRate).toBe(1);
+});
+
+it('Playback starts at the given position, and continues there with another player', () => {
+  const { player, dispatch, asPlayer } = createPlayer();
+  const playback = new Playback({ start: 12 });
+  const disconnect = playback.connect(asPlayer);
+  dispatch('loadedmetadata');
+  expect(player.currentTime).toBe(12);
 
   player.currentTime = 15;
   disconnect();
-  const next = makePlayer();
+  const next = createPlayer();
   playback.connect(next.asPlayer);
-  next.tell('loadedmetadata');
+  next.dispatch('loadedmetadata');
   expect(next.player.currentTime).toBe(15);
 });
 
-it('shows a video that comes by another address after the first one had expired', async () => {
+it('Playback plays a failed video when it is connected to a player with a new address', async () => {
   vi.stubGlobal('fetch', async () => new Response(null, { status: 403 }));
-  const [old, fresh] = [makePlayer(), makePlayer()];
+  const [expired, renewed] = [createPlayer(), createPlayer()];
   const playback = new Playback();
-  playback.connect(old.asPlayer)();
-  Object.assign(old.player, { error: {} });
-  const disconnect = playback.connect(old.asPlayer);
+  playback.connect(expired.asPlayer)();
+  Object.assign(expired.player, { error: {} });
+  const disconnect = playback.connect(expired.asPlayer);
   expect(playback.hasFailed).toBe(true);
   disconnect();
-  playback.connect(fresh.asPlayer);
-  expect([playback.hasFailed, fresh.player.isPlaying]).toEqual([false, true]);
-  vi.unstubAllGlobals();
+  playback.connect(renewed.asPlayer);
+  expect([playback.hasFailed, renewed.player.isPlaying]).toEqual([false, true]);
 });
 
-it('follows a finger on the line only once it lets go', () => {
-  const { player, tell, asPlayer } = makePlayer();
-  const playback = new Playback();
-  playback.connect(asPlayer);
-  playback.drag(0.5);
+it('Playback changes the position only when the user releases the slider', () => {
+  const { player, dispatch, playback } = connectPlayback();
+  playback.previewSeek(0.5);
   player.currentTime = 2;
-  tell('timeupdate');
+  dispatch('timeupdate');
   expect(playback.progress).toBe(0.5);
-  playback.drop();
+  playback.finishSeek();
   expect(player.currentTime).toBe(10);
 });
 
-it('plays without sound where a browser allows none yet', async () => {
-  const { player, asPlayer } = makePlayer({ maySound: false });
-  const playback = new Playback();
-  playback.connect(asPlayer);
+it('Playback mutes the video if the browser does not allow sound yet', async () => {
+  const { player, playback } = connectPlayback({ allowsSound: false });
   await vi.waitFor(() => expect(player.isPlaying).toBe(true));
   expect(playback.isMuted).toBe(true);
 });
 
-it('goes on with one tap after the phone has stopped it', () => {
-  const { player, asPlayer } = makePlayer();
-  const playback = new Playback();
-  playback.connect(asPlayer);
+it('one call of Playback.toggle resumes a video that the phone has paused', () => {
+  const { player, playback } = connectPlayback();
   player.isPlaying = false;
   playback.toggle();
   expect(player.isPlaying).toBe(true);
@@ -106,8 +128,8 @@ it('goes on with one tap after the phone has stopped it', () => {
   expect(player.isPlaying).toBe(false);
 });
 
-it('offers itself where a phone that saves power lets nothing play, and loads nothing before', async () => {
-  const { player, tell, asPlayer } = makePlayer();
+it('Playback is paused and not loading if a phone in power-saving mode refuses to play', async () => {
+  const { player, dispatch, asPlayer } = createPlayer();
   const { play } = player;
   player.play = () => Promise.reject(new DOMException('', 'NotAllowedError'));
   const playback = new Playback();
@@ -117,57 +139,48 @@ it('offers itself where a phone that saves power lets nothing play, and loads no
   player.play = play;
   playback.toggle();
   expect([player.isPlaying, playback.isLoading]).toEqual([true, true]);
-  tell('canplay');
+  dispatch('canplay');
   expect(playback.isLoading).toBe(false);
 });
 
-it('goes on from where the line broke, once it is back, but not with what can’t be played', async () => {
-  const reach = vi.fn(async () => new Response());
-  vi.stubGlobal('fetch', reach);
-  const { player, tell, asPlayer } = makePlayer();
-  const playback = new Playback();
-  playback.connect(asPlayer);
+it('Playback retries a broken video only if its server could not be reached, and continues where it stopped', async () => {
+  const fetch = vi.fn(async () => new Response());
+  vi.stubGlobal('fetch', fetch);
+  const { player, dispatch, playback } = connectPlayback();
   player.currentTime = 7;
-  tell('error');
-  await vi.waitFor(() => expect(reach).toHaveBeenCalled());
+  dispatch('error');
+  await vi.waitFor(() => expect(fetch).toHaveBeenCalled());
   expect(retryOnReconnect).not.toHaveBeenCalled();
 
-  reach.mockRejectedValueOnce(new TypeError('Failed to fetch'));
-  tell('error');
+  fetch.mockRejectedValueOnce(networkError());
+  dispatch('error');
   await vi.waitFor(() => expect(retryOnReconnect).toHaveBeenCalled());
   expect(playback.hasFailed).toBe(true);
   vi.mocked(retryOnReconnect).mock.calls[0]![0]();
-  tell('loadedmetadata');
+  dispatch('loadedmetadata');
   expect([playback.hasFailed, player.isPlaying, player.currentTime]).toEqual([false, true, 7]);
-  vi.unstubAllGlobals();
 });
 
-it('asks anew for what it waits for, from where it stopped, once its line is silent and another one isn’t', async () => {
+it('Playback reloads a video that has got no data for 15 seconds, once its server can be reached', async () => {
   vi.useFakeTimers();
-  const reach = vi.fn(async () => new Response());
-  vi.stubGlobal('fetch', reach);
-  onTestFinished(() => {
-    vi.useRealTimers();
-    vi.unstubAllGlobals();
-  });
-  const { player, tell, asPlayer } = makePlayer();
+  const fetch = vi.fn(async () => new Response());
+  vi.stubGlobal('fetch', fetch);
+  const { player, dispatch, disconnect } = connectPlayback();
   const load = vi.spyOn(player, 'load');
-  const playback = new Playback();
-  const disconnect = playback.connect(asPlayer);
-  tell('canplay');
+  dispatch('canplay');
   await vi.advanceTimersByTimeAsync(60_000);
   player.currentTime = 7;
-  tell('waiting');
+  dispatch('waiting');
   await vi.advanceTimersByTimeAsync(10_000);
-  tell('progress');
+  dispatch('progress');
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(reach).not.toHaveBeenCalled();
+  expect(fetch).not.toHaveBeenCalled();
 
-  reach.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  fetch.mockRejectedValueOnce(networkError());
   await vi.advanceTimersByTimeAsync(5000);
-  expect([reach.mock.calls.length, load.mock.calls.length]).toEqual([1, 0]);
+  expect([fetch.mock.calls.length, load.mock.calls.length]).toEqual([1, 0]);
   await vi.advanceTimersByTimeAsync(15_000);
-  tell('loadedmetadata');
+  dispatch('loadedmetadata');
   expect([load.mock.calls.length, player.isPlaying, player.currentTime]).toEqual([1, true, 7]);
   disconnect();
   await vi.advanceTimersByTimeAsync(60_000);

@@ -2,7 +2,7 @@ import { autorun, makeAutoObservable } from 'mobx';
 import { retryOnReconnect } from '@/api/client/untilReachable';
 import { isInReach } from '@/device/http';
 
-/** What a video element offers of what is used here. */
+/** The part of a video element that `Playback` uses. */
 export type Player = Pick<
   HTMLVideoElement,
   | 'play'
@@ -18,34 +18,34 @@ export type Player = Pick<
   | 'addEventListener'
 >;
 
-/** In ms. Nothing more comes over a line that has died without a word, and a player would wait for ever. */
-const LONGEST_SILENCE = 15_000;
+/** A player that gets no data for this long may wait forever, because its connection has silently broken. */
+const STALL_TIMEOUT_MS = 15_000;
 
 interface PlaybackOptions {
   /** In seconds. */
   start?: number;
 }
 
-/** How a video plays: what the user wants of it, and what lets it. The player follows. */
+/** Controls a video element. It outlives the element, which React removes while another page covers the video. */
 export class Playback {
-  /** The user lets it run, though another page may hold it up. */
+  /** What the user has chosen. The video may still be paused, for example because the app is hidden. */
   shouldPlay = true;
   isMuted = false;
-  /** Twice as fast, for as long as a finger holds it. */
-  isFast = false;
+  /** Plays at double speed. */
+  isFastForward = false;
   /** From 0 to 1. */
   progress = 0;
-  /** There is something to show: at first, and again whenever the network falls behind. */
-  private isReady = false;
-  /** Nothing more comes, or nothing that can be played. It is tried again once the line is back, or with a tap. */
   hasFailed = false;
+  /** Enough is loaded to play. */
+  private isReady = false;
   private isCovered = false;
-  private isAway = false;
-  private isDragging = false;
+  private isAppHidden = false;
+  private isSeeking = false;
+  /** Where the next player starts, in seconds. */
   private start: number;
   private player?: Player;
-  private stopWaiting?: () => void;
-  private silence?: ReturnType<typeof setTimeout>;
+  private stopWaitingForNetwork?: () => void;
+  private stallTimer?: ReturnType<typeof setTimeout>;
 
   constructor({ start = 0 }: PlaybackOptions = {}) {
     this.start = start;
@@ -53,10 +53,10 @@ export class Playback {
   }
 
   get isPlaying(): boolean {
-    return this.shouldPlay && !this.isCovered && !this.isAway;
+    return this.shouldPlay && !this.isCovered && !this.isAppHidden;
   }
 
-  /** It goes on by itself. One that doesn't run may load nothing more before it does. */
+  /** False for a paused video, because browsers may load nothing before it plays. */
   get isLoading(): boolean {
     return this.shouldPlay && !this.isReady;
   }
@@ -68,9 +68,9 @@ export class Playback {
 
   toggle(): void {
     const { player } = this;
-    if (this.hasFailed) this.tryAgain();
-    // The phone has stopped it, as when a headset is pulled out: nothing else tells of that.
-    else if (this.isPlaying && player?.paused) player.play().catch(this.playSilently);
+    if (this.hasFailed) this.reload();
+    // The phone has paused the video itself, for example because headphones were unplugged.
+    else if (this.isPlaying && player?.paused) player.play().catch(this.playMuted);
     else this.shouldPlay = !this.shouldPlay;
   }
 
@@ -82,41 +82,37 @@ export class Playback {
     this.isMuted = !this.isMuted;
   }
 
-  /** Only what plays can play faster. */
-  setFast(isFast: boolean): void {
-    this.isFast = isFast && this.isPlaying;
+  setFastForward(isFastForward: boolean): void {
+    this.isFastForward = isFastForward && this.isPlaying;
   }
 
-  /** Another page lies over it. */
   setCovered(isCovered: boolean): void {
     this.isCovered = isCovered;
   }
 
-  /** The app isn't seen. */
-  setAway(isAway: boolean): void {
-    this.isAway = isAway;
+  setAppHidden(isAppHidden: boolean): void {
+    this.isAppHidden = isAppHidden;
   }
 
-  /** A finger moves along the line: the picture follows once it lets go. */
-  drag(progress: number): void {
-    this.isDragging = true;
+  /** Shows another progress while the user drags the slider. The video itself changes only with `finishSeek`. */
+  previewSeek(progress: number): void {
+    this.isSeeking = true;
     this.progress = progress;
   }
 
-  drop(): void {
-    this.isDragging = false;
+  finishSeek(): void {
+    this.isSeeking = false;
     if (this.player?.duration) this.player.currentTime = this.player.duration * this.progress;
   }
 
-  /** Answers with the way to let go of the player. */
+  /** Starts to control a player. Returns a disposer. */
   connect(player: Player): () => void {
-    const listening = new AbortController();
-    const { signal } = listening;
+    const listeners = new AbortController();
+    const { signal } = listeners;
     this.player = player;
-    // A page that shows again brings the same player, another address a new one.
-    if (player.error) void this.fail();
+    // React connects the same player again after another page has covered it. It may have failed before.
+    if (player.error) void this.onError();
     else this.hasFailed = false;
-    const show = () => this.showProgress();
     player.addEventListener(
       'loadedmetadata',
       () => {
@@ -125,40 +121,40 @@ export class Playback {
       },
       { signal },
     );
-    player.addEventListener('timeupdate', show, { signal });
+    player.addEventListener('timeupdate', () => this.updateProgress(), { signal });
     for (const event of ['canplay', 'playing'])
       player.addEventListener(event, () => this.setReady(true), { signal });
     player.addEventListener('waiting', () => this.setReady(false), { signal });
-    for (const event of ['waiting', 'progress']) player.addEventListener(event, this.expectMore, { signal });
-    this.expectMore();
-    player.addEventListener('ended', this.end, { signal });
-    player.addEventListener('error', this.fail, { signal });
-    const endings = [
+    for (const event of ['waiting', 'progress'])
+      player.addEventListener(event, this.restartStallTimer, { signal });
+    this.restartStallTimer();
+    player.addEventListener('ended', this.onEnded, { signal });
+    player.addEventListener('error', this.onError, { signal });
+    const disposers = [
       autorun(() => {
         player.muted = this.isMuted;
       }),
       autorun(() => {
-        player.playbackRate = this.isFast ? 2 : 1;
+        player.playbackRate = this.isFastForward ? 2 : 1;
       }),
       autorun(() => {
-        if (this.isPlaying) player.play().catch(this.playSilently);
+        if (this.isPlaying) player.play().catch(this.playMuted);
         else player.pause();
       }),
     ];
     return () => {
-      for (const end of endings) end();
-      listening.abort();
-      this.stopWaiting?.();
-      clearTimeout(this.silence);
-      // A page that shows again goes on where it was.
+      for (const dispose of disposers) dispose();
+      listeners.abort();
+      this.stopWaitingForNetwork?.();
+      clearTimeout(this.stallTimer);
       this.start = player.currentTime;
       player.pause();
       this.player = undefined;
     };
   }
 
-  /** Before somebody has touched the app a browser lets nothing sound. */
-  private playSilently(error: unknown): void {
+  /** Browsers refuse to play sound before the user's first tap, and in power-saving mode any video. */
+  private playMuted(error: unknown): void {
     if (!this.player || (error as DOMException).name !== 'NotAllowedError') return;
     if (this.isMuted) {
       this.shouldPlay = false;
@@ -166,57 +162,56 @@ export class Playback {
     }
     this.isMuted = true;
     this.player.muted = true;
-    void this.player.play().catch(this.playSilently);
+    void this.player.play().catch(this.playMuted);
   }
 
-  private showProgress(): void {
+  private updateProgress(): void {
     const { player } = this;
-    if (!this.isDragging && player?.duration) this.progress = player.currentTime / player.duration;
+    if (!this.isSeeking && player?.duration) this.progress = player.currentTime / player.duration;
   }
 
   private setReady(isReady: boolean): void {
     this.isReady = isReady;
   }
 
-  /** Each piece that arrives puts off the time when the player asks anew. */
-  private expectMore(): void {
-    clearTimeout(this.silence);
-    this.silence = setTimeout(this.askAnew, LONGEST_SILENCE);
+  private restartStallTimer(): void {
+    clearTimeout(this.stallTimer);
+    this.stallTimer = setTimeout(this.reloadIfStalled, STALL_TIMEOUT_MS);
   }
 
-  /** Not before somebody answers: until then browsers try by themselves, and keep what has come. */
-  private async askAnew(): Promise<void> {
+  /** Reloads only if the server can be reached. Until then, the browser retries by itself and keeps what it has loaded. */
+  private async reloadIfStalled(): Promise<void> {
     const { player } = this;
-    const isAwaited = () => player === this.player && this.isPlaying && !this.isReady && !this.hasFailed;
-    if (!player || !isAwaited()) return;
-    const isThere = await isInReach(player.src);
-    if (!isAwaited()) return;
-    if (isThere) this.tryAgain();
-    else this.expectMore();
+    const isStalled = () => player === this.player && this.isPlaying && !this.isReady && !this.hasFailed;
+    if (!player || !isStalled()) return;
+    const isReachable = await isInReach(player.src);
+    if (!isStalled()) return;
+    if (isReachable) this.reload();
+    else this.restartStallTimer();
   }
 
-  private async fail(): Promise<void> {
+  private async onError(): Promise<void> {
     const { player } = this;
     this.hasFailed = true;
-    // What can't be played doesn't come with the line.
+    // If the server can be reached, the video itself is broken, and a retry wouldn't help.
     if (!player || (await isInReach(player.src))) return;
-    if (this.player === player && this.hasFailed) this.stopWaiting = retryOnReconnect(this.tryAgain);
+    if (this.player === player && this.hasFailed) this.stopWaitingForNetwork = retryOnReconnect(this.reload);
   }
 
-  /** From where it broke off. */
-  private tryAgain(): void {
+  /** Loads the video again and continues at the same position. */
+  private reload(): void {
     const { player } = this;
     if (!player) return;
-    this.stopWaiting?.();
+    this.stopWaitingForNetwork?.();
     this.hasFailed = false;
     this.start = player.currentTime || this.start;
     player.load();
-    this.expectMore();
-    if (this.isPlaying) player.play().catch(this.playSilently);
+    this.restartStallTimer();
+    if (this.isPlaying) player.play().catch(this.playMuted);
   }
 
-  private end(): void {
+  private onEnded(): void {
     this.shouldPlay = false;
-    this.isFast = false;
+    this.isFastForward = false;
   }
 }

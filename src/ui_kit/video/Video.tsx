@@ -7,38 +7,43 @@ import type { Playback } from './Playback';
 import { usePlayable } from './usePlayable';
 
 interface VideoProps {
-  /** What it plays, as `useVideo` gives it. */
+  /** The address that `useVideo` returns. */
   address: string;
   playback: Playback;
-  loops?: boolean;
+  isLooping?: boolean;
   className?: string;
 }
 
-/** Plays as its playback says, and never under another page or while the app isn't seen. */
-export const Video = observer(function Video({ address, playback, loops = false, className }: VideoProps) {
+/** A video element that `playback` controls. It pauses while another page covers it or the app is hidden. */
+export const Video = observer(function Video({
+  address,
+  playback,
+  isLooping = false,
+  className,
+}: VideoProps) {
   const { lifecycle } = useServices().device;
   const playable = usePlayable(address);
   const isCovered = useIsCovered();
   useEffect(() => playback.setCovered(isCovered), [playback, isCovered]);
   useEffect(() => {
-    const follow = () => playback.setAway(!isSeen(lifecycle.state));
-    // Whoever waited for it may have left the app meanwhile.
-    follow();
-    return lifecycle.listen(follow);
+    const update = () => playback.setAppHidden(!isSeen(lifecycle.state));
+    // The app may have been hidden while the video was loading.
+    update();
+    return lifecycle.listen(update);
   }, [playback, lifecycle]);
-  const rescue = (event: SyntheticEvent<HTMLVideoElement>) => {
-    if (playable.rescue(event.currentTarget)) event.stopPropagation();
+  const convertIfRejected = (event: SyntheticEvent<HTMLVideoElement>) => {
+    if (playable.convertIfRejected(event.currentTarget)) event.stopPropagation();
   };
   return (
-    // biome-ignore lint/a11y/useMediaCaption: people's own videos have none
+    // biome-ignore lint/a11y/useMediaCaption: users' videos have no captions
     <video
       key={playable.address}
       ref={(player) => (player ? playback.connect(player) : undefined)}
       className={className}
       src={playable.address}
-      onErrorCapture={rescue}
-      onLoadedMetadataCapture={rescue}
-      loop={loops}
+      onErrorCapture={convertIfRejected}
+      onLoadedMetadataCapture={convertIfRejected}
+      loop={isLooping}
       playsInline
     />
   );

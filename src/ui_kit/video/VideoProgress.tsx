@@ -8,51 +8,51 @@ import styles from './VideoProgress.module.css';
 
 const STEP = 0.05;
 
-/** How far a video has come, as a thin line; a finger on it leads elsewhere. */
+/** A thin progress bar, with which the user can seek in the video. */
 export const VideoProgress = observer(function VideoProgress({ playback }: { playback: Playback }) {
-  const [isHeld, setHeld] = useState(false);
+  const [isDragged, setDragged] = useState(false);
   const { progress } = playback;
   const slider = useRef<HTMLDivElement>(null);
-  // The page around it would take the finger, and leave.
+  // Otherwise the page around the slider would handle the drag and close.
   useEffect(() => addDragListener(slider.current!, { begins: () => true, moves() {}, ends() {} }), []);
-  const follow = ({ currentTarget, clientX }: PointerEvent) => {
+  const moveToPointer = ({ currentTarget, clientX }: PointerEvent) => {
     const { left, width } = currentTarget.getBoundingClientRect();
-    playback.drag(Math.min(Math.max((clientX - left) / width, 0), 1));
+    playback.previewSeek(Math.min(Math.max((clientX - left) / width, 0), 1));
   };
-  const finger = useHold({
+  const pointerHandlers = useHold({
     begins(event) {
-      setHeld(true);
-      follow(event);
+      setDragged(true);
+      moveToPointer(event);
     },
-    moves: follow,
+    moves: moveToPointer,
     ends() {
-      setHeld(false);
-      playback.drop();
+      setDragged(false);
+      playback.finishSeek();
     },
   });
   const step = (by: number) => {
-    playback.drag(Math.min(Math.max(progress + by, 0), 1));
-    playback.drop();
+    playback.previewSeek(Math.min(Math.max(progress + by, 0), 1));
+    playback.finishSeek();
   };
   return (
     <div
       ref={slider}
       className={styles.slider}
-      data-held={isHeld}
+      data-dragged={isDragged}
       role="slider"
       tabIndex={0}
       aria-label={t('video')}
       aria-valuemin={0}
       aria-valuemax={100}
       aria-valuenow={Math.round(progress * 100)}
-      {...finger}
+      {...pointerHandlers}
       onKeyDown={({ key }) => {
         if (key === 'ArrowRight') step(STEP);
         if (key === 'ArrowLeft') step(-STEP);
       }}
     >
       <span className={styles.line}>
-        <span className={styles.done} style={{ transform: `scaleX(${progress})` }} />
+        <span className={styles.played} style={{ transform: `scaleX(${progress})` }} />
       </span>
     </div>
   );

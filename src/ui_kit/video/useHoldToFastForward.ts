@@ -2,14 +2,14 @@ import { type RefObject, useEffect } from 'react';
 import { addLongPressListener } from '../gestures/addLongPressListener';
 import type { Playback } from './Playback';
 
-/** A video plays twice as fast while a finger rests on it. */
+/** Plays a video at double speed while the user holds a finger on it. */
 export function useHoldToFastForward(stage: RefObject<HTMLElement | null>, playback: Playback): void {
   useEffect(
     () =>
       addLongPressListener(
         stage.current!,
-        () => playback.setFast(true),
-        () => playback.setFast(false),
+        () => playback.setFastForward(true),
+        () => playback.setFastForward(false),
       ),
     [stage, playback],
   );

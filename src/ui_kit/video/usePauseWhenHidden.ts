@@ -2,20 +2,20 @@ import { type RefObject, useEffect } from 'react';
 import { useServices } from '@/app/services';
 import { isSeen } from '@/device/lifecycle';
 
-/** Pauses a player once it is out of sight, another page lies over it or the app isn't seen: it would be heard on. */
-export function usePauseWhenHidden(video: RefObject<HTMLVideoElement | null>, isInSight = true): void {
+/** Pauses a video while it isn't visible, another page covers it, or the app is hidden. */
+export function usePauseWhenHidden(video: RefObject<HTMLVideoElement | null>, isVisible = true): void {
   const { lifecycle } = useServices().device;
   useEffect(() => {
-    if (!isInSight) return;
+    if (!isVisible) return;
     const player = video.current!;
-    const follow = () => isSeen(lifecycle.state) || player.pause();
-    // It may begin by itself once the app has gone: what was recorded until then comes a moment later.
-    player.addEventListener('play', follow);
-    const stopListening = lifecycle.listen(follow);
+    const pauseIfHidden = () => isSeen(lifecycle.state) || player.pause();
+    // A video that was just recorded may start to play by itself after the app was hidden.
+    player.addEventListener('play', pauseIfHidden);
+    const stopListening = lifecycle.listen(pauseIfHidden);
     return () => {
-      player.removeEventListener('play', follow);
+      player.removeEventListener('play', pauseIfHidden);
       stopListening();
       player.pause();
     };
-  }, [video, isInSight, lifecycle]);
+  }, [video, isVisible, lifecycle]);
 }

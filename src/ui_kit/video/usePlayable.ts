@@ -7,84 +7,89 @@ import { mediaAddress, mediaType } from '@/device/mediaFile';
 import { inspectVideo } from '@/device/pictures/inspectVideo';
 import { convertVideo } from '@/device/videos/videos';
 
-interface Refused {
+/** A video that the browser couldn't play. */
+interface Rejected {
   address: string;
-  /** As soon as the whole file is there. */
-  mayPlay: boolean;
+  /** The format may be fine, so try the downloaded file before converting it. */
+  mayBePlayable: boolean;
 }
 
-/** These phones report that they play what they then don't show. */
-const UNRELIABLE = /v2334a|pd2334/i;
+/** These phones claim to play formats that they then don't show. */
+const UNRELIABLE_DEVICES = /v2334a|pd2334/i;
 
 /**
- * What a player takes: the video itself, or a copy in another format once the browser has refused it. `rescue` looks
- * at a player that failed or has read how large its video is, and answers whether a copy takes its place.
+ * Returns the address to play: that of the video itself or, once the browser has rejected its format, of a converted
+ * copy. Pass the player to `convertIfRejected` when it fails and when it has loaded the video's size. That returns true if
+ * a copy will replace the video.
  */
 export function usePlayable(address: string) {
   const { device, store, reportError } = useServices();
-  const isUnreliable = UNRELIABLE.test(store.getString('device_model'));
-  const [refused, setRefused] = useState({ address: isUnreliable ? address : '', mayPlay: false });
+  const isUnreliable = UNRELIABLE_DEVICES.test(store.getString('device_model'));
+  const [rejected, setRejected] = useState({ address: isUnreliable ? address : '', mayBePlayable: false });
   const [copy, setCopy] = useState<{ of: string; address?: string }>();
 
   useEffect(() => {
-    if (refused.address !== address) return;
+    if (rejected.address !== address) return;
     let isCancelled = false;
     let stopWaiting = () => {};
-    const making = makeCopy(device.mediaCache, refused).then(mediaAddress);
-    making.then(
-      (made) => setCopy({ of: address, address: made.address }),
+    const copying = createPlayableCopy(device.mediaCache, rejected).then(mediaAddress);
+    copying.then(
+      (created) => setCopy({ of: address, address: created.address }),
       (error) => {
         setCopy({ of: address });
         reportError(error);
-        // What converts it is large, and the line may have broken off meanwhile.
-        if (!isCancelled && !(error instanceof Unplayable))
-          stopWaiting = onceOnline(() => setRefused({ ...refused }));
+        // The converter's code has to be downloaded, which may have failed because the phone went offline.
+        if (!isCancelled && !(error instanceof UnknownFormatError))
+          stopWaiting = onceOnline(() => setRejected({ ...rejected }));
       },
     );
     return () => {
       isCancelled = true;
       stopWaiting();
-      making.then(
-        (made) => URL.revokeObjectURL(made.address),
+      copying.then(
+        (created) => URL.revokeObjectURL(created.address),
         () => {},
       );
     };
-  }, [address, refused, device, reportError]);
+  }, [address, rejected, device, reportError]);
 
-  const made = copy?.of === address ? copy : undefined;
+  const ownCopy = copy?.of === address ? copy : undefined;
+  const isConverting = rejected.address === address && !ownCopy;
   return {
-    address: refused.address === address && !made ? undefined : (made?.address ?? address),
-    rescue(player: HTMLVideoElement): boolean {
-      if (refused.address === address || !isFormatUnknown(player)) return false;
-      // So browsers also call a line that broke before the first byte.
-      setRefused({ address, mayPlay: player.error?.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED });
+    address: isConverting ? undefined : (ownCopy?.address ?? address),
+    convertIfRejected(player: HTMLVideoElement): boolean {
+      if (rejected.address === address || !isFormatRejected(player)) return false;
+      // Browsers report this error also if the connection breaks before the first byte.
+      const mayBePlayable = player.error?.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED;
+      setRejected({ address, mayBePlayable });
       return true;
     },
   };
 }
 
-/** Of a video whose pictures they can't read, browsers play the sound and find nothing wrong. */
-function isFormatUnknown({ error, videoWidth }: HTMLVideoElement): boolean {
+function isFormatRejected({ error, videoWidth }: HTMLVideoElement): boolean {
+  // If a browser can't decode the pictures, it plays only the sound and reports no error.
   if (!error) return videoWidth === 0;
   return error.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED || error.code === MediaError.MEDIA_ERR_DECODE;
 }
 
-/** Another attempt would end alike. */
-class Unplayable extends Error {}
+/** The video can't be converted, so there is no point in a retry. */
+class UnknownFormatError extends Error {}
 
-async function makeCopy(cache: MediaCache, { address, mayPlay }: Refused): Promise<Blob> {
-  const answer = await fetch(address);
-  const file = await answer.blob();
-  if (!answer.ok || !(await mediaType(file))?.startsWith('video/'))
+async function createPlayableCopy(cache: MediaCache, { address, mayBePlayable }: Rejected): Promise<Blob> {
+  const response = await fetch(address);
+  const file = await response.blob();
+  if (!response.ok || !(await mediaType(file))?.startsWith('video/'))
     throw new Error('There is no video to convert');
-  const plays = () =>
-    inspectVideo(file).then(
-      () => true,
-      () => false,
-    );
-  if (mayPlay && (await plays())) return file;
+  if (mayBePlayable && (await isPlayable(file))) return file;
   const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', await file.arrayBuffer()));
   const copy = await cache.findOrMake(`playable_${bytesToHex(hash)}`, () => convertVideo(file));
-  if (copy.size === 0) throw new Unplayable('The video is in no known format');
+  if (copy.size === 0) throw new UnknownFormatError('The video is in no known format');
   return copy;
 }
+
+const isPlayable = (file: Blob) =>
+  inspectVideo(file).then(
+    () => true,
+    () => false,
+  );

@@ -5,14 +5,14 @@ import { useServices } from '@/app/services';
 import { imageCacheKeyFromUrl } from '../images/imageCacheKeyFromUrl';
 
 interface Video {
-  /** What a `video` can play, as soon as it is known. */
+  /** The address for a `video` element. Undefined while it is loading. */
   address?: string;
   failed?: boolean;
 }
 
 /**
- * A video by its path on the phone, its web address, or its object path. What the phone has not kept plays while it
- * loads; a file that has left the phone comes from `origin`.
+ * Returns a playable address for a video. `reference` is a path on the phone, a web address, or a path in the object store.
+ * If the video isn't on the phone or in the cache, it is streamed from `origin`.
  */
 export function useVideo(reference: string | undefined, origin = reference): Video {
   const { device, openMedia, streamMedia } = useServices();
@@ -20,23 +20,23 @@ export function useVideo(reference: string | undefined, origin = reference): Vid
   useEffect(() => {
     if (!reference) return;
     let isCancelled = false;
-    let leave: () => void;
+    let release: () => void;
     const show = (video: Video) => !isCancelled && setShown({ reference, video });
     const fail = (error: unknown) => {
       show({ failed: true });
-      if (!isCancelled && error instanceof ConnectError) leave = retryOnReconnect(open);
+      if (!isCancelled && error instanceof ConnectError) release = retryOnReconnect(open);
     };
     const open = () => {
-      const kept = device.objectUrls.show(imageCacheKeyFromUrl(reference) ?? reference, () =>
+      const cached = device.objectUrls.show(imageCacheKeyFromUrl(reference) ?? reference, () =>
         openMedia(reference, true),
       );
-      leave = kept.release;
-      kept.loaded.catch(() => streamMedia(origin!)).then((address) => show({ address }), fail);
+      release = cached.release;
+      cached.loaded.catch(() => streamMedia(origin!)).then((address) => show({ address }), fail);
     };
     open();
     return () => {
       isCancelled = true;
-      leave();
+      release();
     };
   }, [reference, origin, device, openMedia, streamMedia]);
   return shown.reference === reference ? shown.video : {};

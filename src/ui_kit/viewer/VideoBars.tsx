@@ -21,7 +21,7 @@ export const VideoBars = observer(function VideoBars({ viewer }: { viewer: Viewe
       </div>
       {playback && (
         <div className={styles.bottom}>
-          {playback.isFast && <FastForwardHint />}
+          {playback.isFastForward && <FastForwardHint />}
           <VideoProgress playback={playback} />
         </div>
       )}

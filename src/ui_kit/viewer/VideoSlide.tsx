@@ -32,7 +32,7 @@ export const VideoSlide = observer(function VideoSlide(props: VideoSlideProps) {
   return (
     <div ref={slide} className={styles.slide}>
       {picture.address && <img className={styles.picture} src={picture.address} alt="" draggable={false} />}
-      {address && <Video address={address} playback={playback} className={styles.picture} loops />}
+      {address && <Video address={address} playback={playback} className={styles.picture} isLooping />}
       <button
         type="button"
         className={styles.play}
