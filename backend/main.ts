@@ -3,12 +3,12 @@ import { startGateway } from './gateway/gateway';
 import { startImServer } from './im/server';
 import { startJobs } from './jobs';
 import { seed } from './seed';
-import { simulateLife } from './seed/simulateLife';
-import { welcomeEverywhere } from './seed/travellers';
+import { simulateActivity } from './seed/simulateActivity';
+import { populateNearby } from './seed/travellers';
 import { formatAddress, readSettings } from './settings';
 import { lockFolder } from './storage/lockFolder';
 import { prepareTiles } from './tiles';
-import { startWeb } from './web/webServer';
+import { startWebServer } from './web/webServer';
 
 async function main(): Promise<void> {
   const settings = readSettings();
@@ -16,12 +16,12 @@ async function main(): Promise<void> {
   const backend = new Backend(settings.dataFolder);
   await seed(backend);
   await Promise.all([
-    startGateway(backend, settings.gateway, welcomeEverywhere(backend)),
+    startGateway(backend, settings.gateway, populateNearby(backend)),
     startImServer(backend, settings.im),
-    startWeb(backend, settings.store),
+    startWebServer(backend, settings.store),
   ]);
   startJobs(backend);
-  simulateLife(backend);
+  simulateActivity(backend);
   backend.messenger.bots.isOn = true;
   const { gateway, im, store } = settings;
   console.log(

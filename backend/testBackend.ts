@@ -13,7 +13,7 @@ import { Backend } from './backend';
 import { startGateway } from './gateway/gateway';
 import { startImServer } from './im/server';
 import { type Listener, listen } from './listen';
-import { startWeb } from './web/webServer';
+import { startWebServer } from './web/webServer';
 
 /** A back end with its own ports, data folder and clock. Tests call it over real sockets. */
 export class TestBackend {
@@ -95,7 +95,7 @@ export class TestBackend {
 
   private async open(ports: number[] = []): Promise<void> {
     this.backend = new Backend(this.folder, this.now);
-    const servers = [startGateway, startWeb, startImServer];
+    const servers = [startGateway, startWebServer, startImServer];
     this.listeners = await Promise.all(
       servers.map(async (start, n) =>
         start(this.backend, { host: '127.0.0.1', port: ports[n] ?? (await freePort()) }),

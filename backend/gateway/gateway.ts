@@ -22,17 +22,17 @@ const publicMethods = /^\/(user\.v1\.Login|third\.v1\.Sms)\/|^\/system\.v1\.Syst
 const MAX_REQUEST_BYTES = 1024 * 1024;
 const logoutPath = '/user.v1.User/Logout';
 
-/** Serves all gRPC packages over plain HTTP/2. `welcome` runs before each call, and can prepare data near the caller. */
+/** Serves all gRPC packages over plain HTTP/2. `beforeCall` can prepare data near the caller. */
 export async function startGateway(
   backend: Backend,
   address: Address,
-  welcome = async (_visitor: Caller) => {},
+  beforeCall = async (_visitor: Caller) => {},
 ): Promise<Listener> {
   const server = createServer(
     connectNodeAdapter({
       routes: (router: ConnectRouter) => registerServices(router, backend),
       contextValues: ({ socket }) => createContextValues().set(addressKey, socket.remoteAddress ?? ''),
-      interceptors: [translateErrors(backend), checkSession(backend, welcome), checkFields],
+      interceptors: [translateErrors(backend), checkSession(backend, beforeCall), checkFields],
       readMaxBytes: MAX_REQUEST_BYTES,
     }),
   );
@@ -72,7 +72,7 @@ function translateErrors(backend: Backend): Interceptor {
 }
 
 /** Rejects calls without a valid session, and calls of banned users. */
-function checkSession(backend: Backend, welcome: (visitor: Caller) => Promise<void>): Interceptor {
+function checkSession(backend: Backend, beforeCall: (visitor: Caller) => Promise<void>): Interceptor {
   return (next) => async (request) => {
     const path = new URL(request.url).pathname;
     const caller = request.contextValues.get(callerKey);
@@ -83,7 +83,7 @@ function checkSession(backend: Backend, welcome: (visitor: Caller) => Promise<vo
       const ban = backend.bans.of(caller.userId, 'account');
       if (ban) throw accountBanned(ban.reason);
       updatePresence(backend, caller);
-      await welcome(caller);
+      await beforeCall(caller);
     }
     return next(request);
   };

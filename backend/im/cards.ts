@@ -2,7 +2,7 @@ import type { JsonObject } from '@bufbuild/protobuf';
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { ShareClubContent, SharePostContent, ShareUserContent } from '@/im/contents';
 import type { User } from '../accounts/users';
-import { ageOn, hasEnded, isVerified, shownLevel } from '../people/personCard';
+import { ageOn, isDeleted, isVerified, shownLevel } from '../people/personCard';
 import { maySee } from '../posts/permissions';
 import { typeOf } from '../posts/posts';
 import type { Stores } from '../stores';
@@ -33,7 +33,7 @@ const cards: Record<number, Card> = {
 
   [ShareUserContent.type](stores, id) {
     const user = stores.users.get(id);
-    if (!user || hasEnded(user)) return undefined;
+    if (!user || isDeleted(user)) return undefined;
     const { birthday, height, weight, role } = user.profile;
     const age = ageOn(birthday, stores.now());
     const shareUser = { id, age, height, weight, role, ...nameOf(stores, user) };

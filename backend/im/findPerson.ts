@@ -1,10 +1,10 @@
 import { type User, userIdOf } from '../accounts/users';
-import { hasEnded } from '../people/personCard';
+import { isDeleted } from '../people/personCard';
 import type { Stores } from '../stores';
 
 /** The user with this IM uid. Undefined for system accounts, unknown uids and deleted users. */
 export function findPerson(backend: Stores, uid: string): User | undefined {
   const id = userIdOf(uid);
   const user = id === undefined ? undefined : backend.users.get(id);
-  return user && !hasEnded(user) ? user : undefined;
+  return user && !isDeleted(user) ? user : undefined;
 }

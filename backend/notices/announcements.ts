@@ -10,15 +10,15 @@ import { maySee } from '../posts/permissions';
 import type { Post } from '../posts/posts';
 import type { WithNotices } from './notices';
 
-const neighbourhoodKm = 3;
+const NEARBY_KM = 3;
 
-/** Introduces somebody who has just joined, once there is a face to show: to others he has appeared on their map. */
+/** Notifies users nearby of a new user. This waits for an approved avatar, because the notification shows it. */
 export function announceUser(backend: WithNotices, user: User): void {
   const place = visiblePosition(backend, user);
   const { hiddenNearby, hiddenMap } = user.settings;
   if (!place || hiddenNearby || hiddenMap || user.registeredAt < backend.now() - day) return;
   const { nickname, avatar } = user.profile;
-  tellNeighbours(backend, user.id, place, CmdType.NewUser, {
+  notifyNearby(backend, user.id, place, CmdType.NewUser, {
     id: user.id,
     nickname,
     avatar: backend.media.address(avatar, 0, 300),
@@ -27,10 +27,10 @@ export function announceUser(backend: WithNotices, user: User): void {
 
 export function announceClub(backend: WithNotices, club: Club): void {
   const logo = backend.media.address(club.logo, 0, 300);
-  tellNeighbours(backend, club.owner, club, CmdType.NewClub, { quonId: club.id, name: club.name, logo });
+  notifyNearby(backend, club.owner, club, CmdType.NewClub, { quonId: club.id, name: club.name, logo });
 }
 
-/** Tells the author's followers and whom he names in it, as far as they may see it. */
+/** Notifies followers and mentioned users of a post, if they may see it. */
 export function announcePost(backend: WithNotices, post: Post): void {
   const { relations, notices } = backend;
   const link = `<uri=quonapp://post${post.video ? '/video' : ''}?id=${post.id}>`;
@@ -39,27 +39,27 @@ export function announcePost(backend: WithNotices, post: Post): void {
     en: `${name} posted something new. ${link}Take a look</uri>`,
   });
   for (const { from: follower } of relations.follows.to(post.author)) {
-    if (maySee(backend, follower, post)) notices.tell('post', follower, post.author, post.id, news);
+    if (maySee(backend, follower, post)) notices.send('post', follower, post.author, post.id, news);
   }
   const mention = (name: string) => ({
     zh: `${name} 在动态中提到了你`,
     en: `${name} mentioned you in a post`,
   });
   for (const userId of Object.values(post.mentions)) {
-    if (maySee(backend, userId, post)) notices.tell('reply', userId, post.author, `post-${post.id}`, mention);
+    if (maySee(backend, userId, post)) notices.send('reply', userId, post.author, `post-${post.id}`, mention);
   }
 }
 
-/** Names him in a message of its own: the list of fans has him no more. */
+/** Notifies a user that somebody no longer follows them. The text contains the name, because no list does any more. */
 export function announceUnfollowing({ notices, now }: WithNotices, userId: number, former: number): void {
   const link = `<uri=quonapp://user?id=${userId}>`;
-  notices.tell('unfollow', former, userId, dateText(now()), (name) => ({
+  notices.send('unfollow', former, userId, dateText(now()), (name) => ({
     zh: `${link}${name}</uri> 取消了关注`,
     en: `${link}${name}</uri> unfollowed you`,
   }));
 }
 
-function tellNeighbours(
+function notifyNearby(
   { users, relations, messenger }: WithNotices,
   from: number,
   where: { lat: number; lng: number },
@@ -69,6 +69,6 @@ function tellNeighbours(
   for (const { id, settings } of users.all.values()) {
     const seen = users.presence(id);
     const wants = id !== from && settings.pushNewNearby && !relations.eitherBlocks(id, from);
-    if (wants && seen && distanceKm(seen, where) < neighbourhoodKm) messenger.command(id, command, param);
+    if (wants && seen && distanceKm(seen, where) < NEARBY_KM) messenger.command(id, command, param);
   }
 }

@@ -8,33 +8,35 @@ import type { WithMessenger } from '../stores';
 
 export type NoticeKind = 'like' | 'follow' | 'unfollow' | 'reply' | 'post';
 
-/** Each kind has a channel in the receiver's list of chats, and a switch that silences it. */
-const kinds: Record<NoticeKind, { channel: SystemAccount; wantedIf: keyof UserSettings }> = {
-  like: { channel: systemAccounts.likes, wantedIf: 'pushLike' },
-  follow: { channel: systemAccounts.followers, wantedIf: 'pushFollow' },
-  unfollow: { channel: systemAccounts.house, wantedIf: 'pushUnfollow' },
-  reply: { channel: systemAccounts.forwards, wantedIf: 'pushReply' },
-  post: { channel: systemAccounts.house, wantedIf: 'pushPost' },
+/** Each kind has a channel in the receiver's list of chats, and a setting that turns it off. */
+const kinds: Record<NoticeKind, { channel: SystemAccount; setting: keyof UserSettings }> = {
+  like: { channel: systemAccounts.likes, setting: 'pushLike' },
+  follow: { channel: systemAccounts.followers, setting: 'pushFollow' },
+  unfollow: { channel: systemAccounts.house, setting: 'pushUnfollow' },
+  reply: { channel: systemAccounts.forwards, setting: 'pushReply' },
+  post: { channel: systemAccounts.house, setting: 'pushPost' },
 };
 
-/** Tells people what others did with them and their posts. The lists behind it are made from the likes and comments themselves. */
+/** Notifies users of what others did with them and their posts. */
 export class Notices {
-  private readonly told: Collection<{ messageId?: number }>;
-  /** When somebody last looked at each kind, and up to when he had seen it before. */
+  private readonly sent: Collection<{ messageId?: number }>;
+  /** When each user last opened the list of each kind. */
   private readonly readTimes: Collection<Partial<Record<NoticeKind, number>>>;
-  private readonly listTimes: Collection<Partial<Record<NoticeKind, number>>>;
+  /** The value of `readTimes` before that. */
+  private readonly previousReadTimes: Collection<Partial<Record<NoticeKind, number>>>;
 
   constructor(private readonly backend: WithMessenger) {
-    this.told = backend.store.collection('told');
+    this.sent = backend.store.collection('told');
     this.readTimes = backend.store.collection('noticesRead');
-    this.listTimes = backend.store.collection('noticesReadBefore');
+    this.previousReadTimes = backend.store.collection('noticesReadBefore');
   }
 
   /**
-   * Sends one line about what somebody did, under the name by which its reader knows him. `about` names it: doing the
-   * same again (unlike, like) is no news. Nobody hears of people they have blocked.
+   * Sends a short notice about what a user did. The receiver sees the alias that they have given this user. `about` identifies the
+   * action, so that a repeated one, such as liking a post again, isn't reported twice. Users get no notices about somebody whom
+   * they block.
    */
-  tell(
+  send(
     kind: NoticeKind,
     to: number,
     from: number,
@@ -43,23 +45,23 @@ export class Notices {
   ): void {
     const { users, relations, messenger } = this.backend;
     const receiver = users.get(to);
-    const { channel, wantedIf } = kinds[kind];
+    const { channel, setting } = kinds[kind];
     const key = `${kind} ${from}>${to} ${about}`;
     if (
       to === from ||
       !receiver ||
-      !isSettingOn(this.backend, receiver, wantedIf) ||
+      !isSettingOn(this.backend, receiver, setting) ||
       relations.eitherBlocks(to, from) ||
-      this.told.has(key)
+      this.sent.has(key)
     )
       return;
     const name = relations.remark(to, from) || users.get(from)!.profile.nickname;
-    this.told.put(key, { messageId: messenger.sendSystemMessage(channel, to, lineOf(escapeMarkup(name))) });
+    this.sent.put(key, { messageId: messenger.sendSystemMessage(channel, to, lineOf(escapeMarkup(name))) });
   }
 
   /**
-   * What somebody has deleted, or all of it, isn't to be read in the notice of it either; nor is what those did whom
-   * its reader blocks.
+   * Removes notices, because the post or comment was deleted, or because the receiver has blocked the user. Without `about`, all
+   * notices of this kind are removed.
    */
   withdraw(
     kind: NoticeKind,
@@ -68,23 +70,23 @@ export class Notices {
   ): void {
     const start = to === undefined ? `${kind} ${from}>` : `${kind} ${from}>${to} `;
     const end = about === undefined ? '' : ` ${about}`;
-    const gone = [...this.told.entries()].filter(([key]) => key.startsWith(start) && key.endsWith(end));
+    const gone = [...this.sent.entries()].filter(([key]) => key.startsWith(start) && key.endsWith(end));
     this.backend.messenger.withdraw(gone.flatMap(([, { messageId }]) => messageId ?? []));
   }
 
-  /** Whatever somebody did: his name and words would go on standing in the lists of chats, and lead to nothing. */
+  /** Removes all notices about a user. Otherwise, their name and words would stay in the receivers' lists of chats. */
   withdrawAll(from: number, to?: number): void {
     for (const kind of Object.keys(kinds) as NoticeKind[]) this.withdraw(kind, from, { to });
   }
 
   /**
-   * Since when notices are unread in the list that the user reads. With its first page he has seen them all; those on the
-   * next ones are as new as they were then.
+   * Notices after this time are unread in the list that the user is loading. Its first page marks all of them as read, but for the
+   * next pages, the earlier time still applies.
    */
   unreadSince(userId: number, kind: NoticeKind, last: number): number {
-    const since = (last > 0 ? this.listTimes : this.readTimes).get(userId)?.[kind] ?? 0;
+    const since = (last > 0 ? this.previousReadTimes : this.readTimes).get(userId)?.[kind] ?? 0;
     if (last <= 0) {
-      this.listTimes.put(userId, { ...this.listTimes.get(userId), [kind]: since });
+      this.previousReadTimes.put(userId, { ...this.previousReadTimes.get(userId), [kind]: since });
       this.markRead(userId, kind);
     }
     return since;
@@ -95,7 +97,7 @@ export class Notices {
   }
 }
 
-/** For whatever followers and owners hear of. */
+/** For code that also sends notices. */
 export interface WithNotices extends WithMessenger {
   readonly notices: Notices;
 }

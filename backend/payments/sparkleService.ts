@@ -7,7 +7,7 @@ import { hour } from '../clock';
 import { dateTimeText } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { failedPrecondition, notFound } from '../gateway/errors';
-import { facelessAddress, type Visit } from '../people/visits';
+import { incognitoAvatar, type Visit } from '../people/visits';
 import { type Sparkle, sparkleOffers } from './sparkles';
 
 /** Sparkles: users pay to be seen by more people for a while. */
@@ -18,7 +18,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
     const { id, userId, viewers = [] } = sparkle;
     const visitors = visits.during(sparkle);
     const faceOf = ({ visitor, alias }: Visit) =>
-      alias ? facelessAddress(alias) : media.address(users.get(visitor)!.profile.avatar, viewer, 150);
+      alias ? incognitoAvatar(alias) : media.address(users.get(visitor)!.profile.avatar, viewer, 150);
     return {
       callId: id,
       userId,

@@ -7,30 +7,30 @@ import { callerOf } from '../gateway/authentication';
 import { resourceExhausted } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
 import type { Stores } from '../stores';
-import { hasEnded, personCard, shownLevel } from './personCard';
+import { isDeleted, personCard, shownLevel } from './personCard';
 
-const mostGrants = 200;
+const MAX_GRANTS = 200;
 
-/** Whether somebody sees another's private album as it is, and not blurred. */
+/** Whether a user may see somebody's private album. All others get blurred photos. */
 export function mayOpenAlbum({ relations }: Stores, viewer: number, { id, settings }: User): boolean {
   if (viewer === id) return true;
   const isAllowed = settings.openPrivateAlbum || relations.albumGrants.has(id, viewer);
   return isAllowed && !relations.eitherBlocks(id, viewer);
 }
 
-/** Shows somebody the album no longer. A phone that has it open hears of it. */
-export function closeAlbum({ relations, messenger }: Backend, owner: number, guest: number): void {
+/** Locks a private album for a user. If it is open on their phone, the phone is notified. */
+export function lockAlbum({ relations, messenger }: Backend, owner: number, guest: number): void {
   if (relations.albumGrants.remove(owner, guest))
     messenger.command(guest, CmdType.SyncProfile, { imUid: imUidOf(owner) });
 }
 
-/** Who may open one's private album. */
+/** Manages who may see the caller's private album. */
 export function albumPermissionService(backend: Backend): Partial<ServiceImpl<typeof AlbumPermission>> {
   const { users, relations } = backend;
   return {
     getAllowedUserList({ last, size }, context) {
       const caller = callerOf(context);
-      const grants = relations.albumGrants.from(caller.userId).filter(({ to }) => !hasEnded(users.get(to)!));
+      const grants = relations.albumGrants.from(caller.userId).filter(({ to }) => !isDeleted(users.get(to)!));
       const page = pageOf(grants, ({ at }) => at, last, size);
       return {
         list: page.list.map(({ to }) => {
@@ -44,10 +44,10 @@ export function albumPermissionService(backend: Backend): Partial<ServiceImpl<ty
     addAllowedUser({ allowedUserId }, context) {
       const { userId } = callerOf(context);
       const { albumGrants } = relations;
-      if (!albumGrants.has(userId, allowedUserId) && albumGrants.countFrom(userId) >= mostGrants) {
+      if (!albumGrants.has(userId, allowedUserId) && albumGrants.countFrom(userId) >= MAX_GRANTS) {
         throw resourceExhausted(
-          `最多授权${mostGrants}人`,
-          `You can give access to up to ${mostGrants} people`,
+          `最多授权${MAX_GRANTS}人`,
+          `You can give access to up to ${MAX_GRANTS} people`,
         );
       }
       if (users.get(allowedUserId)) albumGrants.add(userId, allowedUserId);
@@ -55,7 +55,7 @@ export function albumPermissionService(backend: Backend): Partial<ServiceImpl<ty
     },
 
     deleteAllowedUser({ allowedUserId }, context) {
-      closeAlbum(backend, callerOf(context).userId, allowedUserId);
+      lockAlbum(backend, callerOf(context).userId, allowedUserId);
       return {};
     },
   };

@@ -6,28 +6,28 @@ import { dateText } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { resourceExhausted } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
-import { closeAlbum } from './albumPermissionService';
-import { endFollowing } from './follow';
+import { lockAlbum } from './albumPermissionService';
+import { removeFollower } from './follow';
 import { personCard } from './personCard';
 
-/** Members may block more people. */
-const mostBlocked = { member: 200, other: 50 };
+/** Members can block more people. */
+const MAX_BLOCKED = { member: 200, other: 50 };
 
-/** Takes two people apart for good: neither follows the other any more, nor opens his album. */
+/** Blocks a user. Afterwards, neither follows the other or can open the other's private album. */
 export function block(backend: Backend, userId: number, other: number): void {
   const { users, relations, memberships, notices } = backend;
   const { blocks } = relations;
-  const limit = memberships.levelOf(userId) > 0 ? mostBlocked.member : mostBlocked.other;
+  const limit = memberships.levelOf(userId) > 0 ? MAX_BLOCKED.member : MAX_BLOCKED.other;
   if (!blocks.has(userId, other) && blocks.countFrom(userId) >= limit) {
     throw resourceExhausted(`最多拉黑${limit}人`, `You can block up to ${limit} people`);
   }
   if (userId === other || !users.get(other)) return;
   blocks.add(userId, other);
   notices.withdrawAll(other, userId);
-  endFollowing(backend, userId, other);
-  endFollowing(backend, other, userId);
-  closeAlbum(backend, userId, other);
-  closeAlbum(backend, other, userId);
+  removeFollower(backend, userId, other);
+  removeFollower(backend, other, userId);
+  lockAlbum(backend, userId, other);
+  lockAlbum(backend, other, userId);
 }
 
 export function blacklistService(backend: Backend): Partial<ServiceImpl<typeof Blacklist>> {

@@ -1,6 +1,6 @@
 import type { Language } from '../formatting';
 
-/** The kinds of contact that people can put on their card. Each icon ships with the client. */
+/** The kinds of contacts that users can add to their profile. The app contains an icon for each. */
 const kinds: [type: string, zh: string, en: string][] = [
   ['wechat', '微信', 'WeChat'],
   ['phone', '手机号', 'Phone'],
@@ -18,7 +18,7 @@ const iconOf = (type: string) => `contact_${type}.png`;
 
 export const isContactKind = (type: string) => kinds.some(([kind]) => kind === type);
 
-/** All kinds in their order, those without a value too. */
+/** Returns all kinds in a fixed order, even those without a value. */
 export function contactCards(values: Record<string, string>, language: Language) {
   return kinds.map(([type, zh, en]) => ({
     type,
@@ -28,7 +28,7 @@ export function contactCards(values: Record<string, string>, language: Language)
   }));
 }
 
-/** What stands on the card that somebody sends: one of these kinds, and no name or picture of his own. */
+/** The name and icon of a contact that a user sends. Undefined if it isn't one of these kinds. */
 export function contactKindOf(name: string, icon: string): { name: string; icon: string } | undefined {
   const kind = kinds.find(([type]) => icon === iconOf(type));
   return kind && { name: kind.includes(name) ? name : kind[1], icon };

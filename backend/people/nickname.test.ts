@@ -20,7 +20,7 @@ it.each([
   'Supp0rt',
   'Support Li',
   'SystemTeam',
-])('nobody writes as %s, whom others would take for the house', (name) =>
+])('the nickname %s is rejected because it looks like an official account', (name) =>
   expect(() => checkNickname(name)).toThrow(),
 );
 
@@ -37,6 +37,6 @@ it.each([
   'Simon Supporter',
   'Annღ',
   '이준Lee',
-])('%s is a name of one’s own', (name) => {
+])('the nickname %s is allowed', (name) => {
   expect(checkNickname(name)).toBe(name);
 });

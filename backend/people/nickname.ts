@@ -6,51 +6,51 @@ import { isBlank } from '@/ui_kit/text/isBlank';
 import { cleanName } from '../formatting';
 import { invalidArgument } from '../gateway/errors';
 
-/** Each letter with what looks like it: others' letters, small capitals, digits. */
+/** Latin letters, each followed by characters that look like it: foreign letters, small capitals and digits. */
 const lookalikes =
   'aᴀаα bʙ cᴄс dᴅԁ eᴇеε fꜰ gɢ hʜһн iɪіιıl1ʟӏ kᴋкκ mᴍм nɴոпη oᴏοоօ0 pᴘрρ qǫԛք rʀг sꜱѕ tᴛтτ uᴜυս vᴠν xх yʏу';
 const letters = new Map(
   lookalikes.split(' ').flatMap(([letter = '', ...others]) => others.map((other) => [other, letter])),
 );
 
-/** Beside a Latin letter, another alphabet's passes for whichever would make a word there. */
-const strangeLetter = /(?:(?<=\p{sc=Latin})|(?=.\p{sc=Latin}))[^\p{sc=Latin}\p{sc=Han}\P{L}]/gu;
+/** A foreign letter next to a Latin one. Readers may take it for any letter that makes sense there. */
+const foreignLetter = /(?:(?<=\p{sc=Latin})|(?=.\p{sc=Latin}))[^\p{sc=Latin}\p{sc=Han}\P{L}]/gu;
 
-/** What somebody reads who doesn't look closely, with "ʔ" for each strange letter. */
-function atAGlance(name: string): string {
+/** The name as a reader sees it at first glance. "ʔ" stands for any letter. */
+function skeletonOf(name: string): string {
   const read = (text: string) =>
     [...text.toLowerCase()].map((letter) => letters.get(letter) ?? letter).join('');
-  // Some are taken apart by this, others only come out of it.
-  return read(read(name.replace(strangeLetter, 'ʔ')).normalize('NFKD')).replace(/[^\p{L}\p{N}]/gu, '');
+  // Letters are replaced before and after the normalization, because it splits some lookalikes and creates others.
+  return read(read(name.replace(foreignLetter, 'ʔ')).normalize('NFKD')).replace(/[^\p{L}\p{N}]/gu, '');
 }
 
-/** What finds one of these at a glance. */
+/** A pattern that finds these names in the result of `skeletonOf`. */
 const anyOf = (names: string[]) =>
-  names.map((name) => [...atAGlance(name)].map((letter) => `[${letter}ʔ]`).join('')).join('|');
+  names.map((name) => [...skeletonOf(name)].map((letter) => `[${letter}ʔ]`).join('')).join('|');
 
-/** What the app calls the product's own accounts. */
+/** The names of the product's own accounts in the app. */
 const titles = Object.values(systemAccounts).map((account) => systemChannelOf(account)!.title);
 
-/** Whoever has one of these anywhere in his name speaks for the product. */
+/** No nickname may contain any of these. */
 const names = anyOf([
   ...titles.flatMap((title) => [chinese[title], english[title]]),
   ...['Quon', '客服', '官方', '管理员', '管理員', '系统', '系統'],
   ...['Customer Service', 'Customer Support', 'Official', 'Administrator', 'System Notice', 'System Message'],
 ]);
 
-/** These speak for it as words of their own: there are supporters, and badminton. */
+/** No nickname may contain any of these as a separate word. They may be a part of words such as "badminton". */
 const words = anyOf(['Admin', 'Support', 'System']);
 
 const reserved = new RegExp(`${names}|^(?:${words})$`, 'u');
 
-/** A capital, a gap or a number ends a word. */
+/** A capital letter, a gap or a number ends a word. */
 const wordEnd = /(?<=[\p{Ll}\d])(?=\p{Lu})|\d*[^\p{L}\p{N}]+|\d+$/u;
 
-/** A name as others will read it; refuses an empty one, and those under which only the product writes. */
+/** Returns the nickname as others will see it. Throws an error if it is empty or looks like an official account. */
 export function checkNickname(text: string): string {
   const nickname = cleanName(text);
   if (isBlank(nickname)) throw invalidArgument('昵称不能为空', 'Enter a nickname');
-  const parts = [nickname, ...nickname.split(wordEnd)].map(atAGlance);
+  const parts = [nickname, ...nickname.split(wordEnd)].map(skeletonOf);
   if (parts.some((part) => reserved.test(part)))
     throw invalidArgument('该昵称不可使用，请换一个', 'This nickname is reserved. Choose another one');
   return nickname;

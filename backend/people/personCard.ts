@@ -7,24 +7,24 @@ import type { Caller } from '../gateway/authentication';
 import type { Stores } from '../stores';
 import { nearestVisible } from './visiblePosition';
 
-/** As wide as lists show faces on the sharpest phones. */
+/** The width of avatars in lists, on phones with the highest resolution. */
 const avatarWidth = 480;
 
 /**
- * What one user may see of another, under the names that the messages of all packages share. Every list of
- * people is made of these cards; a message takes the fields that it has.
+ * What a user may see of another one. All lists of users consist of these cards. Their fields have the same names in all
+ * response messages, and each message uses those that it contains.
  */
 export function personCard(backend: Stores, caller: Caller, user: User) {
   const { users, relations, memberships, media, now } = backend;
   const { profile, settings } = user;
-  // Whoever is blocked sees the page, but not where and when its owner is about.
-  const isShutOut = relations.blocks.has(user.id, caller.userId);
-  const hiddenLocation = isSettingOn(backend, user, 'hiddenLocation') || isShutOut;
-  const hiddenOnline = isSettingOn(backend, user, 'hiddenOnline') || isShutOut;
+  // A blocked user can see the profile, but neither the distance nor when its owner is online.
+  const isBlocked = relations.blocks.has(user.id, caller.userId);
+  const hiddenLocation = isSettingOn(backend, user, 'hiddenLocation') || isBlocked;
+  const hiddenOnline = isSettingOn(backend, user, 'hiddenOnline') || isBlocked;
   const seen = users.presence(user.id);
-  const online = isOnline(backend, user) && !isShutOut;
+  const online = isOnline(backend, user) && !isBlocked;
   const here = user.id === caller.userId ? undefined : caller.position;
-  const sight = here && nearestVisible(backend, user, here);
+  const nearest = here && nearestVisible(backend, user, here);
   return {
     userId: user.id,
     imUid: imUidOf(user.id),
@@ -40,13 +40,13 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
     vipLevel: memberships.levelOf(user.id),
     showVip: settings.showVip,
     isVerified: isVerified(user),
-    isInvalid: hasEnded(user),
+    isInvalid: isDeleted(user),
     isFollowing: relations.follows.has(caller.userId, user.id),
     isFollower: relations.follows.has(user.id, caller.userId),
     remark: relations.remark(caller.userId, user.id),
-    // Empty when either doesn't show a position.
-    distance: sight && !hiddenLocation ? distanceLabel(sight.km) : '',
-    shadowNumber: sight?.pin ?? 0,
+    // Empty if one of the two doesn't share their position.
+    distance: nearest && !hiddenLocation ? distanceLabel(nearest.km) : '',
+    shadowNumber: nearest?.pin ?? 0,
     hiddenLocation,
     hiddenOnline,
     onlineTime: seen && !hiddenOnline ? onlineLabel(seen.at, now(), caller.language) : '',
@@ -55,23 +55,23 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
   };
 }
 
-/** The membership of which others may know, for what can't say that somebody hides it. */
+/** The membership level that others may see. For response messages that can't say that a user hides it. */
 export const shownLevel = ({ memberships }: Stores, { id, settings }: User): number =>
   settings.showVip ? memberships.levelOf(id) : 0;
 
 /** Whether the user's nickname or the caller's alias for them contains a word that went through `foldForSearch`. */
-export function isCalled({ relations }: Stores, { userId }: Caller, user: User, word: string): boolean {
+export function matchesName({ relations }: Stores, { userId }: Caller, user: User, word: string): boolean {
   const names = [user.profile.nickname, relations.remark(userId, user.id)];
   return names.some((name) => foldForSearch(name).includes(word));
 }
 
-/** A check vouches for the picture that it saw, not for the next one. */
+/** A face check is only valid for the avatar that was checked. */
 export const faceStatusOf = ({ faceStatus, checkedAvatar, profile }: User): FaceAuthStatus =>
   checkedAvatar === profile.avatar ? faceStatus : FaceAuthStatus.FaceAuthStatus_UnVerified;
 
 export const isVerified = (user: User) => faceStatusOf(user) === FaceAuthStatus.FaceAuthStatus_Success;
 
-/** As far as he lets others know. */
+/** Whether a user is online and doesn't hide it. */
 export function isOnline(stores: Stores, user: User): boolean {
   const seen = stores.users.presence(user.id);
   return (
@@ -79,12 +79,12 @@ export function isOnline(stores: Stores, user: User): boolean {
   );
 }
 
-/** For good. Clients take such people off their lists, with their chats: a ban is no reason for that, it may end. */
-export const hasEnded = (user: User): boolean => user.deletedAt !== undefined;
+/** The app removes deleted users from its lists, with their chats. Banned users stay there, because a ban can end. */
+export const isDeleted = (user: User): boolean => user.deletedAt !== undefined;
 
-/** Whether others can come across somebody: who is shut out for a while doesn't show, and keeps all that he has. */
+/** Whether others can find a user. Banned users are hidden, but keep all their data. */
 export const isReachable = ({ bans }: Stores, user: User): boolean =>
-  !hasEnded(user) && !bans.of(user.id, 'account');
+  !isDeleted(user) && !bans.of(user.id, 'account');
 
 export function ageOn(birthday: string, at: number): number {
   const [year, month, day] = birthday.split('-').map(Number);
@@ -94,7 +94,7 @@ export function ageOn(birthday: string, at: number): number {
   return today.getFullYear() - year - (before ? 1 : 0);
 }
 
-/** Each sign's last day, month by month from January. */
+/** For each month, the sign with which it begins, and the last day of that sign. */
 const signs: [lastDay: number, name: string, key: string][] = [
   [19, '摩羯座', 'capricorn'],
   [18, '水瓶座', 'aquarius'],
@@ -110,7 +110,7 @@ const signs: [lastDay: number, name: string, key: string][] = [
   [21, '射手座', 'sagittarius'],
 ];
 
-/** The sign of a birthday: its Chinese name, which profiles show, and the key that filters send. */
+/** The Chinese name of the zodiac sign, for profiles, and the key that search filters use. */
 export function zodiacOf(birthday: string): { name: string; key: string } {
   const [, month, day] = birthday.split('-').map(Number);
   const sign = month && day ? signs[month - 1] : undefined;

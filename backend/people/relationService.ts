@@ -6,23 +6,23 @@ import { second } from '../clock';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { announceUnfollowing } from '../notices/announcements';
-import { endFollowing, follow } from './follow';
-import { isCalled, isReachable, personCard } from './personCard';
+import { follow, removeFollower } from './follow';
+import { isReachable, matchesName, personCard } from './personCard';
 
-const mentionsPerPage = 20;
+const MENTIONS_PER_PAGE = 20;
 
 export function relationService(backend: Backend): Partial<ServiceImpl<typeof Relation>> {
   const { users, relations, notices } = backend;
   const { follows } = relations;
 
-  /** A page of people at the other end of some links, deleted accounts included: clients tidy them up. */
+  /** A page of followers or followed users. Deleted ones are included, so that the app can remove them. */
   const people = (
     caller: Caller,
     links: { at: number; other: number }[],
     { last, size }: { last: number; size: number },
   ) => {
-    const known = links.filter(({ other }) => users.get(other));
-    const page = pageOf(known, ({ at }) => at, last, size);
+    const existing = links.filter(({ other }) => users.get(other));
+    const page = pageOf(existing, ({ at }) => at, last, size);
     const list = page.list.map(({ other, at }) => ({
       ...personCard(backend, caller, users.get(other)!),
       at,
@@ -38,12 +38,12 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
 
     unfollow({ sourceId }, context) {
       const { userId } = callerOf(context);
-      if (endFollowing(backend, userId, sourceId)) announceUnfollowing(backend, userId, sourceId);
+      if (removeFollower(backend, userId, sourceId)) announceUnfollowing(backend, userId, sourceId);
       return {};
     },
 
     unfollowReverse({ sourceId }, context) {
-      endFollowing(backend, sourceId, callerOf(context).userId);
+      removeFollower(backend, sourceId, callerOf(context).userId);
       return {};
     },
 
@@ -83,11 +83,11 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
       const candidates = word ? [...users.all.values()].map(({ id }) => id) : friends;
       const found = [...new Set(candidates)].flatMap((id) => {
         const user = users.get(id);
-        const fits = user && isReachable(backend, user) && isCalled(backend, caller, user, word);
+        const fits = user && isReachable(backend, user) && matchesName(backend, caller, user, word);
         return fits && id !== userId && !relations.eitherBlocks(userId, id) ? [user] : [];
       });
-      const start = (Math.max(page, 1) - 1) * mentionsPerPage;
-      const shown = found.slice(start, start + mentionsPerPage);
+      const start = (Math.max(page, 1) - 1) * MENTIONS_PER_PAGE;
+      const shown = found.slice(start, start + MENTIONS_PER_PAGE);
       return { totalCount: found.length, users: shown.map((user) => personCard(backend, caller, user)) };
     },
 

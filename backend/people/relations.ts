@@ -7,11 +7,11 @@ interface Link {
   at: number;
 }
 
-/** Who follows whom, who blocks whom, who may see whose private album, and what people call each other. */
+/** Who follows or blocks whom, who may see whose private album, and the aliases that users give each other. */
 export class Relations {
   readonly follows: Links;
   readonly blocks: Links;
-  /** from = the owner, to = who may see the album. */
+  /** From the owner of the album to the user who may see it. */
   readonly albumGrants: Links;
   private readonly remarks: Collection<{ text: string }>;
 
@@ -22,12 +22,12 @@ export class Relations {
     this.remarks = store.collection('remarks');
   }
 
-  /** Whether either of the two blocks the other: they then see nothing of each other. */
+  /** If one user blocks another, neither of them sees the other. */
   eitherBlocks(a: number, b: number): boolean {
     return this.blocks.has(a, b) || this.blocks.has(b, a);
   }
 
-  /** The name that one user gave another; empty without one. */
+  /** The alias that a user has given another one, or an empty text. */
   remark(by: number, about: number): string {
     return this.remarks.get(`${by}>${about}`)?.text ?? '';
   }
@@ -57,7 +57,7 @@ export class Links {
     return this.links.has(`${from}>${to}`);
   }
 
-  /** Gives false when the link was there already: its time then stays as it was. */
+  /** Returns false if the link already exists. It then keeps its time. */
   add(from: number, to: number, at = this.now()): boolean {
     if (this.has(from, to)) return false;
     this.links.put(`${from}>${to}`, { from, to, at });

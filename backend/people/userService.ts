@@ -19,22 +19,22 @@ import { sharedAddress } from '../web/sharedPages';
 import { mayOpenAlbum } from './albumPermissionService';
 import { contactCards, isContactKind } from './contactCards';
 import { checkNickname } from './nickname';
-import { ageOn, hasEnded, isVerified, personCard, zodiacOf } from './personCard';
+import { ageOn, isDeleted, isVerified, personCard, zodiacOf } from './personCard';
 
-/** In photos. */
-const albumSize = { member: 12, other: 6 };
+/** Maximum number of photos. */
+const MAX_ALBUM_PHOTOS = { member: 12, other: 6 };
 
 const unknownUser = () => notFound('该用户不存在', 'User not found');
 
-/** Profiles: one's own to read and write, and other people's homepages. */
+/** The caller's own profile, and the homepages of others. */
 export function userService(backend: Backend): Partial<ServiceImpl<typeof User>> {
   const { users, media, memberships, relations, now } = backend;
 
-  /** More than anybody reads: numbers are guessed one after the other. */
-  const reading = new RateLimiter(now, 500, hour);
+  /** Nobody reads so many profiles. This stops programs that request one id after the other. */
+  const profileLimiter = new RateLimiter(now, 500, hour);
 
-  /** A phone that is new asks for the names of all with whom its user writes. */
-  const naming = new RateLimiter(now, 10_000, hour);
+  /** This limit is higher, because a new phone loads the names of everybody in the user's chats. */
+  const nameLimiter = new RateLimiter(now, 10_000, hour);
 
   const count = (limiter: RateLimiter, { userId }: Caller) => {
     const name = String(userId);
@@ -43,23 +43,23 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     limiter.count(name);
   };
 
-  /** Refuses when the caller may not change the profile. */
-  const editor = (caller: Caller) => {
+  /** Returns the caller's account. Throws an error if they may not change their profile. */
+  const findEditable = (caller: Caller) => {
     const ban = backend.bans.of(caller.userId, 'profile');
     if (ban)
       throw permissionDenied(`由于${ban.reason}，资料修改功能受限`, `Editing is restricted: ${ban.reason}`);
     return users.get(caller.userId)!;
   };
 
-  /** Adults only, whatever the client's date wheels allow. */
+  /** Only adults may use the app, whatever its date pickers allow. */
   const checkBirthday = (birthday: string) => {
     const age = /^\d{4}-\d{2}-\d{2}$/.test(birthday) ? ageOn(birthday, now()) : 0;
     if (age < 18 || age > 120) throw invalidArgument('需年满18周岁才能使用', 'You must be 18 or older');
     return birthday;
   };
 
-  /** It may come back when the new one is refused. Until then whoever has kept its address sees it no longer. */
-  const putAway = ({ id, profile }: Account) => {
+  /** Keeps the old avatar, in case the new one is rejected. In the meantime, its address stops working for others. */
+  const keepOldAvatar = ({ id, profile }: Account) => {
     if (media.isApproved(profile.avatar)) users.patch(id, { approvedAvatar: profile.avatar });
     media.restrict([profile.avatar]);
   };
@@ -123,10 +123,10 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
 
     updateInfo(request, context) {
       const caller = callerOf(context);
-      const user = editor(caller);
+      const user = findEditable(caller);
       const { profile } = user;
       const avatar = media.claim(request.avatar, caller.userId);
-      // The album has a method of its own: it comes empty here and must not be emptied by that.
+      // This request never contains the album, which has a method of its own. So the stored one stays.
       const { $typeName, $unknown, ...changes } = request;
       users.patchProfile(caller.userId, {
         ...changes,
@@ -136,22 +136,22 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
         backgroundImage: media.claim(changes.backgroundImage, caller.userId),
         privateAlbum: profile.privateAlbum,
       });
-      if (avatar !== profile.avatar) putAway(user);
+      if (avatar !== profile.avatar) keepOldAvatar(user);
       return {};
     },
 
     updateBackground({ backgroundImage }, context) {
       const caller = callerOf(context);
-      editor(caller);
+      findEditable(caller);
       users.patchProfile(caller.userId, { backgroundImage: media.claim(backgroundImage, caller.userId) });
       return {};
     },
 
     updateAlbum({ privateAlbum }, context) {
       const caller = callerOf(context);
-      editor(caller);
-      const most = albumSize[memberships.levelOf(caller.userId) > 0 ? 'member' : 'other'];
-      // What a member put there may stay when the membership has ended.
+      findEditable(caller);
+      const most = MAX_ALBUM_PHOTOS[memberships.levelOf(caller.userId) > 0 ? 'member' : 'other'];
+      // An album from an earlier membership may keep its size.
       if (privateAlbum.length > Math.max(most, users.get(caller.userId)!.profile.privateAlbum.length))
         throw resourceExhausted(`相册最多${most}张照片`, `Your album can hold up to ${most} photos`);
       const paths = privateAlbum.map((reference) => media.claim(reference, caller.userId));
@@ -163,8 +163,8 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     getHomepage({ sourceId, shadowNumber = 0 }, context) {
       const caller = callerOf(context);
       const user = users.get(sourceId);
-      if (!user || hasEnded(user)) throw unknownUser();
-      if (sourceId !== caller.userId) count(reading, caller);
+      if (!user || isDeleted(user)) throw unknownUser();
+      if (sourceId !== caller.userId) count(profileLimiter, caller);
       backend.visits.record(caller.userId, user.id, shadowNumber > 0);
       const { profile, settings } = user;
       const isAlbumOpen = mayOpenAlbum(backend, caller.userId, user);
@@ -198,8 +198,8 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     shareUser({ sourceId }, context) {
       const caller = callerOf(context);
       const user = users.get(sourceId);
-      if (!user || hasEnded(user)) throw unknownUser();
-      count(reading, caller);
+      if (!user || isDeleted(user)) throw unknownUser();
+      count(profileLimiter, caller);
       const { nickname, intro, avatar } = user.profile;
       const zh = caller.language === 'zh';
       return {
@@ -219,7 +219,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const caller = callerOf(context);
       const cards = imUids.map((uid) => {
         if (isSystemAccount(uid)) return [uid, { nickname: systemNames[uid] }];
-        count(naming, caller);
+        count(nameLimiter, caller);
         const user = users.get(userIdOf(uid) ?? 0);
         return [uid, user ? personCard(backend, caller, user) : { isInvalid: true }];
       });

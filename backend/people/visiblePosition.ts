@@ -10,24 +10,24 @@ export interface Point {
   lng: number;
 }
 
-/** In degrees of latitude: some 400 metres. */
+/** In degrees of latitude, about 400 metres. */
 const CELL = 0.004;
 
 /**
- * Where others may believe somebody to be, if he doesn't hide it. Whatever tells something about a person's place
- * (a distance, an order, who lies inside a part of the map) goes by it and never by the true one: asked from many
- * invented positions, each of these answers would lead to the door.
+ * The approximate position that others may know. Undefined if the user hides it. Everything that depends on a user's position
+ * must use this one: distances, the order of lists, and searches on the map. Otherwise, somebody could find the exact position
+ * by asking from many invented places.
  */
 export function visiblePosition(stores: Stores, user: User): Point | undefined {
   const seen = stores.users.presence(user.id);
   return seen && isPosition(seen) && !isSettingOn(stores, user, 'hiddenLocation')
-    ? blurred(seen, user.id)
+    ? approximate(seen, user.id)
     : undefined;
 }
 
 /**
- * Where others may believe a post to have been written: its author stood there with his phone, whatever place he named.
- * Nobody who hides himself or the post from the map gives it away.
+ * The approximate position where a post was written, which is where its author was, even if the post names another place.
+ * Undefined if the post or its author is hidden on the map.
  */
 export function visibleOrigin(stores: Stores, post: Post): Point | undefined {
   const author = stores.users.get(post.author)!;
@@ -35,16 +35,16 @@ export function visibleOrigin(stores: Stores, post: Post): Point | undefined {
     post.hiddenInMap ||
     isSettingOn(stores, author, 'hiddenMap') ||
     isSettingOn(stores, author, 'hiddenLocation');
-  return isPosition(post) && !isHidden ? blurred(post, post.author) : undefined;
+  return isPosition(post) && !isHidden ? approximate(post, post.author) : undefined;
 }
 
-/** The pins at which others see somebody. Whoever hides himself is on nobody's map, by a pin either. */
+/** The pins at which others see a user. Users who hide their position aren't visible at their pins either. */
 export const visiblePins = (stores: Stores, user: User): Pin[] =>
   isSettingOn(stores, user, 'hiddenLocation')
     ? []
     : stores.pins.of(user.id).filter((pin) => pin.valid && isPosition(pin));
 
-/** Where somebody is seen from a place: around his own, or at one of the pins that he paid for if that is nearer. */
+/** Where a user seems to be from a given place: near their own position, or at one of their pins if that is nearer. */
 export function nearestVisible(
   backend: Stores,
   user: User,
@@ -57,10 +57,10 @@ export function nearestVisible(
 }
 
 /**
- * A place nearby, the same for all that lies in one cell of a fixed grid: asking again tells nothing new. Each person
- * has a point of his own in the cell, or neighbours would lie on top of each other.
+ * A point near a position. It is the same for all positions in a cell of a fixed grid, so that repeated requests reveal nothing
+ * more. Each user has a different point in the cell, so that neighbours don't cover each other on the map.
  */
-function blurred({ lat, lng }: Point, userId: number): Point {
+function approximate({ lat, lng }: Point, userId: number): Point {
   const within = (value: number, cell: number, step: number) =>
     (Math.floor(value / cell) + ((userId * step) % 97) / 97) * cell;
   const row = Math.floor(lat / CELL) * CELL;

@@ -8,11 +8,11 @@ import { pageOf } from '../gateway/pagination';
 import { distanceKm } from '../places/regions';
 import { personCard } from './personCard';
 import { visiblePosition } from './visiblePosition';
-import { facelessAddress, type Visit } from './visits';
+import { incognitoAvatar, type Visit } from './visits';
 
 const nearbyKm = 50;
 
-/** Who looked at one's homepage. */
+/** Who has visited the caller's homepage. */
 export function visitService(backend: Backend): Partial<ServiceImpl<typeof VisitService>> {
   const { users, visits, messenger, now } = backend;
 
@@ -24,9 +24,9 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
       isByShadow: byPin,
     };
     if (!alias) return { ...person, ...visit };
-    // Not even blurred: next to the faces of those who are near, a blurred one is soon found.
+    // Not even a blurred avatar: the host could recognise it among the users nearby.
     const nickname = caller.language === 'zh' ? '隐身访客' : 'Incognito';
-    return { ...visit, nickname, avatar: facelessAddress(alias), stealthMode: true };
+    return { ...visit, nickname, avatar: incognitoAvatar(alias), stealthMode: true };
   };
 
   return {
@@ -36,7 +36,7 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
       const recent = visits.of(caller.userId).filter(({ at }) => at > now() - 30 * day);
       const near = recent.filter(({ visitor, alias }) => {
         const there = visiblePosition(backend, users.get(visitor)!);
-        // Counted from many invented positions, an incognito visitor would be found on the map.
+        // An incognito visitor doesn't count. Otherwise, the host could locate them by asking from many invented places.
         return !alias && position && there && distanceKm(position, there) < nearbyKm;
       });
       return { mthTotalCount: recent.length, mthActiveCount: near.length };

@@ -5,27 +5,27 @@ import type { Sparkle } from '../payments/sparkles';
 import { webAddress } from '../settings';
 import type { Collection, Index } from '../storage/store';
 import type { WithMessenger } from '../stores';
-import { hasEnded } from './personCard';
+import { isDeleted } from './personCard';
 
 export interface Visit {
   visitor: number;
   host: number;
   at: number;
   unread: boolean;
-  /** Seen at one of the host's paid pins instead of the host's own place. */
+  /** The visitor opened the homepage from one of the host's pins. */
   byPin: boolean;
-  /** The visitor was incognito: the name under which the visit shows. It is the visit's own and tells nothing of him. */
+  /** A random name for an incognito visit. Each visit has another one, so that it reveals nothing about the visitor. */
   alias?: string;
-  /** The host's Sparkles during which the visitor had come before. */
+  /** Ids of the host's Sparkles during which the visitor came earlier. */
   sparkles?: number[];
 }
 
-/** The face of an incognito visitor, for which the app draws its neutral one. Clients tell such visits apart by it. */
-export const facelessAddress = (alias: string) => `${webAddress.approved}/${alias}/avatar.jpg`;
+/** The avatar of an incognito visit. The app draws a neutral one instead, and identifies the visit by this address. */
+export const incognitoAvatar = (alias: string) => `${webAddress.approved}/${alias}/avatar.jpg`;
 
 /**
- * Who looked at whose homepage. Each visitor counts once, with the last visit; and once more incognito, or his name would
- * leave the list as the nameless one appears.
+ * Visits to homepages. Each visitor counts once, with the last visit. An incognito visit counts separately: if it replaced the
+ * visitor's earlier one, the host would see a name disappear, and know who it was.
  */
 export class Visits {
   private readonly visits: Collection<Visit>;
@@ -37,8 +37,8 @@ export class Visits {
   }
 
   /**
-   * Notes a visit, unless somebody looks at their own page, or one has blocked the other. The host counts what he is
-   * told: of a guest whom he hasn't seen in his list yet he hears once.
+   * Records a visit, unless it is the visitor's own homepage, or one of the two blocks the other. The host is notified of each
+   * visitor once, until they have seen the list of visitors.
    */
   record(visitor: number, host: number, byPin = false): void {
     const { users, relations, messenger } = this.backend;
@@ -47,7 +47,7 @@ export class Visits {
     if (isNew && users.get(host)?.settings.pushVisit) messenger.command(host, CmdType.NewVisitor);
   }
 
-  /** Whether the host has seen all earlier ones of this visitor. */
+  /** Returns whether the host has already seen all earlier visits of this user. */
   add(visitor: number, host: number, at: number, byPin = false): boolean {
     const isIncognito = isSettingOn(this.backend, this.backend.users.get(visitor)!, 'StealthMode');
     const visit = { visitor, host, at, byPin, unread: true, ...(isIncognito && { alias: randomUUID() }) };
@@ -56,19 +56,19 @@ export class Visits {
     return !before?.unread;
   }
 
-  /** Who came during a Sparkle, whether or not he has come again since. */
+  /** Visits during a Sparkle, even if the visitor has come again since. */
   during(sparkle: Sparkle): Visit[] {
     return this.of(sparkle.userId).filter((visit) => this.sparklesOf(visit).includes(sparkle.id));
   }
 
   /**
-   * Newest first, but for people who have left or are blocked. Who came incognito stays: his host would find him out by
-   * blocking one after the other.
+   * The newest visits first, without those of deleted or blocked users. Incognito visits always stay: otherwise, the host could
+   * identify the visitor by blocking one user after the other.
    */
   of(host: number): Visit[] {
     const { users, relations } = this.backend;
     const isShown = ({ visitor, alias }: Visit) =>
-      alias || (!hasEnded(users.get(visitor)!) && !relations.eitherBlocks(host, visitor));
+      alias || (!isDeleted(users.get(visitor)!) && !relations.eitherBlocks(host, visitor));
     return this.byHost
       .of(host)
       .filter(isShown)

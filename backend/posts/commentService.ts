@@ -42,7 +42,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
   /** Notifies the author of the post or comment, and everybody who is mentioned, if they may see the post. */
   const notifyUsers = (comment: Comment, post: Post, receiver: number) => {
     const tell = (userId: number, lineOf: (name: string) => Record<Language, string>) => {
-      if (maySee(backend, userId, post)) notices.tell('reply', userId, comment.author, comment.id, lineOf);
+      if (maySee(backend, userId, post)) notices.send('reply', userId, comment.author, comment.id, lineOf);
     };
     const content = escapeMarkup(comment.content);
     tell(receiver, (name) => ({
@@ -119,7 +119,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       const post = findPost(backend, userId, findComment(commentId).postId);
       const comment = findVisibleComment(userId, post, commentId);
       posts.commentLikes.add(userId, commentId);
-      notices.tell('like', comment.author, userId, `comment ${commentId}`, (name) => ({
+      notices.send('like', comment.author, userId, `comment ${commentId}`, (name) => ({
         zh: `${name} 赞了你的评论`,
         en: `${name} liked your comment`,
       }));

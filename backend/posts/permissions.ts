@@ -1,6 +1,6 @@
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { notFound, permissionDenied } from '../gateway/errors';
-import { hasEnded, isReachable } from '../people/personCard';
+import { isDeleted, isReachable } from '../people/personCard';
 import type { Stores } from '../stores';
 import { type Comment, isAvailable, type Post } from './posts';
 
@@ -62,7 +62,7 @@ export const isHiddenByVisibility = (backend: Stores, viewer: number, post: Post
 /** Whether a user sees comments, likes and notices of another one. Not if one blocks the other, or has left. */
 export function seesActivityOf({ users, relations }: Stores, viewer: number, userId: number): boolean {
   const user = users.get(userId);
-  return user !== undefined && !hasEnded(user) && !relations.eitherBlocks(viewer, userId);
+  return user !== undefined && !isDeleted(user) && !relations.eitherBlocks(viewer, userId);
 }
 
 /**

@@ -9,21 +9,21 @@ type Criteria = Omit<
   keyof Message | 'page' | 'pageSize' | 'hiddenOnline' | 'lat' | 'lng'
 >;
 
-/** What the three searches for people have in common. What is 0, false or an empty list asks for nothing. */
+/** Criteria that all searches for users share. 0, false and empty lists match everybody. */
 export type PersonFilter = Omit<Criteria, 'isActive'> & Partial<Criteria>;
 
-/** Searches number relationships in another order than profiles do. */
+/** Profiles number the kinds of relationships in a different order than searches. */
 const relationshipInProfile = [0, 2, 3, 4, 1];
 
-/** Whether somebody is as he was asked for. */
-const meets: {
+/** Tests a user for each of the criteria. */
+const matchers: {
   [Name in keyof Criteria]: (user: User, wanted: Criteria[Name], stores: Stores) => boolean;
 } = {
   role: ({ profile }, roles) => roles.includes(profile.role),
   isFace: ({ profile }) => profile.isFace,
   isActive: (user, _, stores) => isOnline(stores, user),
   isVerified: (user) => isVerified(user),
-  // Who wears no badge doesn't want to be known by it.
+  // Users who hide their badge aren't found by it.
   isVip: (user, _, stores) => shownLevel(stores, user) > 0,
   ageMin: ({ profile }, least, { now }) => ageOn(profile.birthday, now()) >= least,
   ageMax: ({ profile }, most, { now }) => ageOn(profile.birthday, now()) <= most,
@@ -39,9 +39,9 @@ const meets: {
   mbti: ({ profile }, types) => types.some((type: number) => type === profile.mbti),
 };
 
-export const fits = (stores: Stores, filter: PersonFilter, user: User): boolean =>
-  (Object.keys(meets) as (keyof Criteria)[]).every((name) => {
+export const matchesFilter = (stores: Stores, filter: PersonFilter, user: User): boolean =>
+  (Object.keys(matchers) as (keyof Criteria)[]).every((name) => {
     const wanted = filter[name];
     const isAsked = Array.isArray(wanted) ? wanted.length > 0 : wanted;
-    return !isAsked || meets[name](user, wanted as never, stores);
+    return !isAsked || matchers[name](user, wanted as never, stores);
   });

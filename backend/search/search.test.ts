@@ -24,17 +24,17 @@ beforeAll(async () => {
 });
 afterAll(() => world.end());
 
-/** Somebody so many kilometres north of the middle of Shanghai. */
-function neighbour(km: number, profile: object = {}) {
+/** A user at this distance to the north of Shanghai's centre. */
+function createUserAt(km: number, profile: object = {}) {
   const person = world.person();
   world.backend.users.patchProfile(person.id, { nickname: `${km} km`, ...profile });
   world.backend.users.setPresence(person.id, Date.now(), { ...shanghai, lat: shanghai.lat + km / 111.3 });
   return person;
 }
 
-test('people nearby come nearest first, in pages that end with an empty one, without those who hide or are blocked', async () => {
-  const me = neighbour(0);
-  const people = [3, 1, 7, 5, 2, 9].map((km) => neighbour(km));
+test('nearby users are sorted by distance, without those who hide or block the caller', async () => {
+  const me = createUserAt(0);
+  const people = [3, 1, 7, 5, 2, 9].map((km) => createUserAt(km));
   await world.call(UserSetting, people[2]!.token).updateUserSetting({ hiddenNearby: true });
   await world.call(Blacklist, people[3]!.token).add({ sourceId: me.id });
   const search = world.call(Search, me.token);
@@ -45,8 +45,8 @@ test('people nearby come nearest first, in pages that end with an empty one, wit
   expect([await names(1), await names(2), await names(3)]).toEqual([['1 km', '2 km'], ['3 km', '9 km'], []]);
 });
 
-test('a newcomer is announced to his neighbours, unless he hides from them', async () => {
-  const [me, newcomer] = [neighbour(0), neighbour(1)];
+test('users nearby are notified of a new user who doesn’t hide', async () => {
+  const [me, newcomer] = [createUserAt(0), createUserAt(1)];
   const { users, messenger } = world.backend;
   const command = vi.spyOn(messenger, 'command');
   const isAnnounced = async (settings: object) => {
@@ -61,10 +61,10 @@ test('a newcomer is announced to his neighbours, unless he hides from them', asy
   command.mockRestore();
 });
 
-test('no question from an invented position tells somebody’s place nearer than his neighbourhood', async () => {
-  const spy = neighbour(0);
-  const prey = neighbour(4);
-  const landmark = neighbour(4.1);
+test('searches from invented positions reveal only a user’s approximate position', async () => {
+  const spy = createUserAt(0);
+  const prey = createUserAt(4);
+  const landmark = createUserAt(4.1);
   const search = world.call(Search, spy.token);
   const answers = async () => {
     const told: unknown[] = [];
@@ -97,12 +97,16 @@ test('no question from an invented position tells somebody’s place nearer than
   expect(list.at(-1)).toMatchObject({ userId: prey.id, distance: '' });
 });
 
-test('filters use the words of the search, not those of the profile', async () => {
-  const me = neighbour(0);
-  const single = neighbour(0.5, { relationship: Relationship.SINGLE, birthday: '1994-03-25', height: 180 });
-  neighbour(0.6, { relationship: Relationship.IN_DATING, birthday: '1994-03-25', height: 180 });
-  neighbour(0.7, { relationship: Relationship.SINGLE, birthday: '1994-08-25', height: 180 });
-  neighbour(0.8, { relationship: Relationship.SINGLE, birthday: '1994-03-25', height: 170 });
+test('filters use the values of the search API, which differ from those in profiles', async () => {
+  const me = createUserAt(0);
+  const single = createUserAt(0.5, {
+    relationship: Relationship.SINGLE,
+    birthday: '1994-03-25',
+    height: 180,
+  });
+  createUserAt(0.6, { relationship: Relationship.IN_DATING, birthday: '1994-03-25', height: 180 });
+  createUserAt(0.7, { relationship: Relationship.SINGLE, birthday: '1994-08-25', height: 180 });
+  createUserAt(0.8, { relationship: Relationship.SINGLE, birthday: '1994-03-25', height: 170 });
   const filter = { relationship: [SearchRelationship.Single], zodiac: ['aries'], heightMin: 175 };
   const { list } = await world.call(Search, me.token).queryNearbyUser({ page: 1, pageSize: 30, ...filter });
   expect(list.map(({ userId }) => userId)).toEqual([single.id]);
@@ -115,15 +119,15 @@ test.each([
   [51.5, -0.12, '826', '英国', '伦敦'],
   [-33.87, 151.2, '036', '澳大利亚', '悉尼'],
   [0, 0, '', '', ''],
-])('%f, %f lies in region %s', async (lat, lng, adminCode, name, cityName) => {
+])('the position %f, %f is in region %s', async (lat, lng, adminCode, name, cityName) => {
   const online = world.call(Online, world.person().token);
   expect(await online.getAdminCodeByGeo({ lat, lng })).toMatchObject({ adminCode, name });
   expect(await online.getCityByGeo({ lat, lng })).toMatchObject({ cityName });
 });
 
-test('a new place, and a change to it, show to others once they are approved', async () => {
-  const owner = neighbour(1);
-  const guest = neighbour(2);
+test('a new place and changes to it are visible to others after their approval', async () => {
+  const owner = createUserAt(1);
+  const guest = createUserAt(2);
   const place = { name: '<b>Bar', placeCategory: PlaceCategory.BAR, ...shanghai };
   await world.call(Club, owner.token).applyClub(place);
   const found = async () => {
@@ -135,14 +139,14 @@ test('a new place, and a change to it, show to others once they are approved', a
   expect(await found()).toEqual([]);
   const [{ id } = { id: '' }] = (await world.control('reviews')) as { id: string }[];
   const clubId = Number(id);
-  // Nor does a post show it that names any number.
+  // A post can contain the id of any place, but doesn't show a hidden one.
   const { postId } = await world.call(Post, guest.token).publish({ content: '?', clubId });
   const named = async () => (await world.call(Post, guest.token).getDetail({ postId })).clubInfo?.name;
   expect(await named()).toBeUndefined();
   await world.control('review', { kind: 'place', id, approved: true });
   expect([...(await found()), await named()]).toEqual(['bBar', 'bBar']);
 
-  // Anybody may know better, and has only his own words to say.
+  // Other users can suggest corrections. Only the fields that they changed are used.
   const correction = `${clubId} ${guest.id}`;
   await world.call(Club, guest.token).updateClub({ ...place, clubId, description: 'Closed on Mondays' });
   await world.call(Club, owner.token).updateClub({ ...place, clubId, name: 'New name' });
@@ -152,7 +156,7 @@ test('a new place, and a change to it, show to others once they are approved', a
   await world.control('review', { kind: 'place', id, approved: true });
   expect(await found()).toEqual(['New name']);
   const seen = () => world.call(Club, guest.token).getClubDetail({ clubId });
-  // Another correction would take the place of this one.
+  // The user sees that the correction is under review. Another one would replace it.
   expect(await seen()).toMatchObject({ description: '', status: ClubStatus.UPDATE_AUDITING });
   await world.control('review', { kind: 'correction', id: correction, approved: true });
   expect(await seen()).toMatchObject({
@@ -162,10 +166,10 @@ test('a new place, and a change to it, show to others once they are approved', a
   });
 });
 
-test('looking at a homepage is a visit; a member can look without a name', async () => {
-  const host = neighbour(1);
-  const open = neighbour(2, { nickname: 'Open' });
-  const hidden = neighbour(3, { nickname: 'Hidden' });
+test('visitors appear in the host’s list, and members who visit incognito have no name there', async () => {
+  const host = createUserAt(1);
+  const open = createUserAt(2, { nickname: 'Open' });
+  const hidden = createUserAt(3, { nickname: 'Hidden' });
   world.backend.memberships.extend(hidden.id, 1, 1, '');
   const { privacy } = world.backend.users.get(hidden.id)!;
   world.backend.users.patch(hidden.id, { privacy: { ...privacy, StealthMode: true } });
@@ -179,7 +183,7 @@ test('looking at a homepage is a visit; a member can look without a name', async
   expect(list).toContainEqual(expect.objectContaining({ userId: 0, stealthMode: true }));
   expect(JSON.stringify(list)).not.toContain('Hidden');
 
-  // No two of his visits have anything in common, nor does his name leave the list as the nameless visit appears.
+  // Incognito visits of one user have nothing in common, and don't remove the user's earlier visit from the list.
   world.backend.users.patch(open.id, { privacy: { ...privacy, StealthMode: true } });
   world.backend.memberships.extend(open.id, 1, 1, '');
   await world.call(User, open.token).getHomepage({ sourceId: host.id });
@@ -194,9 +198,9 @@ test('looking at a homepage is a visit; a member can look without a name', async
   expect(JSON.stringify(await visitorsOf(host))).not.toContain('Open');
 });
 
-test('who comes again before his host has looked is no second visitor', async () => {
-  const host = neighbour(1);
-  const guest = neighbour(2);
+test('a user who visits twice before the host has seen the list counts as one visitor', async () => {
+  const host = createUserAt(1);
+  const guest = createUserAt(2);
   const told = vi.spyOn(world.backend.messenger, 'command');
   const visit = () => world.call(User, guest.token).getHomepage({ sourceId: host.id });
   await visit();
@@ -205,16 +209,16 @@ test('who comes again before his host has looked is no second visitor', async ()
   const untold = async () => (await world.call(Message, host.token).syncCmd({ limit: 20 })).list.length;
   expect(await untold()).toBe(1);
   await world.call(Visit, host.token).getVisitorList({ size: 20 });
-  // His other phone would count a visitor whom he has seen.
+  // The host's other phone must not count this visitor any more.
   expect(await untold()).toBe(0);
   await visit();
   expect(told).toHaveBeenCalledTimes(2);
   told.mockRestore();
 });
 
-test('no question tells a host who came incognito', async () => {
-  const host = neighbour(1);
-  const guests = [neighbour(2), neighbour(3), neighbour(4)];
+test('a host can’t identify incognito visitors by blocking users or by changing their own position', async () => {
+  const host = createUserAt(1);
+  const guests = [createUserAt(2), createUserAt(3), createUserAt(4)];
   for (const { id, token } of guests) {
     const { privacy } = world.backend.users.get(id)!;
     world.backend.users.patch(id, { privacy: { ...privacy, StealthMode: true } });
@@ -225,7 +229,7 @@ test('no question tells a host who came incognito', async () => {
   const answers: unknown[] = [];
   for (const { id } of guests) {
     await blacklist.add({ sourceId: id });
-    // What he does now is no visit: it would show once he isn't blocked any more.
+    // Visits during the block aren't recorded. Otherwise, they would appear after the user is unblocked.
     await world.call(User, guests.find((guest) => guest.id === id)!.token).getHomepage({ sourceId: host.id });
     for (const lat of [shanghai.lat, shanghai.lat + 0.4489, 50]) {
       const here = { 'x-lat': String(lat), 'x-lng': String(shanghai.lng) };
@@ -239,9 +243,9 @@ test('no question tells a host who came incognito', async () => {
   expect(new Set(answers.map((answer) => JSON.stringify(answer))).size).toBe(1);
 });
 
-test('whoever hides his badge isn’t found or listed as a member', async () => {
-  const me = neighbour(0);
-  const [shown, hidden, other] = [neighbour(201), neighbour(202), neighbour(203)];
+test('members who hide their badge aren’t found or listed as members', async () => {
+  const me = createUserAt(0);
+  const [shown, hidden, other] = [createUserAt(201), createUserAt(202), createUserAt(203)];
   for (const { id } of [shown, hidden]) world.backend.memberships.extend(id, 1, 1, 'gift');
   await world.call(UserSetting, hidden.token).updateUserSetting({ showVip: false });
   const query = { latMin: 33, latMax: 33.1, lngMin: 121, lngMax: 122 };
@@ -262,8 +266,8 @@ test('whoever hides his badge isn’t found or listed as a member', async () => 
   );
 });
 
-test('somebody is found by the name that the caller has given him, as he is listed, and by nobody else', async () => {
-  const [me, stranger, friend] = [neighbour(0), neighbour(1), neighbour(2, { nickname: '顾夏' })];
+test('a user is found by the alias that the caller has given them, but not by others’ aliases', async () => {
+  const [me, stranger, friend] = [createUserAt(0), createUserAt(1), createUserAt(2, { nickname: '顾夏' })];
   world.backend.relations.setRemark(me.id, friend.id, '看展 Buddy');
   const find = async ({ token }: typeof me, keyword: string) => {
     const { list } = await world.call(Search, token).searchUserByKeyword({ keyword, page: 1, pageSize: 15 });
@@ -275,56 +279,56 @@ test('somebody is found by the name that the caller has given him, as he is list
 });
 
 test('people search and the mention picker find a nickname that is typed without accents or full-width letters', async () => {
-  const { token } = neighbour(0);
+  const { token } = createUserAt(0);
   for (const [nickname, keyword] of [
     ['İbrahim7', 'ibrahim7'],
     ['Zoé7', 'ZOE7'],
     ['ＬＥＯ２７', 'leo27'],
   ] as const) {
-    const { id } = neighbour(1, { nickname });
+    const { id } = createUserAt(1, { nickname });
     const { list } = await world.call(Search, token).searchUserByKeyword({ keyword, page: 1, pageSize: 15 });
     const { users } = await world.call(Relation, token).getMentionList({ keyword, page: 1 });
     expect([...list, ...users].map(({ userId }) => userId)).toEqual([id, id]);
   }
 });
 
-test('a topic leads to whoever writes about it, however his keyboard has begun the word', async () => {
-  const me = neighbour(0);
-  const fans = ['#Kayaking', 'sea, #kayaking'].map((intro, km) => neighbour(km, { intro }));
-  neighbour(3, { intro: '#kayak' });
+test('users are found by the topics in their texts, regardless of capital letters', async () => {
+  const me = createUserAt(0);
+  const fans = ['#Kayaking', 'sea, #kayaking'].map((intro, km) => createUserAt(km, { intro }));
+  createUserAt(3, { intro: '#kayak' });
   const { list } = await world
     .call(Search, me.token)
     .queryUsersByTags({ tag: 'kayaking', page: 1, pageSize: 20 });
   expect(list.map(({ userId }) => userId)).toEqual(fans.map(({ id }) => id));
 });
 
-test('whoever no longer tells where he is stands nowhere, not where he was', async () => {
-  const [me, other] = [neighbour(0), neighbour(1)];
+test('a user who stops sharing their position disappears from the map and has no distance', async () => {
+  const [me, other] = [createUserAt(0), createUserAt(1)];
   const search = world.call(Search, me.token);
   const distance = async () => {
     const { list } = await search.queryNearbyUser({ page: 1, pageSize: 100, ...shanghai });
     return list.find(({ userId }) => userId === other.id)?.distance;
   };
   expect(await distance()).not.toBe('');
-  // A phone without its user's leave.
+  // The app has no permission to use the position.
   await world.call(User, other.token, { 'x-lat': '0.0', 'x-lng': '0.0' }).getProfile({});
   expect(await distance()).toBe('');
   const { userList } = await search.queryMapHome({ latMin: 31, latMax: 32, lngMin: 121, lngMax: 122 });
   expect(userList.map(({ userId }) => userId)).not.toContain(other.id);
 });
 
-test('whose face was checked stands first among those who are online in a city', async () => {
+test('online users of a city are sorted by their verification first', async () => {
   const { users } = world.backend;
   const verified = { faceStatus: FaceAuthStatus.FaceAuthStatus_Success, checkedAvatar: '' };
   const people = [world.person(verified), world.person(), world.person()];
   for (const { id } of people) users.setPresence(id, Date.now() + id, { lat: 48.86, lng: 2.35 });
-  const search = world.call(Search, neighbour(0).token);
+  const search = world.call(Search, createUserAt(0).token);
   const { list } = await search.queryActiveUserByCode({ adminCode: '250' });
   const [first, second, third] = people.map(({ id }) => id);
   expect(list.map(({ userId }) => userId)).toEqual([first, third, second]);
 });
 
-test('a city lists those who were there last, and who has a pin there; as online only those who are', async () => {
+test('a city lists users who are there or have a pin there, by when they were last online', async () => {
   const { pins, users } = world.backend;
   const berlin = { lat: 52.52, lng: 13.4 };
   const [early, away, late, hidden] = [world.person(), world.person(), world.person(), world.person()];
@@ -333,7 +337,7 @@ test('a city lists those who were there last, and who has a pin there; as online
     users.setPresence(Number(id), Date.now() - hours * 3_600_000, berlin);
   users.setPresence(away.id, Date.now(), shanghai);
   const { number } = pins.add(away.id);
-  const search = world.call(Search, neighbour(0).token);
+  const search = world.call(Search, createUserAt(0).token);
   const listed = async () => {
     const { list } = await search.queryUserByCode({ adminCode: '276', pageSize: 2 });
     const online = await search.queryActiveUserByCode({ adminCode: '276' });
@@ -344,13 +348,13 @@ test('a city lists those who were there last, and who has a pin there; as online
   expect(await listed()).toEqual([[late.id, early.id], []]);
   pins.change(away.id, number, { ...berlin, valid: true });
   expect(await listed()).toEqual([[away.id, late.id], [away.id]]);
-  // Whoever hides his distance is at none of his pins.
+  // A user who hides their position isn't visible at any pin.
   world.backend.memberships.extend(away.id, 1, 1, '');
   await world.call(UserSetting, away.token).updateUserSetting({ hiddenLocation: true });
   expect(await listed()).toEqual([[late.id, early.id], []]);
 });
 
-test('nobody reads profiles number by number for long', async () => {
+test('reading too many profiles in a row is rejected', async () => {
   const [reader, host] = [world.person(), world.person()];
   const user = world.call(User, reader.token);
   const visit = () => user.getHomepage({ sourceId: host.id });

@@ -8,12 +8,12 @@ import { personCard } from '../people/personCard';
 import { type Point, visibleOrigin, visiblePins, visiblePosition } from '../people/visiblePosition';
 import { maySee } from '../posts/permissions';
 import { typeOf } from '../posts/posts';
-import { fits } from './personFilter';
+import { matchesFilter } from './personFilter';
 
-const mostPeople = 200;
-const mostPosts = 30;
+const MAX_USERS = 200;
+const MAX_POSTS = 30;
 
-/** The people, places and posts inside a part of the map. */
+/** Finds the users, places and posts in a part of the map. */
 export function queryMap(
   backend: Backend,
   caller: Caller,
@@ -23,7 +23,7 @@ export function queryMap(
   const { users, clubs, posts, media, now } = backend;
   const inside = isInside(request);
   const userList = others.flatMap((user) => {
-    if (user.settings.hiddenMap || !fits(backend, request, user)) return [];
+    if (user.settings.hiddenMap || !matchesFilter(backend, request, user)) return [];
     const card = personCard(backend, caller, user);
     const place = visiblePosition(backend, user);
     if (place && inside(place)) return [{ ...card, ...place, shadowNumber: 0 }];
@@ -38,7 +38,7 @@ export function queryMap(
     const place = post.at > now() - 7 * day ? visibleOrigin(backend, post) : undefined;
     return place && inside(place) && maySee(backend, caller.userId, post) ? [{ post, place }] : [];
   });
-  const postList = recent.slice(0, mostPosts).map(({ post, place }) => ({
+  const postList = recent.slice(0, MAX_POSTS).map(({ post, place }) => ({
     id: post.id,
     type: typeOf(post),
     content: post.content,
@@ -46,10 +46,10 @@ export function queryMap(
     avatar: media.address(users.get(post.author)!.profile.avatar, caller.userId, 150),
     ...place,
   }));
-  return { userList: userList.slice(0, mostPeople), clubList, postList };
+  return { userList: userList.slice(0, MAX_USERS), clubList, postList };
 }
 
-/** Maps can be turned around the world: their edges may lie beyond 180 degrees. */
+/** The user can scroll the map around the world, so its edges may be beyond 180 degrees. */
 function isInside({ latMin, latMax, lngMin, lngMax }: QueryMapHomeReq) {
   const width = lngMax - lngMin;
   return ({ lat, lng }: Point) => {

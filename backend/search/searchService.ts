@@ -10,20 +10,20 @@ import { dateTimeText, distanceLabel } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { isHighlighted, type Sparkle } from '../payments/sparkles';
-import { isCalled, isOnline, isReachable, isVerified, personCard } from '../people/personCard';
+import { isOnline, isReachable, isVerified, matchesName, personCard } from '../people/personCard';
 import { nearestVisible, type Point, visiblePins } from '../people/visiblePosition';
 import { cityAt, distanceKm, isPosition, nowhere } from '../places/regions';
 import { maySee } from '../posts/permissions';
-import { fits } from './personFilter';
+import { matchesFilter } from './personFilter';
 import { queryMap } from './searchMap';
 
-const activePeople = 20;
+const MAX_ACTIVE_USERS = 20;
 
-/** Finding people and places. Clients ask for pages by number, from 1. */
+/** Finds users and places. Most searches return pages by number, beginning with 1. */
 export function searchService(backend: Backend): Partial<ServiceImpl<typeof Search>> {
   const { users, relations, clubs, posts, media, sparkles, balances } = backend;
 
-  /** Everybody whom the caller can come across. */
+  /** All users whom the caller can find. */
   const others = ({ userId }: Caller) =>
     [...users.all.values()].filter(
       (user) =>
@@ -38,8 +38,8 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
   const lastSeen = (user: User) =>
     isSettingOn(backend, user, 'hiddenOnline') ? 0 : (users.presence(user.id)?.at ?? 0);
 
-  /** The people of a region, whoever was seen last first: those who are there, or have a pin there. */
-  const peopleIn = (caller: Caller, adminCode: string) => {
+  /** The users who are in a region, or have a pin there. Those who were online last come first. */
+  const usersIn = (caller: Caller, adminCode: string) => {
     const isThere = ({ lat, lng }: Point) => cityAt(lat, lng)?.adminCode === adminCode;
     const isIn = (user: User) =>
       adminCode === '0' || [users.presence(user.id) ?? nowhere, ...visiblePins(backend, user)].some(isThere);
@@ -57,8 +57,8 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       return isOpen && (roles.length === 0 || roles.includes(user.profile.role));
     });
 
-  /** Their owners have paid to be seen, and hear by how many people they were. */
-  const show = (caller: Caller, shown: Sparkle[]) =>
+  /** Also counts the caller as a viewer, because the result of a Sparkle contains the number of viewers. */
+  const sparkleCards = (caller: Caller, shown: Sparkle[]) =>
     shown.map((sparkle) => {
       sparkles.addViewer(sparkle, caller.userId);
       const card = personCard(backend, caller, users.get(sparkle.userId)!);
@@ -73,7 +73,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       const caller = callerFrom(context, request);
       const { position } = caller;
       const found = others(caller)
-        .filter((user) => !user.settings.hiddenNearby && fits(backend, request, user))
+        .filter((user) => !user.settings.hiddenNearby && matchesFilter(backend, request, user))
         .map((user) => ({
           user,
           km: (position && nearestVisible(backend, user, position)?.km) ?? Number.POSITIVE_INFINITY,
@@ -82,25 +82,27 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       return {
         list: cards(
           caller,
-          numbered(found, request).map(({ user }) => user),
+          pageByNumber(found, request).map(({ user }) => user),
         ),
       };
     },
 
     queryUserByCode(request, context) {
       const caller = callerFrom(context, request);
-      const found = peopleIn(caller, request.adminCode).filter((user) => fits(backend, request, user));
+      const found = usersIn(caller, request.adminCode).filter((user) =>
+        matchesFilter(backend, request, user),
+      );
       const page = pageOf(found, lastSeen, request.cursor, request.pageSize);
       return { total: found.length, list: cards(caller, page.list), cursor: page.last };
     },
 
-    // Whoever let his face be checked was promised to be seen first.
+    // Verified users come first, as the app promises before the face check.
     queryActiveUserByCode({ adminCode }, context) {
       const caller = callerOf(context);
-      const found = peopleIn(caller, adminCode)
+      const found = usersIn(caller, adminCode)
         .filter((user) => isOnline(backend, user))
         .sort((a, b) => Number(isVerified(b)) - Number(isVerified(a)));
-      return { list: cards(caller, found.slice(0, activePeople)) };
+      return { list: cards(caller, found.slice(0, MAX_ACTIVE_USERS)) };
     },
 
     queryClubByCodeAndGeo(request, context) {
@@ -111,7 +113,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
         .filter((club) => request.adminCode === '0' || club.adminCode === request.adminCode)
         .map((club) => ({ club, km: position ? distanceKm(position, club) : undefined }))
         .sort((a, b) => (a.km ?? 0) - (b.km ?? 0));
-      const list = numbered(found, request).map(({ club, km }) => ({
+      const list = pageByNumber(found, request).map(({ club, km }) => ({
         id: club.id,
         name: club.name,
         logoUrl: media.address(club.logo, caller.userId, 300),
@@ -128,9 +130,9 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       const caller = callerFrom(context, request);
       const word = foldForSearch(request.keyword.trim());
       const found = others(caller).filter(
-        (user) => word !== '' && (isCalled(backend, caller, user, word) || String(user.id) === word),
+        (user) => word !== '' && (matchesName(backend, caller, user, word) || String(user.id) === word),
       );
-      const list = cards(caller, numbered(found, request));
+      const list = cards(caller, pageByNumber(found, request));
       return { list, nextPage: found.length > request.page * request.pageSize ? request.page + 1 : 0 };
     },
 
@@ -145,19 +147,19 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
         hasTopic(user.profile.intro) ||
         posts.of(user.id).some((post) => hasTopic(post.content) && maySee(backend, caller.userId, post));
       const found = others(caller).filter(writes);
-      return { total: found.length, list: cards(caller, numbered(found, request)) };
+      return { total: found.length, list: cards(caller, pageByNumber(found, request)) };
     },
 
     getCallingList(request, context) {
       const caller = callerOf(context);
-      return { list: show(caller, numbered(sparklesFor(caller, request.roles), request)) };
+      return { list: sparkleCards(caller, pageByNumber(sparklesFor(caller, request.roles), request)) };
     },
 
-    // He stands before them himself.
+    // The app adds the caller's own Sparkle itself.
     getCallingTop5(_, context) {
       const caller = callerOf(context);
       const others = sparklesFor(caller).filter(({ userId }) => userId !== caller.userId);
-      return { list: show(caller, others.slice(0, 5)) };
+      return { list: sparkleCards(caller, others.slice(0, 5)) };
     },
 
     queryCoinFlowList({ cursor }, context) {
@@ -178,13 +180,13 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
   };
 }
 
-/** The caller, at the position from which the search starts. */
+/** The caller, with the position where the search starts. */
 function callerFrom(context: HandlerContext, { lat, lng }: { lat: number; lng: number }): Caller {
   const caller = callerOf(context);
   return isPosition({ lat, lng }) ? { ...caller, position: { lat, lng } } : caller;
 }
 
-/** Places have one set of types where they are written and another where they are searched. */
+/** The API has different categories of places for editing and for searching. */
 const searchCategories: Record<PlaceCategory, SearchPlaceCategory> = {
   [PlaceCategory.UNSPECIFIED]: SearchPlaceCategory.PLACE_CATEGORY_UNSPECIFIED,
   [PlaceCategory.BAR]: SearchPlaceCategory.PLACE_CATEGORY_BAR,
@@ -197,7 +199,7 @@ const searchCategories: Record<PlaceCategory, SearchPlaceCategory> = {
   [PlaceCategory.OTHER]: SearchPlaceCategory.PLACE_CATEGORY_UNSPECIFIED,
 };
 
-function numbered<T>(items: T[], { page, pageSize }: { page: number; pageSize: number }): T[] {
+function pageByNumber<T>(items: T[], { page, pageSize }: { page: number; pageSize: number }): T[] {
   const size = Math.min(Math.max(pageSize, 1), 100);
   const start = (Math.max(page, 1) - 1) * size;
   return items.slice(start, start + size);

@@ -9,7 +9,7 @@ import type { Club } from '../places/clubs';
 import { cityAt } from '../places/regions';
 import { aboutCheckIns, checkIns } from './checkIns';
 import type { Random } from './random';
-import { discuss, languageOf, mediaOf } from './seedPosts';
+import { addComments, languageOf, mediaOf } from './seedPosts';
 
 /**
  * The rows of places.tsv. `slug` is the name of a file in logos/. The first photo is the cover, and the others belong to posts
@@ -61,7 +61,7 @@ export async function seedPlaces(backend: Backend, people: User[], random: Rando
       const taken = photos.splice(0, 1 + random.below(2));
       const post = posts.publish(await checkIn(club, guest, words[language].pop() ?? '', taken), at);
       const others = people.filter((person) => languageOf(person) === language);
-      discuss(backend, post, others, { language, comments: aboutCheckIns[language] }, random);
+      addComments(backend, post, others, { language, comments: aboutCheckIns[language] }, random);
       for (const fan of random.sample(people, random.below(20))) {
         posts.likes.add(fan.id, post.id, at + random.next() * (now() - at));
       }

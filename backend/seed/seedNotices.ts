@@ -11,10 +11,10 @@ interface Activity {
   english: string;
 }
 
-/** Of each kind. */
-const unreadNotices = 5;
+/** For each kind of notice. */
+const UNREAD_NOTICES = 5;
 
-/** The latest of what the notice pages list, each as the line that came when it was done. */
+/** Sends the latest notices of each kind, with the time when they would have been sent. */
 export function seedNotices(backend: Backend, { id }: User): void {
   const { posts, relations, users, notices, messenger } = backend;
   const own = posts.of(id);
@@ -48,8 +48,8 @@ export function seedNotices(backend: Backend, { id }: User): void {
   ] satisfies [SystemAccount, NoticeKind, Activity[]][];
   for (const [channel, kind, activities] of kinds) {
     const byOthers = activities.filter(({ from }) => from !== id).sort((one, other) => one.at - other.at);
-    notices.markRead(id, kind, byOthers.at(-unreadNotices - 1)?.at ?? 0);
-    for (const { from, at, text, english } of byOthers.slice(-unreadNotices)) {
+    notices.markRead(id, kind, byOthers.at(-UNREAD_NOTICES - 1)?.at ?? 0);
+    for (const { from, at, text, english } of byOthers.slice(-UNREAD_NOTICES)) {
       const name = escapeMarkup(users.get(from)!.profile.nickname);
       messenger.sendSystemMessage(channel, id, { zh: `${name} ${text}`, en: `${name} ${english}` }, at);
     }

@@ -8,10 +8,10 @@ import { demoAccounts, testAccounts } from './demoAccounts';
 import { people } from './people';
 import type { Random } from './random';
 
-/** Signs everybody up, those with a known password first. */
+/** Creates all people. The first ones have known passwords: the demo accounts and those for tests. */
 export async function seedPeople(backend: Backend, random: Random): Promise<User[]> {
   const { users, now } = backend;
-  const nobodysPassword = await hashPassword(randomBytes(16).toString('hex'));
+  const unknownPassword = await hashPassword(randomBytes(16).toString('hex'));
   const accounts = await Promise.all(
     [...demoAccounts, ...testAccounts].map(async ({ phone, password }) => ({
       phone,
@@ -21,7 +21,7 @@ export async function seedPeople(backend: Backend, random: Random): Promise<User
   const seeded = people.map((person, n) => {
     const { phone, password } = accounts[n] ?? {
       phone: `139${10_000_000 + n * 7919}`,
-      password: nobodysPassword,
+      password: unknownPassword,
     };
     return createPerson(backend, person, { phone, password }, randomPositionIn(person.city, random), random);
   });
@@ -32,14 +32,10 @@ export async function seedPeople(backend: Backend, random: Random): Promise<User
     const service = users.create(now() - 1000 * day, {
       id,
       profileComplete: true,
-      password: nobodysPassword,
+      password: unknownPassword,
     });
-    const { hiddenMap, hiddenNearby, hiddenIncity } = {
-      hiddenMap: true,
-      hiddenNearby: true,
-      hiddenIncity: true,
-    };
-    users.patch(id, { settings: { ...service.settings, hiddenMap, hiddenNearby, hiddenIncity } });
+    const hidden = { hiddenMap: true, hiddenNearby: true, hiddenIncity: true };
+    users.patch(id, { settings: { ...service.settings, ...hidden } });
     users.patchProfile(id, { nickname });
   }
   return seeded;

@@ -17,21 +17,22 @@ interface Draft {
   comments: string[];
 }
 
-const seconds: Record<string, number> = { brook: 9, 'night-tide': 10, 'over-the-pass': 12, sundown: 10 };
-const span = 45 * day;
+const videoSeconds: Record<string, number> = { brook: 9, 'night-tide': 10, 'over-the-pass': 12, sundown: 10 };
+const PERIOD = 45 * day;
 
-/** Writes everybody's posts, and what the others said about them, from the oldest to the newest. */
+/** Publishes everybody's posts with comments and likes, from the oldest to the newest. */
 export async function seedPosts(backend: Backend, people: User[], random: Random): Promise<void> {
-  const drafts = spread([...fromTopics(), ...fromSnapshots(random)], random);
+  const drafts = shuffle([...fromTopics(), ...fromSnapshots(random)], random);
   const writers = { zh: people.filter(speaks('zh')), en: people.filter(speaks('en')) };
   for (const [n, draft] of drafts.entries()) {
-    // The nearer to now, the more there is.
-    const age = span * ((drafts.length - n) / drafts.length) ** 1.7;
+    // Recent days have more posts than earlier ones.
+    const age = PERIOD * ((drafts.length - n) / drafts.length) ** 1.7;
     const at = backend.now() - age - random.below(20) * minute;
     const post = await publish(backend, random.pick(writers[draft.language]), draft, at, random);
-    discuss(backend, post, writers[draft.language], draft, random);
+    addComments(backend, post, writers[draft.language], draft, random);
     for (const fan of random.sample(people, Math.floor(random.next() ** 2.5 * people.length))) {
-      if (fan.id !== post.author) backend.posts.likes.add(fan.id, post.id, later(backend, at, random));
+      if (fan.id !== post.author)
+        backend.posts.likes.add(fan.id, post.id, randomTimeAfter(backend, at, random));
     }
   }
   forwardSome(backend, people, random);
@@ -59,7 +60,7 @@ export const languageOf = ({ profile }: User): Language => (profile.language[0] 
 
 const speaks = (language: Language) => (user: User) => languageOf(user) === language;
 
-/** Puts a draft online, in the place where its writer was last seen. */
+/** Publishes a draft at the place where its author was last seen. */
 export async function publish(
   backend: Backend,
   { id }: User,
@@ -92,23 +93,23 @@ export async function publish(
   );
 }
 
-/** Most let everybody answer. */
+/** Most posts can be commented by everybody. */
 const replyPerms = [
   PostReplyPerm.FOR_FOLLOWER,
   PostReplyPerm.FOR_FOLLOWING,
   ...Array<PostReplyPerm>(28).fill(PostReplyPerm.UNLIMITED),
 ];
 
-/** The files behind a post's photographs, or behind its "video:NAME". */
+/** The pictures with these names, or the video for "video:NAME". */
 export async function mediaOf(names: string[]): Promise<Pick<Post, 'images' | 'video'>> {
   const clip = names.find((name) => name.startsWith('video:'))?.slice('video:'.length);
   if (!clip) return { images: await Promise.all(names.map(pictureOf)), video: undefined };
   const cover = await pictureOf(`${clip}-cover`);
-  return { images: [], video: { path: `seed/videos/${clip}.mp4`, cover, seconds: seconds[clip] ?? 0 } };
+  return { images: [], video: { path: `seed/videos/${clip}.mp4`, cover, seconds: videoSeconds[clip] ?? 0 } };
 }
 
-/** A few comments, and now and then an answer from the author. */
-export function discuss(
+/** Adds a few comments, and sometimes an answer by the author. */
+export function addComments(
   { posts, now }: Backend,
   post: Post,
   people: User[],
@@ -150,22 +151,25 @@ function forwardSome(backend: Backend, people: User[], random: Random): void {
     const { id } = random.pick(people.filter((person) => person.id !== source.author));
     const forward = { ...source, author: id, content: '', images: [], video: undefined, sourceId: source.id };
     const { id: _, at, ...post } = forward;
-    backend.posts.publish({ ...post, address: '', lat: 0, lng: 0, clubId: 0 }, later(backend, at, random));
+    backend.posts.publish(
+      { ...post, address: '', lat: 0, lng: 0, clubId: 0 },
+      randomTimeAfter(backend, at, random),
+    );
   }
 }
 
-/** Some moment between then and now. */
-const later = ({ now }: Backend, at: number, random: Random) =>
+/** A random time between `at` and now. */
+const randomTimeAfter = ({ now }: Backend, at: number, random: Random) =>
   Math.min(at + random.next() ** 2 * 30 * hour, now() - random.below(5 * minute));
 
-/** Mixes them so that whoever scrolls through them meets the same photograph as late as can be. */
-function spread(drafts: readonly Draft[], random: Random): Draft[] {
-  const alike = new Map<string, Draft[]>();
+/** Shuffles the drafts. Those with the same picture are as far apart as possible. */
+function shuffle(drafts: readonly Draft[], random: Random): Draft[] {
+  const byPicture = new Map<string, Draft[]>();
   for (const draft of random.sample([...drafts], drafts.length)) {
     const cover = draft.pictures[0] ?? draft.text;
-    alike.set(cover, [...(alike.get(cover) ?? []), draft]);
+    byPicture.set(cover, [...(byPicture.get(cover) ?? []), draft]);
   }
-  const placed = [...alike.values()].flatMap((group) => {
+  const placed = [...byPicture.values()].flatMap((group) => {
     const first = random.next();
     return group.map((draft, n) => ({ draft, place: (first + n) / group.length }));
   });

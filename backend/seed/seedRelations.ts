@@ -3,7 +3,7 @@ import type { Backend } from '../backend';
 import { day } from '../clock';
 import type { Random } from './random';
 
-/** Who follows whom. People of one city know each other. */
+/** Lets people follow each other, especially if they live in the same city. */
 export function seedRelations({ relations, now }: Backend, people: User[], random: Random): void {
   const near = ({ profile }: User) => people.filter((other) => other.profile.district === profile.district);
   for (const person of people) {

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { TestBackend } from '../testBackend';
-import { welcomeEverywhere } from './travellers';
+import { populateNearby } from './travellers';
 
 let world: TestBackend;
 beforeAll(async () => {
@@ -17,9 +17,9 @@ test('a user without anybody nearby gets demo users and places there, and existi
   const before = [...world.backend.clubs.all.values()];
 
   const berlin = { lat: 52.52, lng: 13.4 };
-  const welcome = welcomeEverywhere(world.backend);
+  const populate = populateNearby(world.backend);
   const visitor = { userId: id, token, language: 'en', position: berlin } as const;
-  await Promise.all([welcome(visitor), welcome(visitor)]);
+  await Promise.all([populate(visitor), populate(visitor)]);
   expect([...world.backend.clubs.all.values()].slice(0, 1)).toEqual(before);
   const search = world.call(Search, token);
   const { list } = await search.queryNearbyUser({ ...berlin, page: 1, pageSize: 30 });

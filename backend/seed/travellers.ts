@@ -11,11 +11,11 @@ import { travellers } from './people';
 import { Random } from './random';
 import { fromTopics, publish } from './seedPosts';
 
-const nearKm = 40;
-/** How many speak the language of the place, and how many another. */
-const companions = { local: 10, other: 4 };
+const NEARBY_KM = 40;
+/** How many people speak the language of the place, and how many another one. */
+const counts = { local: 10, other: 4 };
 
-const shops: { zh: string; en: string; category: PlaceCategory; logo: string; cover: string }[] = [
+const places: { zh: string; en: string; category: PlaceCategory; logo: string; cover: string }[] = [
   {
     zh: '街角咖啡',
     en: 'Corner Coffee',
@@ -54,44 +54,45 @@ const shops: { zh: string; en: string; category: PlaceCategory; logo: string; co
 ];
 
 /**
- * Wherever somebody opens the app for the first time, the map shall not be empty: people turn up there with some
- * posts, and a few places open. What was there stays as it was. Whatever somebody asks from there waits for them.
+ * Returns a function that creates people, posts and places near a user who would otherwise be alone on the map. It resolves
+ * once they exist, so that the user's first request already finds them. Existing people and places don't move.
  */
-export function welcomeEverywhere(backend: Backend): (visitor: Caller) => Promise<void> {
-  const welcomes = new Map<string, Promise<void>>();
+export function populateNearby(backend: Backend): (visitor: Caller) => Promise<void> {
+  /** By user and area, so that each area is checked only once for each user. */
+  const checks = new Map<string, Promise<void>>();
   return async ({ userId, position }) => {
     if (!position) return;
-    const visit = [userId, Math.round(position.lat * 2), Math.round(position.lng * 2)].join();
-    if (!welcomes.has(visit)) {
-      const isReady = !isLonely(backend, position);
-      welcomes.set(visit, isReady ? Promise.resolve() : settle(backend, position).catch(console.error));
+    const key = [userId, Math.round(position.lat * 2), Math.round(position.lng * 2)].join();
+    if (!checks.has(key)) {
+      const isPopulated = !isAlone(backend, position);
+      checks.set(key, isPopulated ? Promise.resolve() : populate(backend, position).catch(console.error));
     }
-    await welcomes.get(visit);
+    await checks.get(key);
   };
 }
 
-function isLonely({ users }: Backend, here: { lat: number; lng: number }): boolean {
+function isAlone({ users }: Backend, here: { lat: number; lng: number }): boolean {
   const others = [...users.all.values()].filter(({ id }) => {
     const there = users.presence(id);
-    return there !== undefined && distanceKm(here, there) < nearKm;
+    return there !== undefined && distanceKm(here, there) < NEARBY_KM;
   });
   return others.length < 5;
 }
 
-/** Brings people and places to this area. All people are there before the first post: nobody is brought twice. */
-async function settle(backend: Backend, here: { lat: number; lng: number }): Promise<void> {
+/** Creates people and places. All people exist before the first post, so that a second call doesn't create more. */
+async function populate(backend: Backend, here: { lat: number; lng: number }): Promise<void> {
   const random = new Random(Math.round(here.lat * 1000));
   const near = () => ({
     lat: here.lat + (random.next() - 0.5) * 0.08,
     lng: here.lng + (random.next() - 0.5) * 0.1,
   });
   const city = cityAt(here.lat, here.lng)!;
-  // Codes of China's provinces are longer than those of countries.
+  // China's provinces have longer codes than other countries.
   const language: Language = city.adminCode.length === 6 ? 'zh' : 'en';
   const [local, other] = [true, false].map((isLocal) =>
     travellers.filter((person) => (person.language === language) === isLocal),
   ) as [typeof travellers, typeof travellers];
-  const guests = [...random.sample(local, companions.local), ...random.sample(other, companions.other)];
+  const guests = [...random.sample(local, counts.local), ...random.sample(other, counts.other)];
   const settled = guests.map((person) => {
     const phone = `139${backend.store.nextNumber('travellerPhone', 90_000_000)}`;
     const account = { phone, password: 'nobody knows' };
@@ -99,7 +100,7 @@ async function settle(backend: Backend, here: { lat: number; lng: number }): Pro
     backend.messenger.bots.add(imUidOf(user.id));
     return { user, language: person.language };
   });
-  openShops(backend, city, language, near, settled[0]!.user.id);
+  createPlaces(backend, city, language, near, settled[0]!.user.id);
   for (const { user, language } of settled) {
     backend.users.setPresence(user.id, backend.now() - random.below(90) * minute);
     const drafts = fromTopics().filter((draft) => draft.language === language);
@@ -109,14 +110,14 @@ async function settle(backend: Backend, here: { lat: number; lng: number }): Pro
   }
 }
 
-function openShops(
+function createPlaces(
   { clubs }: Backend,
   { adminCode, name, english }: City,
   language: Language,
   near: () => { lat: number; lng: number },
   owner: number,
 ): void {
-  for (const { category, logo, cover, ...names } of shops) {
+  for (const { category, logo, cover, ...names } of places) {
     clubs.create({
       ...{ ...near(), adminCode, category, owner, name: names[language] },
       ...{ description: '', phone: '', wechat: '', contacts: [], status: ClubStatus.NORMAL },

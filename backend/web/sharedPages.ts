@@ -1,12 +1,12 @@
 import type { Media } from '../media/media';
 import { webAddress } from '../settings';
 
-/** What the website shows of the app to people who aren't in it. */
+/** What users can share with people outside the app. */
 export type SharedKind = 'user' | 'post' | 'club';
 
 const keyOf = (media: Media, kind: SharedKind, id: number) => media.shortSignature(`page ${kind} ${id}`);
 
-/** Only who is given its address finds the page: whoever counts up the numbers would read about everybody. */
+/** The page opens only with the key from its address. Otherwise, somebody could read all profiles by trying one id after another. */
 export const sharedAddress = (media: Media, kind: SharedKind, id: number) =>
   `${webAddress.website}/${kind}/${id}?key=${keyOf(media, kind, id)}`;
 

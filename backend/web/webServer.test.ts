@@ -13,7 +13,7 @@ afterAll(() => world.end());
 
 const get = (path: string) => fetch(`${world.web}/${path}`);
 
-test('tiles fit together: what leaves one at its edge enters the next', async () => {
+test('streets continue on the neighbouring tile', async () => {
   const row = async (x: number, column: number) => {
     const tile = await get(`tiles/styles/qianlan-style/14/${x}/6694.jpg`);
     const image = sharp(Buffer.from(await tile.arrayBuffer())).extract({
@@ -30,7 +30,7 @@ test('tiles fit together: what leaves one at its edge enters the next', async ()
   expect(new Set(right).size).toBeGreaterThan(5);
 }, 30_000);
 
-test('tiles come sharp, as deep as the map goes, and with names in the language of the request', async () => {
+test('tiles are available in high resolution, at the highest zoom level, and with names in the requested language', async () => {
   const tile = async (place: string, language: string) => {
     const headers = { 'accept-language': language };
     const answer = await fetch(`${world.web}/tiles/styles/shenlan-style/${place}.jpg`, { headers });
@@ -42,7 +42,7 @@ test('tiles come sharp, as deep as the map goes, and with names in the language 
   expect(await sharp(await tile('20/878048/428384', 'en')).metadata()).toMatchObject({ width: 256 });
 }, 30_000);
 
-test('both place searches know cities and what is around', async () => {
+test('both place searches find cities and places nearby', async () => {
   const china = async (keyWord: string) => {
     const postStr = encodeURIComponent(JSON.stringify({ keyWord, pointLonlat: '121.0,31.2' }));
     const answer = await get(`search/v2/search?postStr=${postStr}&type=query&tk=x`);
@@ -83,13 +83,13 @@ test.each([
   expect(await read('terms/privacy.html')).toContain(`<h1>${title}</h1>`);
 });
 
-/** The page that somebody gets who is sent a link to a person. */
+/** The text of the web page for a shared user. */
 async function sharedPageOf(sourceId: number): Promise<string> {
   const { url } = await world.call(User, world.person().token).shareUser({ sourceId });
   return (await get(url.replace('https://www.quon.test', 'www'))).text();
 }
 
-test('names and texts can’t bring markup into a shared page', async () => {
+test('names and texts can’t add HTML code to a shared page', async () => {
   const { id } = world.person();
   world.backend.users.patchProfile(id, { nickname: '<script>alert(1)</script>', intro: '"><img src=x>' });
   const text = await sharedPageOf(id);
@@ -98,7 +98,7 @@ test('names and texts can’t bring markup into a shared page', async () => {
   expect(text).toContain('alert(1)');
 });
 
-test('the website shows people only to whom they were shared, and nobody who hides', async () => {
+test('the website shows a user only with the key from the shared link, and never a hidden user', async () => {
   const [ann, ben] = ['Ann', 'Ben'].map((nickname) => {
     const person = world.person();
     world.backend.users.patchProfile(person.id, { nickname });
@@ -124,7 +124,7 @@ test('a shared post keeps its paragraphs on the web page, and the preview cuts n
   expect(html).toMatch(/<p>Good morning<\/p>\s*<p>a+🇹🇷!<\/p>/);
 });
 
-test('the link to a shared video opens it as one', async () => {
+test('the web page of a shared video opens it as a video in the app', async () => {
   const { token } = world.person();
   const path = 'seed/videos/brook.mp4';
   const video = { videoUrl: path, coverUrl: 'seed/photos/brook-cover.jpg', videoDuration: 5 };
@@ -135,7 +135,7 @@ test('the link to a shared video opens it as one', async () => {
   expect(text).toContain(`quonapp://post/video?id=${postId}`);
 });
 
-test('websites open in the same browser can’t pull the levers', async () => {
+test('websites in the same browser can’t use the controls', async () => {
   const send = (headers: object) =>
     new Promise<number>((resolve) => {
       const url = `${world.web}/control/no-faults`;

@@ -14,7 +14,7 @@ import { pages } from './pages';
 
 type Site = (request: HttpRequest) => Promise<void> | void;
 
-/** The hosts that this one server stands for, by their name before the domain. */
+/** The sites that this server provides, by the first part of their domain name. */
 const sites: Record<string, Site> = {
   [`${uploadBucket}.oss`]: (request) => upload(request, uploadBucket),
   [`${chatBucket}.oss`]: (request) => upload(request, chatBucket),
@@ -28,8 +28,8 @@ const sites: Record<string, Site> = {
   control,
 };
 
-/** Serves the object store, the web pages and everything else that the product reaches over plain HTTP. */
-export async function startWeb(backend: Backend, address: Address): Promise<Listener> {
+/** Serves the object store, the web pages and everything else that the app requests over plain HTTP. */
+export async function startWebServer(backend: Backend, address: Address): Promise<Listener> {
   const server = createServer((request, response) => {
     answer(backend, request, response).catch((error) => fail(response, error));
   });
@@ -44,19 +44,19 @@ export async function startWeb(backend: Backend, address: Address): Promise<List
 async function answer(backend: Backend, request: IncomingMessage, response: ServerResponse): Promise<void> {
   const { pathname, searchParams: query } = new URL(`http://store${request.url}`);
   const [, name = '', path = ''] = pathname.match(/^\/([^/]*)\/?(.*)$/) ?? [];
-  // Map services spread their load over hosts that are all the same: t0.tiles, t1.tiles ...
+  // Map services distribute requests to several equal hosts: t0.tiles, t1.tiles and so on.
   const host = name.replace(/^t\d\./, '');
   const site = Object.hasOwn(sites, host) ? sites[host] : undefined;
   if (!site) throw new HttpError(404, 'No such site');
-  if ((site === sdk || site === control) && !isFromHere(request))
+  if ((site === sdk || site === control) && !isLocal(request))
     throw new HttpError(403, 'Only for this machine');
-  // The host marks what it carries: a picture's address in a chat must not pull a lever.
+  // The host marks requests from the app. Otherwise, the address of a picture in a chat could use the controls.
   if (site === control && request.headers.via) throw new HttpError(403, 'Not for the app');
   await site({ backend, request, response, path: decode(path), query });
 }
 
-/** A page of some website, open in the same browser, must not reach the levers. */
-function isFromHere({ headers }: IncomingMessage): boolean {
+/** False for requests by websites that are open in the same browser. */
+function isLocal({ headers }: IncomingMessage): boolean {
   const names = [`http://${headers.host}`, headers.origin ?? 'http://localhost'];
   return names.every(
     (name) => URL.canParse(name) && /^(localhost|127(\.\d+){3}|\[::1\])$/.test(new URL(name).hostname),

@@ -1,6 +1,6 @@
 import type { Topic } from './topic';
 
-/** Whole afternoons: many pictures each, and the tags under which people find one another. */
+/** Posts with many pictures, and with topics that several people use. */
 export const albums: Topic = {
   zh: {
     posts: [

@@ -4,7 +4,7 @@ import { evenings, kitchen, pets } from './home';
 import { gardens, mountains, sea } from './outdoors';
 import type { Topic } from './topic';
 
-export type { Talk } from './topic';
+export type { TopicTexts as Talk } from './topic';
 
 export const topics: Topic[] = [
   mountains,
@@ -19,7 +19,7 @@ export const topics: Topic[] = [
   albums,
 ];
 
-/** Most posts say next to nothing. Each row goes with photographs of one place. */
+/** Most posts are very short. Each entry combines pictures of one place with texts for them. */
 export const snapshots: { pictures: string[]; zh: string[]; en: string[] }[] = [
   {
     pictures: ['autumn-hills', 'larch-slope', 'limestone-ridge'],
@@ -83,7 +83,7 @@ export const snapshots: { pictures: string[]; zh: string[]; en: string[] }[] = [
   { pictures: ['summer-festival'], zh: ['夏天还没走远。'], en: ['Summer, one last time.'] },
 ];
 
-/** What authors answer under their own posts. */
+/** Answers of authors to comments on their posts. */
 export const answers = {
   zh: ['哈哈哈哈', '好呀，私信我', '谢谢！', '下次一起', '被你发现了', '真的', '改天教你', '就等你这句'],
   en: [

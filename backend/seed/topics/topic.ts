@@ -1,11 +1,11 @@
-/** Posts about one kind of thing, and what people say under them. Each sentence is used once or twice at most. */
+/** Posts about a subject, and comments on them. Each text is used only once or twice. */
 export interface Topic {
-  zh: Talk;
-  en: Talk;
+  zh: TopicTexts;
+  en: TopicTexts;
 }
 
-export interface Talk {
-  /** A text with its photographs; "video:NAME" stands for a clip. */
+export interface TopicTexts {
+  /** The text of a post, and its pictures. "video:NAME" stands for a video. */
   posts: [text: string, ...pictures: string[]][];
   comments: string[];
 }

@@ -6,7 +6,7 @@ const styles = createRequire(import.meta.url).resolve('@fontsource-variable/noto
 const part = /@font-face \{[^}]*?url\((.+?)\)[^}]*?unicode-range: (.+?);\s*\}/g;
 const chinese = /\p{Script=Han}|[\u3000-\u303f\uff00-\uffef]/gu;
 
-/** Styles with those parts of the app's Chinese font that a text needs: not every machine has one of its own. */
+/** Styles with the parts of the app's Chinese font that a text needs, because some devices have no Chinese font. */
 export function chineseFontFor(text: string): string {
   const codes = [...new Set(text.match(chinese))].map((character) => character.codePointAt(0)!);
   const isNeeded = (range: string) => {

@@ -1,7 +1,7 @@
 import type { Language } from '../../formatting';
 import { chineseFontFor } from './chineseFont';
 
-/** Text that is markup already. Anything else that gets into a template is escaped. */
+/** HTML code. `html` escapes all other values. */
 export class Markup {
   constructor(readonly text: string) {}
 }

@@ -8,10 +8,10 @@ import { isShared, type SharedKind } from '../sharedPages';
 import { html, type Markup, page } from './html';
 import { type Bilingual, terms } from './terms';
 
-/** Nobody in particular: sees what is open to everybody. */
+/** No user has this id. It stands for people outside the app, who see only what is public. */
 const visitor = 0;
 
-/** The product's website: a home page, its terms, and what people share outside the app. */
+/** The product's website: the home page, the terms, and pages that users share. */
 export function pages({ backend, request, response, path, query }: HttpRequest): void {
   const [kind = '', name = ''] = path.split('/');
   const language = readerLanguage(request.headers['accept-language']);
@@ -47,7 +47,7 @@ function termsPage(name: string, language: Language): Markup | undefined {
   return page(language, title, html`<h1>${title}</h1><ol>${clauses}</ol>`);
 }
 
-/** What a shared page shows, and how the app opens it. */
+/** The content of a shared page, and the link that opens it in the app. */
 interface Card {
   title: string;
   text: string;
@@ -55,7 +55,7 @@ interface Card {
   link: string;
 }
 
-/** No more than strangers may see. */
+/** These return only what everybody may see. */
 const cards: Record<SharedKind, (backend: Backend, id: number) => Card | undefined> = {
   user(backend, id) {
     const user = backend.users.get(id);
@@ -81,11 +81,11 @@ const cards: Record<SharedKind, (backend: Backend, id: number) => Card | undefin
   },
 };
 
-/** Who doesn't want to be come across in the app wants it even less outside. */
+/** Users who hide in the app are hidden on the website, too. */
 const isHidden = ({ settings: { hiddenNearby, hiddenMap, hiddenIncity } }: User) =>
   hiddenNearby || hiddenMap || hiddenIncity;
 
-/** For people without the app. One page stands for all that isn't there, or not for them: it tells nothing of either. */
+/** A page for people without the app. It looks the same for everything that is missing or hidden, to reveal nothing. */
 function shared(
   backend: Backend,
   kind: string,

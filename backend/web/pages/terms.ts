@@ -6,7 +6,7 @@ export interface Terms {
   clauses: Bilingual[];
 }
 
-/** The keys are the names of the pages: /terms/user.html. */
+/** Served at /terms/NAME.html. */
 export const terms: Record<string, Terms> = {
   user: {
     title: ['用户协议', 'Terms of User Service'],

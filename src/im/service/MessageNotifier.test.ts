@@ -227,7 +227,7 @@ describe('on a phone that was put away and has lost its network', () => {
     await eventually(() => expect(app.notifications).toHaveLength(1));
     const second = world.say(ben, ann, 'oops again');
     await eventually(() => expect(app.notifications).toHaveLength(2));
-    notices.tell('reply', ann.id, ben.id, 7, (name) => ({ zh: `${name} 回复了你：oops`, en: '' }));
+    notices.send('reply', ann.id, ben.id, 7, (name) => ({ zh: `${name} 回复了你：oops`, en: '' }));
     await eventually(() => expect(app.notifications).toHaveLength(3));
     await loseNetwork();
     for (const { message } of [first, second])

@@ -161,7 +161,7 @@ it('a notice that holds no longer gives way to the one before it, and the last o
   const list = await listOf(app);
   const { notices } = world.backend;
   const tell = (comment: number) =>
-    notices.tell('reply', ann.id, ben.id, comment, () => ({ zh: `评论${comment}`, en: '' }));
+    notices.send('reply', ann.id, ben.id, comment, () => ({ zh: `评论${comment}`, en: '' }));
   const replies = systemAccounts.forwards;
   tell(1);
   tell(2);

@@ -4,28 +4,28 @@ import { day, minute, second } from '../clock';
 import { isHighlighted } from '../payments/sparkles';
 import { Random } from './random';
 
-const changeEvery = 4 * minute;
-const visitEvery = 20 * second;
-const runningSparkles = 26;
-/** Of these so many take a day, and stand out. */
-const longSparkles = 6;
+const ACTIVITY_INTERVAL = 4 * minute;
+const VISIT_INTERVAL = 20 * second;
+const RUNNING_SPARKLES = 26;
+/** Of the running Sparkles, this many last a whole day and are highlighted. */
+const LONG_SPARKLES = 6;
 
-/** Lets the seed people come and go, look around and shine, so that the community lives however old it is. */
-export function simulateLife(backend: Backend): void {
+/** Simulates what the demo users do: they are online, buy Sparkles, and visit and write to others. */
+export function simulateActivity(backend: Backend): void {
   const random = new Random(backend.now() % 1_000_000);
-  changeShift(backend, random);
-  setInterval(() => changeShift(backend, random), changeEvery).unref();
-  setInterval(() => comeToWhoeverShines(backend, random), visitEvery).unref();
+  updateActivity(backend, random);
+  setInterval(() => updateActivity(backend, random), ACTIVITY_INTERVAL).unref();
+  setInterval(() => visitSparkles(backend, random), VISIT_INTERVAL).unref();
 }
 
-function changeShift(backend: Backend, random: Random): void {
+function updateActivity(backend: Backend, random: Random): void {
   const { users, sparkles, now } = backend;
   const people = bots(backend);
   for (const { id } of random.sample(people, Math.floor(people.length * 0.45))) {
     users.setPresence(id, now() - random.below(3 * minute));
   }
-  for (const { id } of random.sample(people, runningSparkles - sparkles.running().length)) {
-    const hasEnoughLong = sparkles.running().filter(isHighlighted).length >= longSparkles;
+  for (const { id } of random.sample(people, RUNNING_SPARKLES - sparkles.running().length)) {
+    const hasEnoughLong = sparkles.running().filter(isHighlighted).length >= LONG_SPARKLES;
     const length = hasEnoughLong ? (30 + random.below(90)) * minute : day;
     if (!sparkles.runningOf(id)) sparkles.start(id, '', length);
   }
@@ -40,8 +40,8 @@ const openings = {
   ],
 };
 
-/** Whoever pays to be seen is seen, and written to now and then. */
-function comeToWhoeverShines(backend: Backend, random: Random): void {
+/** Users who have bought a Sparkle are seen and visited, and sometimes get a message. */
+function visitSparkles(backend: Backend, random: Random): void {
   const { sparkles, visits, users, messenger } = backend;
   const hosts = sparkles.running().filter(({ userId }) => !messenger.bots.has(imUidOf(userId)));
   for (const sparkle of hosts) {
