@@ -24,9 +24,9 @@ export class TestBackend {
   private readonly folder = mkdtempSync(join(tmpdir(), 'quon-backend-'));
 
   static async start<T extends TestBackend>(this: new () => T): Promise<T> {
-    const world = new this();
-    await world.open();
-    return world;
+    const server = new this();
+    await server.open();
+    return server;
   }
 
   /** Closes all connections and starts the servers again with the same data and ports. */

@@ -7,20 +7,20 @@ import { day, minute } from '../clock';
 import { TestBackend } from '../testBackend';
 import { imUidOf } from './users';
 
-let world: TestBackend;
+let server: TestBackend;
 beforeAll(async () => {
-  world = await TestBackend.start();
+  server = await TestBackend.start();
 });
-afterAll(() => world.end());
+afterAll(() => server.end());
 
 /** The login code that was sent to this phone number. */
 async function smsCodeFor(phone: string): Promise<string> {
-  const sent = (await world.control('sms')) as { phone: string; code: string }[];
+  const sent = (await server.control('sms')) as { phone: string; code: string }[];
   return sent.find((sms) => sms.phone === phone)!.code;
 }
 
 async function callSdk(name: string, body: object): Promise<Record<string, string>> {
-  const response = await fetch(`${world.web}/sdk/${name}`, { method: 'POST', body: JSON.stringify(body) });
+  const response = await fetch(`${server.web}/sdk/${name}`, { method: 'POST', body: JSON.stringify(body) });
   return (await response.json()) as Record<string, string>;
 }
 
@@ -28,33 +28,33 @@ const errorWith = (code: Code) => expect.objectContaining<Partial<ConnectError>>
 
 test('a new user registers by SMS, completes the profile, and can log in with the password after a restart', async () => {
   const phone = '13912340001';
-  await world.call(Sms).sendCodeByTencent({ phone });
+  await server.call(Sms).sendCodeByTencent({ phone });
   const code = await smsCodeFor(phone);
   const wrong = code === '0000' ? '1111' : '0000';
-  await expect(world.call(Login).loginBySms({ phone, code: wrong })).rejects.toEqual(
+  await expect(server.call(Login).loginBySms({ phone, code: wrong })).rejects.toEqual(
     errorWith(Code.InvalidArgument),
   );
-  const first = await world.call(Login).loginBySmsByTencent({ phone, code });
+  const first = await server.call(Login).loginBySmsByTencent({ phone, code });
   expect(first.status).toBe(UserStatus.UnsetPassword);
 
-  const account = world.call(User, first.token);
-  const password = await world.encrypt('correct horse');
+  const account = server.call(User, first.token);
+  const password = await server.encrypt('correct horse');
   expect((await account.initPwd({ password })).status).toBe(UserStatus.UnsetRequiredProfile);
   const profile = await account.initProfile({ nickname: '小满', birthday: '1999-05-21' });
   expect(profile.status).toBe(UserStatus.NormalUser);
 
-  await world.restart();
-  expect((await world.call(User, first.token).getProfile({})).nickname).toBe('小满');
-  const again = await world.call(Login).loginByPwd({ phone, password });
+  await server.restart();
+  expect((await server.call(User, first.token).getProfile({})).nickname).toBe('小满');
+  const again = await server.call(Login).loginByPwd({ phone, password });
   expect(again).toMatchObject({ userId: first.userId, status: UserStatus.NormalUser });
   // Other devices stay logged in when a device only checks the password by "changing" it to itself.
-  const same = await world.encrypt('correct horse');
-  await world.call(User, again.token).updatePassword({ oldPwd: password, newPwd: same });
-  await expect(world.call(User, first.token).getProfile({})).resolves.toBeDefined();
+  const same = await server.encrypt('correct horse');
+  await server.call(User, again.token).updatePassword({ oldPwd: password, newPwd: same });
+  await expect(server.call(User, first.token).getProfile({})).resolves.toBeDefined();
 });
 
 test('users under 18 can’t complete their profile', async () => {
-  const account = world.call(User, world.person({ profileComplete: false }).token);
+  const account = server.call(User, server.person({ profileComplete: false }).token);
   const child = { nickname: '小满', birthday: `${new Date().getFullYear() - 17}-01-01` };
   await expect(account.initProfile(child)).rejects.toEqual(errorWith(Code.InvalidArgument));
 });
@@ -68,24 +68,24 @@ test.each([
   ['the product, with a Greek letter and dots', 'q.u.ο.n'],
   ['nobody, as it has only a direction mark', '\u202e'],
 ])('a nickname is rejected if it looks like %s', async (_, nickname) => {
-  const account = world.call(User, world.person({ profileComplete: false }).token);
+  const account = server.call(User, server.person({ profileComplete: false }).token);
   await expect(account.initProfile({ nickname, birthday: '1999-05-21' })).rejects.toEqual(
     errorWith(Code.InvalidArgument),
   );
 });
 
 test('a password change can be repeated with the same new password, in case the response got lost', async () => {
-  const { id, token } = world.person({ password: '' });
-  const account = world.call(User, token);
+  const { id, token } = server.person({ password: '' });
+  const account = server.call(User, token);
   const [first, second, wrong] = await Promise.all(
-    ['first one', 'second one', 'a guess'].map((text) => world.encrypt(text)),
+    ['first one', 'second one', 'a guess'].map((text) => server.encrypt(text)),
   );
   await account.initPwd({ password: first });
   const change = () => account.updatePassword({ oldPwd: first, newPwd: second });
   await change();
-  const other = world.backend.sessions.start(id);
+  const other = server.backend.sessions.start(id);
   await expect(change()).resolves.toBeDefined();
-  await expect(world.call(User, other).getProfile({})).resolves.toBeDefined();
+  await expect(server.call(User, other).getProfile({})).resolves.toBeDefined();
   await expect(account.updatePassword({ oldPwd: first, newPwd: wrong })).rejects.toEqual(
     errorWith(Code.InvalidArgument),
   );
@@ -93,19 +93,19 @@ test('a password change can be repeated with the same new password, in case the 
 
 test('a phone number accepts no passwords for a while after ten wrong ones', async () => {
   const phone = '13912340002';
-  world.backend.users.create(Date.now(), { phone });
-  const password = await world.encrypt('a guess');
-  const guess = () => world.call(Login).loginByPwd({ phone, password });
+  server.backend.users.create(Date.now(), { phone });
+  const password = await server.encrypt('a guess');
+  const guess = () => server.call(Login).loginByPwd({ phone, password });
   // In parallel, so that all attempts start before the first one has failed.
   const answers = await Promise.allSettled(Array.from({ length: 12 }, guess));
   const codes = answers.map((answer) => answer.status === 'rejected' && answer.reason.code);
   expect(codes.filter((code) => code === Code.InvalidArgument)).toHaveLength(10);
   expect(codes.filter((code) => code === Code.ResourceExhausted)).toHaveLength(2);
-  world.clockOffset += 11 * minute;
+  server.clockOffset += 11 * minute;
   await expect(guess()).rejects.toEqual(errorWith(Code.InvalidArgument));
 
   // The same limit applies to password changes on a phone that is logged in.
-  const account = world.call(User, world.person().token);
+  const account = server.call(User, server.person().token);
   const change = () => account.updatePassword({ oldPwd: password, newPwd: password });
   for (let n = 0; n < 10; n++) await expect(change()).rejects.toEqual(errorWith(Code.InvalidArgument));
   await expect(change()).rejects.toEqual(errorWith(Code.ResourceExhausted));
@@ -113,18 +113,18 @@ test('a phone number accepts no passwords for a while after ten wrong ones', asy
 
 test('guessing passwords and codes locks out the guesser, but not the account’s owner on a known device', async () => {
   const phone = '13912340007';
-  const on = (guid: string) => world.call(Login, '', { 'x-guid': guid });
+  const on = (guid: string) => server.call(Login, '', { 'x-guid': guid });
   const smsCode = async () => {
     await callSdk('sms', { phone });
     return smsCodeFor(phone);
   };
   const { token } = await on('known').loginBySms({ phone, code: await smsCode() });
-  const password = await world.encrypt('correct horse');
-  await world.call(User, token).initPwd({ password });
+  const password = await server.encrypt('correct horse');
+  await server.call(User, token).initPwd({ password });
 
   const code = await smsCode();
   const wrong = { phone, code: code === '0000' ? '1111' : '0000' };
-  const guess = await world.encrypt('a guess');
+  const guess = await server.encrypt('a guess');
   for (let n = 0; n < 10; n++) {
     await expect(on('unknown').loginByPwd({ phone, password: guess })).rejects.toBeDefined();
     await expect(on('unknown').loginBySms(wrong)).rejects.toBeDefined();
@@ -142,7 +142,7 @@ test('guessing passwords and codes locks out the guesser, but not the account’
     errorWith(Code.ResourceExhausted),
   );
 
-  const requestCode = (guid: string) => world.call(Sms, '', { 'x-guid': guid }).sendCodeByTencent({ phone });
+  const requestCode = (guid: string) => server.call(Sms, '', { 'x-guid': guid }).sendCodeByTencent({ phone });
   for (let n = 0; n < 5; n++) await requestCode('unknown');
   await expect(requestCode('unknown')).rejects.toEqual(errorWith(Code.ResourceExhausted));
   await expect(requestCode('known')).resolves.toBeDefined();
@@ -155,58 +155,60 @@ test('the first login with WeChat or QQ needs a phone number, later ones don’t
   ] as const) {
     const logIn = async () => {
       if (channel === ConnectChannel.QQ) {
-        return world.call(Login).loginByQQ({ openId: (await callSdk('qq', { account: phone })).openid });
+        return server.call(Login).loginByQQ({ openId: (await callSdk('qq', { account: phone })).openid });
       }
-      return world.call(Login).loginByWechat({ code: (await callSdk('wechat', { account: phone })).code });
+      return server.call(Login).loginByWechat({ code: (await callSdk('wechat', { account: phone })).code });
     };
     const unlinked = await logIn();
     expect(unlinked).toMatchObject({ token: '', status: UserStatus.UnsetPhoneNumber });
     await callSdk('sms', { phone });
     const code = await smsCodeFor(phone);
     const { openId } = unlinked;
-    const linked = await world.call(Login).loginAndBind({ phone, code, channel, openId });
+    const linked = await server.call(Login).loginAndBind({ phone, code, channel, openId });
     expect(await logIn()).toMatchObject({ userId: linked.userId, openId, status: UserStatus.UnsetPassword });
 
     // The same WeChat or QQ account can't be linked to another phone number, and the attempt registers nobody.
     const other = `${phone.slice(0, -1)}9`;
     await callSdk('sms', { phone: other });
     const attempt = { phone: other, code: await smsCodeFor(other), channel, openId };
-    await expect(world.call(Login).loginAndBind(attempt)).rejects.toEqual(errorWith(Code.FailedPrecondition));
-    expect((await world.call(Login).checkRisk({ phone: other })).exist).toBe(false);
+    await expect(server.call(Login).loginAndBind(attempt)).rejects.toEqual(
+      errorWith(Code.FailedPrecondition),
+    );
+    expect((await server.call(Login).checkRisk({ phone: other })).exist).toBe(false);
     expect(await logIn()).toMatchObject({ userId: linked.userId });
   }
   // Knowing somebody's open id isn't enough to log in.
-  world.clockOffset += 11 * minute;
+  server.clockOffset += 11 * minute;
   const openId = 'qq-13912340004';
-  await expect(world.call(Login).loginByQQ({ openId })).rejects.toEqual(errorWith(Code.InvalidArgument));
+  await expect(server.call(Login).loginByQQ({ openId })).rejects.toEqual(errorWith(Code.InvalidArgument));
 });
 
 test('a user can take back a phone number and WeChat account from a second account that they never completed', async () => {
-  const owner = world.person();
+  const owner = server.person();
   const phone = '13912340015';
   const smsCode = async () => {
     await callSdk('sms', { phone });
     return smsCodeFor(phone);
   };
-  const { openId } = await world.call(Login).loginByWechat(await callSdk('wechat', { account: 'again' }));
+  const { openId } = await server.call(Login).loginByWechat(await callSdk('wechat', { account: 'again' }));
   const account = { phone, openId, channel: ConnectChannel.WECHAT };
-  const { token } = await world.call(Login).loginAndBind({ ...account, code: await smsCode() });
+  const { token } = await server.call(Login).loginAndBind({ ...account, code: await smsCode() });
 
   const takeBoth = async (person: typeof owner) => {
-    await world.call(UserConnect, person.token).bindWechat(await callSdk('wechat', { account: 'again' }));
-    await world.call(User, person.token).updatePhone({ newPhone: phone, code: await smsCode() });
+    await server.call(UserConnect, person.token).bindWechat(await callSdk('wechat', { account: 'again' }));
+    await server.call(User, person.token).updatePhone({ newPhone: phone, code: await smsCode() });
   };
   await takeBoth(owner);
-  expect(await world.call(Login).loginBySms({ phone, code: await smsCode() })).toMatchObject({
+  expect(await server.call(Login).loginBySms({ phone, code: await smsCode() })).toMatchObject({
     userId: owner.id,
   });
-  await expect(world.call(User, token).getProfile({})).rejects.toEqual(errorWith(Code.Unauthenticated));
+  await expect(server.call(User, token).getProfile({})).rejects.toEqual(errorWith(Code.Unauthenticated));
   // An account in use keeps its phone number and WeChat account.
-  await expect(takeBoth(world.person())).rejects.toEqual(errorWith(Code.FailedPrecondition));
+  await expect(takeBoth(server.person())).rejects.toEqual(errorWith(Code.FailedPrecondition));
 });
 
 test('one-time codes can be used again for a minute, in case the response got lost', async () => {
-  const { id, token } = world.person();
+  const { id, token } = server.person();
   const phone = '13912340005';
   const smsCode = async () => {
     await callSdk('sms', { phone });
@@ -216,20 +218,20 @@ test('one-time codes can be used again for a minute, in case the response got lo
   const wechat = await callSdk('wechat', { account: 'ann' });
   const carrier = await callSdk('carrier', { phone: '13912340006' });
   const calls = [
-    () => world.call(User, token).updatePhone({ newPhone: phone, code }),
-    () => world.call(UserConnect, token).bindWechat(wechat),
-    () => world.call(Login).loginBySec(carrier),
-    () => world.call(Login).loginBySms({ phone, code }),
+    () => server.call(User, token).updatePhone({ newPhone: phone, code }),
+    () => server.call(UserConnect, token).bindWechat(wechat),
+    () => server.call(Login).loginBySec(carrier),
+    () => server.call(Login).loginBySms({ phone, code }),
   ];
   for (const call of [...calls, ...calls]) await expect(call()).resolves.toBeDefined();
-  expect(world.backend.users.withPhone(phone)?.id).toBe(id);
-  world.clockOffset += 2 * minute;
+  expect(server.backend.users.withPhone(phone)?.id).toBe(id);
+  server.clockOffset += 2 * minute;
   const [updatePhone, ...others] = calls;
   for (const call of others) await expect(call()).rejects.toEqual(errorWith(Code.InvalidArgument));
   await expect(updatePhone!()).resolves.toBeDefined();
 
   // The account's owner is notified of each new login method once.
-  const { chats } = world.backend.messenger;
+  const { chats } = server.backend.messenger;
   const notices = chats.log.in(chats.roomOf(imUidOf(id), 'QUON_ADMIN'));
   expect(notices.map(({ content }) => content)).toEqual([
     expect.stringContaining('139****0005'),
@@ -238,17 +240,17 @@ test('one-time codes can be used again for a minute, in case the response got lo
 });
 
 test('a deleted notice about a new login method returns for three days, unless the method is removed', async () => {
-  const { id, token } = world.person();
-  const { messenger, newLoginMethods } = world.backend;
+  const { id, token } = server.person();
+  const { messenger, newLoginMethods } = server.backend;
   const { chats } = messenger;
   const notices = () => chats.log.in(chats.roomOf(imUidOf(id), 'QUON_ADMIN'));
-  await world.call(UserConnect, token).bindWechat(await callSdk('wechat', { account: 'a borrower' }));
+  await server.call(UserConnect, token).bindWechat(await callSdk('wechat', { account: 'a borrower' }));
   const channelId = 'QUON_ADMIN';
-  const message = world.call(Message, token);
+  const message = server.call(Message, token);
   const deletions = [
     () => message.delete({ channelId, messageIds: [String(notices().at(-1)!.id)] }),
     () => message.offset({ channelId, messageSeq: BigInt(notices().length) }),
-    () => world.call(Conversation, token).delete({ channelId }),
+    () => server.call(Conversation, token).delete({ channelId }),
   ];
   for (const [index, remove] of deletions.entries()) {
     newLoginMethods.resendNotices();
@@ -258,47 +260,49 @@ test('a deleted notice about a new login method returns for three days, unless t
     expect(notices()).toHaveLength(index + 2);
   }
   // If the notice was only hidden on the phone, it is sent a second time.
-  world.clockOffset += 2 * day;
+  server.clockOffset += 2 * day;
   for (let n = 0; n < 2; n++) newLoginMethods.resendNotices();
   expect(notices()).toHaveLength(5);
-  await world.call(UserConnect, token).unbind({ channel: ConnectChannel.WECHAT });
+  await server.call(UserConnect, token).unbind({ channel: ConnectChannel.WECHAT });
   await deletions[0]!();
   newLoginMethods.resendNotices();
   expect(notices()).toHaveLength(5);
 });
 
 test('a ban, an expired session and a logout are each reported with the error that the app expects', async () => {
-  const person = world.person();
-  const account = () => world.call(User, person.token).getProfile({});
-  await world.control('ban', { userId: person.id, kind: 'account', reason: '发布广告', minutes: 5 });
+  const person = server.person();
+  const account = () => server.call(User, person.token).getProfile({});
+  await server.control('ban', { userId: person.id, kind: 'account', reason: '发布广告', minutes: 5 });
   await expect(account()).rejects.toMatchObject({
     code: Code.Unknown,
     rawMessage: expect.stringContaining('禁止使用'),
   });
-  world.clockOffset += 6 * minute;
+  server.clockOffset += 6 * minute;
   await expect(account()).resolves.toBeDefined();
-  await world.control('expire', { userId: person.id });
+  await server.control('expire', { userId: person.id });
   await expect(account()).rejects.toEqual(errorWith(Code.Unauthenticated));
 
-  const other = world.person();
-  const presence = () => world.backend.users.presence(other.id)!;
-  await world.call(User, other.token).getProfile({});
+  const other = server.person();
+  const presence = () => server.backend.users.presence(other.id)!;
+  await server.call(User, other.token).getProfile({});
   const last = presence();
   // A phone that was offline sends the logout later. That doesn't mean that the user is online.
-  world.clockOffset += 60 * minute;
-  await world.call(User, other.token).logout({});
+  server.clockOffset += 60 * minute;
+  await server.call(User, other.token).logout({});
   expect(presence()).toEqual(last);
-  await expect(world.call(User, other.token).getProfile({})).rejects.toEqual(errorWith(Code.Unauthenticated));
+  await expect(server.call(User, other.token).getProfile({})).rejects.toEqual(
+    errorWith(Code.Unauthenticated),
+  );
 });
 
 test('a deleted account is logged out, and its phone number can register again', async () => {
-  const person = world.person({ phone: '13912340006' });
-  await world.call(User, person.token).deregister({ reason: 'x' });
-  await expect(world.call(User, person.token).getProfile({})).rejects.toEqual(
+  const person = server.person({ phone: '13912340006' });
+  await server.call(User, person.token).deregister({ reason: 'x' });
+  await expect(server.call(User, person.token).getProfile({})).rejects.toEqual(
     errorWith(Code.Unauthenticated),
   );
   await callSdk('sms', { phone: '13912340006' });
   const code = await smsCodeFor('13912340006');
-  const next = await world.call(Login).loginBySms({ phone: '13912340006', code });
+  const next = await server.call(Login).loginBySms({ phone: '13912340006', code });
   expect(next.userId).not.toBe(person.id);
 });

@@ -9,31 +9,31 @@ import { imUidOf } from '../accounts/users';
 import { minute } from '../clock';
 import { TestBackend } from '../testBackend';
 
-let world: TestBackend;
+let server: TestBackend;
 beforeAll(async () => {
-  world = await TestBackend.start();
+  server = await TestBackend.start();
 });
-afterAll(() => world.end());
+afterAll(() => server.end());
 
 /** Stores a picture that waits for its review, and returns its path. */
 function uploadPicture(owner: number, name: string): string {
   const path = `quon-audit-test/ui/2026-05/${owner}_${name}.jpg`;
-  world.backend.media.objects.put(path, { owner, contentType: 'image/jpeg', size: 1, review: 'waiting' });
+  server.backend.media.objects.put(path, { owner, contentType: 'image/jpeg', size: 1, review: 'waiting' });
   return path;
 }
 
 const review = (kind: string, id: string | number, approved: boolean) =>
-  world.control('review', { kind, id, approved });
+  server.control('review', { kind, id, approved });
 
 /** The messages that a user has received from the reviewers, or from another sender. */
 function messagesTo(userId: number, channel = 'quon-43'): string[] {
-  const { chats } = world.backend.messenger;
+  const { chats } = server.backend.messenger;
   return chats.log.in(chats.roomOf(imUidOf(userId), channel)).map(({ content }) => content);
 }
 
 test('a rejected avatar is replaced by the last approved one, and its owner is notified', async () => {
-  const { id, token } = world.person();
-  const user = world.call(User, token);
+  const { id, token } = server.person();
+  const user = server.call(User, token);
   const [first, second] = [uploadPicture(id, 'first'), uploadPicture(id, 'second')];
   const profile = { nickname: 'Anna', birthday: '1990-01-01' };
   await user.updateInfo({ ...profile, avatar: first, isFace: true });
@@ -61,13 +61,13 @@ test('a rejected avatar is replaced by the last approved one, and its owner is n
 });
 
 test('users nearby are notified of a new user when the first avatar is approved, but not when a later one is', async () => {
-  const [{ id, token }, neighbour] = [world.person(), world.person()];
+  const [{ id, token }, neighbour] = [server.person(), server.person()];
   for (const person of [id, neighbour.id])
-    world.backend.users.setPresence(person, Date.now(), { lat: 40, lng: 20 });
-  const command = vi.spyOn(world.backend.messenger, 'command');
+    server.backend.users.setPresence(person, Date.now(), { lat: 40, lng: 20 });
+  const command = vi.spyOn(server.backend.messenger, 'command');
   for (const name of ['newcomer', 'again']) {
     const avatar = uploadPicture(id, name);
-    await world
+    await server
       .call(User, token)
       .updateInfo({ nickname: 'Ben', birthday: '1990-01-01', avatar, isFace: true });
     await review('picture', avatar, true);
@@ -78,12 +78,14 @@ test('users nearby are notified of a new user when the first avatar is approved,
 });
 
 test('a rejected cover or private photo disappears from the profile, which can still be edited', async () => {
-  const { id, token } = world.person();
-  const user = world.call(User, token);
-  const [cover, bare, harmless] = ['cover', 'bare', 'harmless'].map((name) => uploadPicture(id, name));
+  const { id, token } = server.person();
+  const user = server.call(User, token);
+  const [cover, rejected, harmless] = ['cover', 'rejected', 'harmless'].map((name) =>
+    uploadPicture(id, name),
+  );
   await user.updateBackground({ backgroundImage: cover });
-  await user.updateAlbum({ privateAlbum: [bare!, harmless!] });
-  for (const picture of [cover!, bare!]) await review('picture', picture, false);
+  await user.updateAlbum({ privateAlbum: [rejected!, harmless!] });
+  for (const picture of [cover!, rejected!]) await review('picture', picture, false);
 
   const { $typeName, $unknown, ...info } = await user.getInfo({});
   await user.updateInfo({ ...info, nickname: 'Anna' });
@@ -93,17 +95,17 @@ test('a rejected cover or private photo disappears from the profile, which can s
 });
 
 test('a rejected picture hides its post from others, even if the post was approved before', async () => {
-  const { id, token } = world.person();
-  const posts = world.call(Post, token);
-  const guest = world.call(Post, world.person().token);
+  const { id, token } = server.person();
+  const posts = server.call(Post, token);
+  const guest = server.call(Post, server.person().token);
   for (const isOut of [false, true]) {
     const url = uploadPicture(id, `picture-${isOut}`);
     const { postId } = await posts.publish({ images: [{ url, width: 1, height: 1 }] });
     if (isOut) await review('post', postId, true);
     await review('picture', url, false);
     // Pending reviews are approved automatically after a while.
-    world.clockOffset += minute;
-    world.backend.reviews.approveDue();
+    server.clockOffset += minute;
+    server.backend.reviews.approveDue();
     await expect(guest.getDetail({ postId })).rejects.toThrow();
     expect((await posts.getDetail({ postId })).status).toBe(PostStatus.SENSITIVE);
   }
@@ -111,20 +113,20 @@ test('a rejected picture hides its post from others, even if the post was approv
 });
 
 test('a user who reports somebody gets a single answer after the review, even if they report twice', async () => {
-  const [{ id, token }, pest] = [world.person(), world.person()];
-  const report = { sourceId: pest.id, category: 'Spam' };
-  for (let n = 0; n < 2; n++) await world.call(User, token).reportUser(report);
+  const [{ id, token }, reported] = [server.person(), server.person()];
+  const report = { sourceId: reported.id, category: 'Spam' };
+  for (let n = 0; n < 2; n++) await server.call(User, token).reportUser(report);
   expect(messagesTo(id)).toEqual([]);
-  world.clockOffset += minute;
-  world.backend.reviews.approveDue();
+  server.clockOffset += minute;
+  server.backend.reviews.approveDue();
   expect(messagesTo(id)).toEqual([expect.stringContaining('举报')]);
-  expect(messagesTo(pest.id)).toEqual([]);
+  expect(messagesTo(reported.id)).toEqual([]);
 });
 
 test('followers are notified of a new post when it is approved, but not of a private one', async () => {
-  const [author, follower] = [world.person(), world.person()];
-  world.backend.relations.follows.add(follower.id, author.id);
-  const posts = world.call(Post, author.token);
+  const [author, follower] = [server.person(), server.person()];
+  server.backend.relations.follows.add(follower.id, author.id);
+  const posts = server.call(Post, author.token);
   for (const visible of [PostVisible.PUBLIC, PostVisible.PRIVATE]) {
     const { postId } = await posts.publish({ content: `Seen by ${visible}`, visible });
     expect(messagesTo(follower.id, 'QUON_ADMIN')).toHaveLength(visible === PostVisible.PUBLIC ? 0 : 1);
@@ -134,67 +136,67 @@ test('followers are notified of a new post when it is approved, but not of a pri
 });
 
 test('a banned user stays in the lists of followed users, and only deleting the account marks them as invalid', async () => {
-  const [ben, friend] = [world.person(), world.person()];
-  const relations = world.call(Relation, friend.token);
+  const [ben, friend] = [server.person(), server.person()];
+  const relations = server.call(Relation, friend.token);
   const seenByFriend = async () => {
     const [card] = (await relations.getFollowing({ last: 0, size: 9 })).list;
     const { users } = await relations.getMentionList({});
     return { isInvalid: card?.isInvalid, isFound: users.length === 1 };
   };
-  await world.control('ban', { userId: ben.id, kind: 'account', minutes: 1 });
+  await server.control('ban', { userId: ben.id, kind: 'account', minutes: 1 });
   await relations.follow({ sourceId: ben.id });
   expect(await seenByFriend()).toEqual({ isInvalid: false, isFound: false });
-  await world.control('say', { from: friend.id, to: ben.id, text: 'See you soon' });
+  await server.control('say', { from: friend.id, to: ben.id, text: 'See you soon' });
   expect(messagesTo(ben.id, imUidOf(friend.id))).toHaveLength(1);
 
-  await world.control('unban', { userId: ben.id, kind: 'account' });
+  await server.control('unban', { userId: ben.id, kind: 'account' });
   expect(await seenByFriend()).toEqual({ isInvalid: false, isFound: true });
-  await world.call(User, ben.token).deregister({});
+  await server.call(User, ben.token).deregister({});
   expect(await seenByFriend()).toEqual({ isInvalid: true, isFound: false });
 });
 
 test('the controls can create visits, follows, likes and messages, add Sparks and end a membership', async () => {
-  const [host, guest] = [world.person(), world.person()];
+  const [host, guest] = [server.person(), server.person()];
   const [from, to, userId] = [guest.id, host.id, host.id];
-  const { postId } = await world.call(Post, host.token).publish({ content: 'Hi' });
+  const { postId } = await server.call(Post, host.token).publish({ content: 'Hi' });
   await review('post', postId, true);
-  await world.control('visit', { from, to, byPin: true });
-  await world.control('follow', { from, to });
-  await world.control('like', { from, post: postId });
-  const [visit] = (await world.call(Visit, host.token).getVisitorList({})).list;
+  await server.control('visit', { from, to, byPin: true });
+  await server.control('follow', { from, to });
+  await server.control('like', { from, post: postId });
+  const [visit] = (await server.call(Visit, host.token).getVisitorList({})).list;
   expect(visit).toMatchObject({ userId: from, isByShadow: true, isUnread: true });
   expect(messagesTo(to, 'QUON_PUSH_FOLLOW')).toHaveLength(1);
   expect(messagesTo(to, 'QUON_PUSH_LIKE')).toHaveLength(1);
   const location = { lat: 1.5, lng: 2.5, name: 'Here', address: '' };
-  await world.control('say', { from, to, content: { type: 16, location } });
+  await server.control('say', { from, to, content: { type: 16, location } });
   expect(messagesTo(to, imUidOf(from))).toEqual([JSON.stringify({ type: 16, location })]);
 
-  world.backend.memberships.extend(userId, 1, 1, 'Quon_vip_auto_1');
-  await world.control('sparks', { userId, amount: 5 });
-  await world.control('end', { userId, what: 'membership' });
-  const product = world.call(Product, host.token);
+  server.backend.memberships.extend(userId, 1, 1, 'Quon_vip_auto_1');
+  await server.control('sparks', { userId, amount: 5 });
+  await server.control('end', { userId, what: 'membership' });
+  const product = server.call(Product, host.token);
   expect((await product.getCoin({})).coin).toBe(5);
   expect((await product.getMemberInfo({})).valid).toBe(false);
   for (const control of ['visit', 'say'])
-    await expect(world.control(control, { from, to: 999_999, text: 'Hi' })).rejects.toThrow(
+    await expect(server.control(control, { from, to: 999_999, text: 'Hi' })).rejects.toThrow(
       'There is no user',
     );
 });
 
 test('a place keeps its name and pictures when a change to it is rejected', async () => {
-  const { id, token } = world.person();
-  const club = world.call(Club, token);
+  const { id, token } = server.person();
+  const club = server.call(Club, token);
   const place = {
     ...{ name: 'Harbour', placeCategory: PlaceCategory.BAR, lat: 31.2, lng: 121.4 },
     ...{ logoUrl: uploadPicture(id, 'logo'), coverUrl: uploadPicture(id, 'cover') },
   };
   await club.applyClub(place);
-  const clubId = [...world.backend.clubs.all.values()][0]!.id;
+  const clubId = [...server.backend.clubs.all.values()][0]!.id;
   await review('place', clubId, true);
   await club.updateClub({ ...place, clubId, name: 'Free money', logoUrl: '', coverUrl: '' });
   await review('place', clubId, false);
   expect(messagesTo(id).at(-1)).toContain('修改未通过审核');
-  const guest = world.call(Club, world.person().token);
+  const guest = server.call(Club, server.person().token);
   const seen = {
     name: 'Harbour',
     logoUrl: expect.stringMatching(/^https:\/\/cdn/),
@@ -202,10 +204,10 @@ test('a place keeps its name and pictures when a change to it is rejected', asyn
   };
   expect(await guest.getClubDetail({ clubId })).toMatchObject(seen);
   // A place that is on the map stays there when its creator deletes the account.
-  await world.call(User, token).deregister({});
+  await server.call(User, token).deregister({});
   expect(await guest.getClubDetail({ clubId })).toMatchObject(seen);
 
-  await world.control('offline', { place: clubId });
+  await server.control('offline', { place: clubId });
   await expect(guest.getClubDetail({ clubId })).rejects.toThrow();
   expect(messagesTo(id).at(-1)).toContain('你创建的地点“Harbour”未通过审核');
 });

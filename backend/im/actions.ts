@@ -54,9 +54,9 @@ export class Actions {
    * one for each chat.
    */
   withdrawQuietly(messages: readonly Message[]): void {
-    const standing = messages.filter(({ id }) => !this.chats.log.stateOf(id)?.revokedBy);
-    for (const message of standing) this.withdraw(message);
-    for (const message of new Map(standing.map((one) => [one.room, one])).values())
+    const visible = messages.filter(({ id }) => !this.chats.log.stateOf(id)?.revokedBy);
+    for (const message of visible) this.withdraw(message);
+    for (const message of new Map(visible.map((one) => [one.room, one])).values())
       this.notify(this.chats.members(message), message, CmdType.SyncMessageExtra);
   }
 

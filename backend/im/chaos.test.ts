@@ -12,7 +12,7 @@ const ROUNDS = 50;
 /** To repeat a failed run, set QUON_CHAOS to its seed. */
 const seed = Number(process.env.QUON_CHAOS) || Math.floor(Math.random() * 1e9);
 
-let world: TestChats;
+let server: TestChats;
 let proxy: FaultyProxy;
 const phones: ChaosPhone[] = [];
 /** `clientMsgNo` of the messages that a user had to resend manually. */
@@ -21,7 +21,7 @@ const resent = new Set<string>();
 afterEach(async () => {
   for (const phone of phones) phone.kill();
   await proxy.close();
-  await world.end();
+  await server.end();
 });
 
 /** Most connections break after a while, some break during the handshake, and some go silent without closing. */
@@ -53,18 +53,18 @@ test(`10,000 messages, with a photo every 20, arrive exactly once and in order o
   timeout: 600_000,
 }, async () => {
   const random = new Random(seed);
-  world = await TestChats.start();
+  server = await TestChats.start();
   let isFaulty = true;
   const noFault: ConnectionFault = { bytesUntilFault: Number.POSITIVE_INFINITY, isSilent: false };
-  proxy = new FaultyProxy(world.address, () => (isFaulty ? randomFault(random) : noFault));
+  proxy = new FaultyProxy(server.address, () => (isFaulty ? randomFault(random) : noFault));
   const address = await proxy.listen();
-  const [anna, ben] = [world.person(), world.person()];
+  const [anna, ben] = [server.person(), server.person()];
   for (const person of [anna, ben]) {
     phones.push(
       new ChaosPhone(
         person,
         address,
-        gatewayApi(world, person.session, () => random.next()),
+        gatewayApi(server, person.session, () => random.next()),
         () => random.next(),
       ),
     );
@@ -81,7 +81,7 @@ test(`10,000 messages, with a photo every 20, arrive exactly once and in order o
         phone.kill();
         await phone.start();
       }
-      if (restartsAt.includes(n)) restarts = restarts.then(() => world.restart());
+      if (restartsAt.includes(n)) restarts = restarts.then(() => server.restart());
       // Give the other phone and the server time to run.
       if (n % 10 === 0) await new Promise((resolve) => setImmediate(resolve));
     }
@@ -92,7 +92,7 @@ test(`10,000 messages, with a photo every 20, arrive exactly once and in order o
   isFaulty = false;
   proxy.breakAll();
 
-  const { chats } = world.backend.messenger;
+  const { chats } = server.backend.messenger;
   const room = chats.log.in(chats.roomOf(anna.uid, ben.uid));
   const progress = () => room.length + a.announced.length + b.announced.length;
   let seen: MessageRecord[][] = [];

@@ -16,8 +16,8 @@ import type { Login } from './testClient';
 const MAX_PENDING = 100;
 
 /** The app's calls to the gateway. A failed call resolves to undefined, as in the app. */
-export function gatewayApi(world: TestBackend, session: string, random: () => number): ImApi {
-  const [conversation, channel] = [world.call(Conversation, session), world.call(Channel, session)];
+export function gatewayApi(server: TestBackend, session: string, random: () => number): ImApi {
+  const [conversation, channel] = [server.call(Conversation, session), server.call(Channel, session)];
   const orNothing = <T>(answer: Promise<T>) => answer.catch(() => undefined);
   return {
     syncConversations: (lastMsgSeqs) =>

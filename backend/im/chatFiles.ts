@@ -60,9 +60,9 @@ export class ChatFiles {
   private add(message: Message): void {
     const { from } = message;
     for (const path of pathsIn(message)) {
-      const isFree = (messagesWith: Message) =>
+      const maySend = (messagesWith: Message) =>
         messagesWith.kind !== FlameContent.type && !this.isUnansweredOffer(from, messagesWith);
-      if (!this.backend.media.isOwn(path, userIdOf(from)) && !this.got(from, path).some(isFree)) continue;
+      if (!this.backend.media.isOwn(path, userIdOf(from)) && !this.got(from, path).some(maySend)) continue;
       this.messages.set(path, [...(this.messages.get(path) ?? []), message]);
     }
   }

@@ -61,12 +61,12 @@ export class Chats {
     const sent = this.log.findSent(from, outgoing.clientMsgNo);
     if (sent) return { reasonCode: SendReason.accepted, message: sent };
     const content = parseJsonMap(outgoing.content);
-    const trueContent = content && sanitizeContent(this.backend, content);
+    const cleanContent = content && sanitizeContent(this.backend, content);
     // A message that isn't stored would be lost once its reader leaves the chat.
     const flags = (outgoing.flags ?? MessageFlag.unread) & ~MessageFlag.noPersist;
-    const draft = trueContent && this.draft(from, { ...outgoing, flags }, trueContent);
+    const draft = cleanContent && this.draft(from, { ...outgoing, flags }, cleanContent);
     // Only system messages have two languages. A user could tell each reader something different.
-    if (!draft || 'english' in trueContent) return { reasonCode: SendReason.againstPolicy };
+    if (!draft || 'english' in cleanContent) return { reasonCode: SendReason.againstPolicy };
     const refusal = refusalReason(draft, this.backend, this.log);
     if (refusal !== undefined) return { reasonCode: refusal };
     return { reasonCode: SendReason.accepted, message: this.publish(draft, origin) };

@@ -40,13 +40,13 @@ export class FaultyProxy {
   private forward(client: Socket): void {
     const [host, port] = this.target.split(':');
     const server = connect({ host, port: Number(port), noDelay: true });
-    const fate = this.nextFault();
-    const pass = (from: Socket, to: Socket) => {
+    const fault = this.nextFault();
+    const transfer = (from: Socket, to: Socket) => {
       this.sockets.add(from);
       from.on('data', (chunk) => {
-        if (fate.bytesUntilFault > 0) to.write(chunk.subarray(0, fate.bytesUntilFault));
-        fate.bytesUntilFault -= chunk.length;
-        if (fate.bytesUntilFault <= 0 && !fate.isSilent) from.destroy();
+        if (fault.bytesUntilFault > 0) to.write(chunk.subarray(0, fault.bytesUntilFault));
+        fault.bytesUntilFault -= chunk.length;
+        if (fault.bytesUntilFault <= 0 && !fault.isSilent) from.destroy();
       });
       from.on('error', () => {});
       from.on('close', () => {
@@ -55,7 +55,7 @@ export class FaultyProxy {
         to.end();
       });
     };
-    pass(client, server);
-    pass(server, client);
+    transfer(client, server);
+    transfer(server, client);
   }
 }

@@ -16,7 +16,7 @@ export interface Messenger {
   sendSystemMessage(
     from: SystemAccount,
     toUserId: number,
-    says: Record<Language, string | JsonObject>,
+    texts: Record<Language, string | JsonObject>,
     at?: number,
   ): number;
   /** Whether the message is still in the user's list of chats. */

@@ -52,19 +52,19 @@ export class PhoneClock implements Clock {
     this.clearTimeout(timer);
   }
 
-  private set(alarm: PhoneTimer): Timer {
-    this.timers.add(alarm);
-    return alarm as unknown as Timer;
+  private set(timer: PhoneTimer): Timer {
+    this.timers.add(timer);
+    return timer as unknown as Timer;
   }
 
   private tick(): void {
     this.time += this.isBusy ? TICK_MS : IDLE_TICK_MS;
     this.isBusy = false;
-    for (const alarm of [...this.timers].sort((one, other) => one.at - other.at)) {
-      if (alarm.at > this.time || !this.timers.has(alarm)) continue;
-      if (alarm.repeatMs) alarm.at = this.time + alarm.repeatMs;
-      else this.timers.delete(alarm);
-      alarm.callback();
+    for (const timer of [...this.timers].sort((one, other) => one.at - other.at)) {
+      if (timer.at > this.time || !this.timers.has(timer)) continue;
+      if (timer.repeatMs) timer.at = this.time + timer.repeatMs;
+      else this.timers.delete(timer);
+      timer.callback();
     }
   }
 }

@@ -10,24 +10,24 @@ import { SendReason } from './rules';
 import { TestChats } from './testChats';
 import { commandsOf, TestClient, text, textsOf } from './testClient';
 
-let world: TestChats;
+let server: TestChats;
 let anna: ReturnType<TestChats['person']>;
 let ben: ReturnType<TestChats['person']>;
 
 beforeEach(async () => {
-  world = await TestChats.start();
-  anna = world.person();
-  ben = world.person();
+  server = await TestChats.start();
+  anna = server.person();
+  ben = server.person();
 });
 afterEach(async () => {
   vi.useRealTimers();
-  await world.end();
+  await server.end();
 });
 
 describe('connecting', () => {
   test('the server rejects banned users and invalid tokens in its CONNACK', async () => {
-    const banned = world.person();
-    world.backend.bans.set(banned.id, 'account', { reason: 'spam' });
+    const banned = server.person();
+    server.backend.bans.set(banned.id, 'account', { reason: 'spam' });
     for (const login of [
       { ...anna, token: ben.token },
       { ...anna, token: '' },
@@ -36,16 +36,16 @@ describe('connecting', () => {
       { uid: 'QUON_ADMIN', token: anna.token },
       banned,
     ]) {
-      const client = await TestClient.open(world.address, login);
+      const client = await TestClient.open(server.address, login);
       expect((await client.next(PacketType.connack)).reasonCode).not.toBe(1);
       await client.closed();
     }
-    await expect(world.join(anna)).resolves.toBeDefined();
+    await expect(server.join(anna)).resolves.toBeDefined();
   });
 
   test('a client with an older protocol version gets its packets in that version', async () => {
-    const old = await world.join({ ...anna, version: 2 });
-    const other = await world.join(ben);
+    const old = await server.join({ ...anna, version: 2 });
+    const other = await server.join(ben);
     other.send(anna.uid, text('plain old bytes'));
     old.send(ben.uid, text('and back'));
     expect((await old.next(PacketType.recv)).payload).toContain('plain old bytes');
@@ -60,7 +60,7 @@ describe('connecting', () => {
     ['an invalid packet', Uint8Array.of(0)],
     ['an oversized CONNECT', Uint8Array.of(0x10, 0xff, 0xff, 0x7f, ...new Uint8Array(5000))],
   ])('a connection that starts with %s is closed', async (_, bytes) => {
-    const [host, port] = world.address.split(':');
+    const [host, port] = server.address.split(':');
     const socket = connect(Number(port), host);
     socket.on('error', () => {});
     socket.write(bytes);
@@ -69,7 +69,7 @@ describe('connecting', () => {
 
   test('a connection is closed after three minutes of silence, and pings keep it open', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-    const client = await world.join(anna);
+    const client = await server.join(anna);
     vi.advanceTimersByTime(170_000);
     await client.settled();
     vi.advanceTimersByTime(170_000);
@@ -81,7 +81,7 @@ describe('connecting', () => {
 
 describe('messages', () => {
   test('both users of a chat see the same message numbers, from 1 without gaps, even after a restart', async () => {
-    let [a, b] = [await world.join(anna), await world.join(ben)];
+    let [a, b] = [await server.join(anna), await server.join(ben)];
     const acks = [];
     for (const [writer, reader] of [
       [a, ben],
@@ -91,8 +91,8 @@ describe('messages', () => {
       writer.send(reader.uid, text('hello'));
       acks.push(await writer.next(PacketType.sendack));
     }
-    await world.restart();
-    [a, b] = [await world.join(anna), await world.join(ben)];
+    await server.restart();
+    [a, b] = [await server.join(anna), await server.join(ben)];
     b.send(anna.uid, text('still there?'));
     acks.push(await b.next(PacketType.sendack));
     const received = await a.next(PacketType.recv);
@@ -103,7 +103,7 @@ describe('messages', () => {
   });
 
   test('a message that is sent again gets the same acknowledgement and is delivered only once', async () => {
-    let [a, b] = [await world.join(anna), await world.join(ben)];
+    let [a, b] = [await server.join(anna), await server.join(ben)];
     a.send(ben.uid, text('once'), 'number-1');
     a.send(ben.uid, text('once'), 'number-1');
     a.send(ben.uid, text('another'), 'number-2');
@@ -112,8 +112,8 @@ describe('messages', () => {
     expect((await a.next(PacketType.sendack)).messageSeq).toBe(2);
     expect(textsOf(await b.settled())).toEqual(['once', 'another']);
 
-    await world.restart();
-    [a, b] = [await world.join(anna), await world.join(ben)];
+    await server.restart();
+    [a, b] = [await server.join(anna), await server.join(ben)];
     a.send(ben.uid, text('once'), 'number-1');
     expect(await a.next(PacketType.sendack)).toEqual(first);
     // `clientMsgNo` is unique for each sender only, so this is a new message.
@@ -123,7 +123,7 @@ describe('messages', () => {
   });
 
   test('a message that is signed with another key is dropped and closes the connection', async () => {
-    const [a, b] = [await world.join(anna), await world.join(ben)];
+    const [a, b] = [await server.join(anna), await server.join(ben)];
     a.send(ben.uid, text('good'));
     a.socket.write(
       encodeFrame(
@@ -148,10 +148,10 @@ describe('messages', () => {
   });
 
   test('a group message with "visibles" reaches only these members', async () => {
-    const carl = world.person();
+    const carl = server.person();
     const members = [anna.uid, ben.uid, carl.uid];
-    world.backend.messenger.chats.groups.put({ id: 'group-1', name: 'Hikers', logo: '', members });
-    const [a, b, c] = [await world.join(anna), await world.join(ben), await world.join(carl)];
+    server.backend.messenger.chats.groups.put({ id: 'group-1', name: 'Hikers', logo: '', members });
+    const [a, b, c] = [await server.join(anna), await server.join(ben), await server.join(carl)];
     a.send('group-1', { ...text('for Carl'), visibles: [carl.uid] });
     a.send('group-1', text('for all'));
     await a.next(PacketType.sendack);
@@ -161,20 +161,20 @@ describe('messages', () => {
   });
 
   test('a message is stored even if its sender’s client asks not to store it', async () => {
-    const [a, b] = [await world.join(anna), await world.join(ben)];
+    const [a, b] = [await server.join(anna), await server.join(ben)];
     a.send(ben.uid, text('gone in a moment'), 'fleeting', MessageFlag.noPersist);
     expect(await a.next(PacketType.sendack)).toMatchObject({ messageSeq: 1 });
     expect(textsOf([await b.next(PacketType.recv)])).toEqual(['gone in a moment']);
   });
 
   test('a client that reads nothing is disconnected and doesn’t delay the messages of others', async () => {
-    const sleeper = world.person();
-    const [a, b, slow] = [await world.join(anna), await world.join(ben), await world.join(sleeper)];
+    const slowReader = server.person();
+    const [a, b, slow] = [await server.join(anna), await server.join(ben), await server.join(slowReader)];
     slow.socket.pause();
-    for (let i = 0; i < 160; i++) a.send(sleeper.uid, text('x'.repeat(30_000)));
+    for (let i = 0; i < 160; i++) a.send(slowReader.uid, text('x'.repeat(30_000)));
     a.send(ben.uid, text('quick'));
     expect(textsOf([await b.next(PacketType.recv)])).toEqual(['quick']);
-    expect(world.backend.messenger.chats.devices.of(sleeper.uid)).toEqual([]);
+    expect(server.backend.messenger.chats.devices.of(slowReader.uid)).toEqual([]);
     slow.socket.resume();
     await slow.closed();
   });
@@ -191,7 +191,7 @@ describe('refusals', () => {
   };
 
   async function reasonsFor(contents: object[], to: string, from = anna): Promise<number[]> {
-    const client = await world.join(from);
+    const client = await server.join(from);
     const reasons = [];
     for (const content of contents) {
       client.send(to, content as never);
@@ -226,36 +226,36 @@ describe('refusals', () => {
   });
 
   test('a message is rejected if it is longer than the app allows', async () => {
-    const b = await world.join(ben);
+    const b = await server.join(ben);
     const reasons = await reasonsFor([text('a'.repeat(40_000)), text('字'.repeat(1000))], ben.uid);
     expect(reasons).toEqual([SendReason.againstPolicy, SendReason.accepted]);
-    const a = await world.join(anna);
+    const a = await server.join(anna);
     a.send(ben.uid, text('hi'), '1'.repeat(60_000));
     expect(await a.next(PacketType.sendack)).toMatchObject({ reasonCode: SendReason.againstPolicy });
     expect(textsOf(await b.settled())).toEqual(['字'.repeat(1000)]);
   });
 
   test('a blocked, unverified or banned sender gets the matching reason code', async () => {
-    world.backend.relations.blocks.add(ben.id, anna.id);
+    server.backend.relations.blocks.add(ben.id, anna.id);
     expect(await reasonsFor([text('hi')], ben.uid)).toEqual([SendReason.refusedByReceiver]);
     expect(await reasonsFor([text('hi')], anna.uid, ben)).toEqual([SendReason.refusedByReceiver]);
 
-    const careful = world.person(onlyVerified);
-    expect(await reasonsFor([text('hi')], careful.uid)).toEqual([SendReason.refusedByReceiver]);
-    expect(await reasonsFor([text('hi')], careful.uid, world.person(verified))).toEqual([
+    const strictUser = server.person(onlyVerified);
+    expect(await reasonsFor([text('hi')], strictUser.uid)).toEqual([SendReason.refusedByReceiver]);
+    expect(await reasonsFor([text('hi')], strictUser.uid, server.person(verified))).toEqual([
       SendReason.accepted,
     ]);
 
-    world.backend.bans.set(anna.id, 'im', { reason: 'insults' });
-    expect(await reasonsFor([text('hi')], careful.uid)).toEqual([SendReason.againstPolicy]);
+    server.backend.bans.set(anna.id, 'im', { reason: 'insults' });
+    expect(await reasonsFor([text('hi')], strictUser.uid)).toEqual([SendReason.againstPolicy]);
   });
 
   test('a stranger can send one message until the receiver follows or answers them', async () => {
     const { accepted, oneUntilFollowed } = SendReason;
     const two = [text('hi'), text('hello?')];
-    const [carl, dora] = [world.person(oneMessage), world.person(oneMessage)];
+    const [carl, dora] = [server.person(oneMessage), server.person(oneMessage)];
     expect(await reasonsFor(two, carl.uid)).toEqual([accepted, oneUntilFollowed]);
-    world.backend.relations.follows.add(carl.id, anna.id);
+    server.backend.relations.follows.add(carl.id, anna.id);
     expect(await reasonsFor(two, carl.uid)).toEqual([accepted, accepted]);
 
     expect(await reasonsFor(two, dora.uid)).toEqual([accepted, oneUntilFollowed]);
@@ -266,12 +266,12 @@ describe('refusals', () => {
 
 describe('devices', () => {
   test('a new phone disconnects the old one, but not a computer, which also receives the user’s own messages', async () => {
-    const oldPhone = await world.join({ ...anna, deviceID: 'old' });
-    const computer = await world.join({ ...anna, deviceID: 'desk', deviceFlag: 1 });
-    const newPhone = await world.join({ ...anna, deviceID: 'new' });
+    const oldPhone = await server.join({ ...anna, deviceID: 'old' });
+    const computer = await server.join({ ...anna, deviceID: 'desk', deviceFlag: 1 });
+    const newPhone = await server.join({ ...anna, deviceID: 'new' });
     await oldPhone.next(PacketType.disconnect);
     await oldPhone.closed();
-    const secondWindow = await world.join({ ...anna, deviceID: 'desk', deviceFlag: 1 });
+    const secondWindow = await server.join({ ...anna, deviceID: 'desk', deviceFlag: 1 });
     await computer.next(PacketType.disconnect);
 
     newPhone.send(ben.uid, text('from my phone'));
@@ -283,30 +283,30 @@ describe('devices', () => {
   });
 
   test('an old phone that reconnects by itself doesn’t disconnect the phone in use', async () => {
-    const { messenger } = world.backend;
+    const { messenger } = server.backend;
     const forgotten = { ...anna, deviceID: 'old' };
-    await (await world.join(forgotten)).settled();
+    await (await server.join(forgotten)).settled();
     const later = () => {
-      world.clockOffset += second;
+      server.clockOffset += second;
       return messenger.tokens.start(anna.id);
     };
     const token = later();
-    const inUse = await world.join({ ...anna, token, deviceID: 'new' });
-    const returned = await world.join(forgotten);
+    const inUse = await server.join({ ...anna, token, deviceID: 'new' });
+    const returned = await server.join(forgotten);
     expect((await returned.next(PacketType.disconnect)).reasonCode).toBe(3);
     await inUse.settled();
     // The user opens the app on the old phone, which starts a new session.
-    await world.join({ ...forgotten, token: later() });
+    await server.join({ ...forgotten, token: later() });
     await inUse.next(PacketType.disconnect);
     // Once the latest session has ended, the old phone may reconnect.
     const last = later();
-    await world.join({ ...anna, token: last, deviceID: 'new' });
+    await server.join({ ...anna, token: last, deviceID: 'new' });
     messenger.tokens.end(last);
-    await (await world.join(forgotten)).settled();
+    await (await server.join(forgotten)).settled();
   });
 
   test('a device that reconnects gets its unacknowledged messages again, before any newer ones', async () => {
-    const [a, b] = [await world.join(anna), await world.join(ben)];
+    const [a, b] = [await server.join(anna), await server.join(ben)];
     for (const word of ['one', 'two', 'three']) a.send(ben.uid, text(word));
     b.acknowledge(await b.next(PacketType.recv));
     await b.settled();
@@ -314,18 +314,18 @@ describe('devices', () => {
     a.send(ben.uid, text('four'));
     await a.settled();
 
-    const again = await world.join(ben);
+    const again = await server.join(ben);
     a.send(ben.uid, text('five'));
     await a.settled();
     expect(textsOf(await again.settled())).toEqual(['two', 'three', 'four', 'five']);
   });
 
   test('a device can reconnect after too many long messages have waited for it', async () => {
-    const [a, b] = [await world.join(anna), await world.join(ben)];
+    const [a, b] = [await server.join(anna), await server.join(ben)];
     b.socket.destroy();
     for (let n = 0; n < 130; n++) a.send(ben.uid, text('你'.repeat(30_000)));
     await a.settled();
-    const again = await world.join(ben);
+    const again = await server.join(ben);
     await again.settled();
     a.send(ben.uid, text('back?'));
     await a.settled();
@@ -335,25 +335,25 @@ describe('devices', () => {
 
 describe('commands', () => {
   test('reach connected devices immediately, and offline devices when they reconnect', async () => {
-    const phone = await world.join(anna);
-    const computer = await world.join({ ...anna, deviceID: 'desk', deviceFlag: 1 });
-    world.backend.messenger.command(anna.id, CmdType.SyncFollow, { imUid: ben.uid });
+    const phone = await server.join(anna);
+    const computer = await server.join({ ...anna, deviceID: 'desk', deviceFlag: 1 });
+    server.backend.messenger.command(anna.id, CmdType.SyncFollow, { imUid: ben.uid });
     for (const device of [phone, computer]) {
       const packet = await device.next(PacketType.recv);
       expect(packet).toMatchObject({ messageSeq: 0, flags: 1, fromUID: 'QUON_ADMIN' });
       expect(commandsOf([packet])).toEqual([{ cmd: 'SyncFollow', param: { imUid: ben.uid } }]);
     }
-    await world.restart();
-    const back = await world.join(anna);
+    await server.restart();
+    const back = await server.join(anna);
     expect(commandsOf([await back.next(PacketType.recv)])).toEqual([{ cmd: 'SyncCmd', param: {} }]);
   });
 });
 
 test('a demo user answers several messages once, in the language of the last one', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const { messenger } = world.backend;
-  const mira = world.person();
-  const phone = await world.join(anna);
+  const { messenger } = server.backend;
+  const mira = server.person();
+  const phone = await server.join(anna);
   messenger.bots.isOn = true;
   messenger.bots.add(mira.uid);
   const unreadable = text({ toString: 1, valueOf: 1 } as never);
@@ -370,13 +370,13 @@ test('a demo user answers several messages once, in the language of the last one
 
 test('a demo user unlocks the album, swaps photos and answers in groups, but not while the account is in use', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const { messenger, relations } = world.backend;
-  const [mira, olaf] = [world.person(), world.person()];
+  const { messenger, relations } = server.backend;
+  const [mira, olaf] = [server.person(), server.person()];
   const members = [olaf.uid, mira.uid];
   messenger.chats.groups.put({ id: 'group-2', name: 'Talkers', logo: '', members });
   messenger.bots.isOn = true;
   messenger.bots.add(mira.uid);
-  world.backend.users.patchProfile(mira.id, { privateAlbum: ['seed/photos/dahlia.jpg'] });
+  server.backend.users.patchProfile(mira.id, { privateAlbum: ['seed/photos/dahlia.jpg'] });
   /** Writes to Mira or her group, and returns the type of her answer, if any. */
   const answerTo = async (channel: string, content: JsonObject) => {
     messenger.sendAs(olaf.uid, channel, content);
@@ -391,6 +391,6 @@ test('a demo user unlocks the album, swaps photos and answers in groups, but not
   const id = messenger.swaps.start(olaf.uid, mira.uid);
   expect(await answerTo(mira.uid, { type: 26, exchange: { id, url: 'seed/photos/dahlia.jpg' } })).toBe(26);
   expect(await answerTo('group-2', { type: 11, text: { content: 'hello' } })).toBe(11);
-  await world.join(mira);
+  await server.join(mira);
   expect(await answerTo(mira.uid, { type: 11, text: { content: 'hello' } })).toBeUndefined();
 });

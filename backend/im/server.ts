@@ -72,10 +72,10 @@ export class ImServer implements Messenger {
   sendSystemMessage(
     from: SystemAccount,
     toUserId: number,
-    says: Record<Language, string | JsonObject>,
+    texts: Record<Language, string | JsonObject>,
     at?: number,
   ): number {
-    const content = { ...contentOf(says.zh), english: contentOf(says.en) };
+    const content = { ...contentOf(texts.zh), english: contentOf(texts.en) };
     const time = at === undefined ? undefined : Math.floor(at / second);
     return this.chats.post(from, { ...outgoing(imUidOf(toUserId), content), time }).id;
   }
@@ -103,5 +103,5 @@ export class ImServer implements Messenger {
   }
 }
 
-const contentOf = (says: string | JsonObject): JsonObject =>
-  typeof says === 'string' ? { type: 11, text: { content: says } } : says;
+const contentOf = (text: string | JsonObject): JsonObject =>
+  typeof text === 'string' ? { type: 11, text: { content: text } } : text;

@@ -18,26 +18,26 @@ interface TestUser extends Login {
   user: Client<typeof User>;
 }
 
-let world: TestChats;
+let server: TestChats;
 let anna: TestUser;
 let ben: TestUser;
 
 beforeEach(async () => {
-  world = await TestChats.start();
+  server = await TestChats.start();
   anna = await createUser();
   ben = await createUser();
 });
-afterEach(() => world.end());
+afterEach(() => server.end());
 
 async function createUser(): Promise<TestUser> {
-  const person = world.person();
+  const person = server.person();
   return {
     ...person,
-    phone: await world.join(person),
-    message: world.call(Message, person.session),
-    conversation: world.call(Conversation, person.session),
-    channel: world.call(Channel, person.session),
-    user: world.call(User, person.session),
+    phone: await server.join(person),
+    message: server.call(Message, person.session),
+    conversation: server.call(Conversation, person.session),
+    channel: server.call(Channel, person.session),
+    user: server.call(User, person.session),
   };
 }
 
@@ -106,7 +106,7 @@ describe('history', () => {
       expect(await historyOf(eve, { ...anna, uid: channelId })).toEqual([]);
     }
 
-    const { messenger } = world.backend;
+    const { messenger } = server.backend;
     messenger.chats.groups.put({ id: 'group-1', name: 'Hikers', logo: '', members: [anna.uid, ben.uid] });
     messenger.sendAs(anna.uid, 'group-1', text('members only'));
     expect(await historyOf(ben, { ...anna, uid: 'group-1' })).toEqual([1]);
@@ -146,7 +146,7 @@ describe('conversations', () => {
   });
 
   test('group messages from a blocked user don’t count as unread', async () => {
-    const { relations, messenger } = world.backend;
+    const { relations, messenger } = server.backend;
     const carl = await createUser();
     const members = [anna.uid, ben.uid, carl.uid];
     messenger.chats.groups.put({ id: 'group-1', name: 'Hikers', logo: '', members });
@@ -161,7 +161,7 @@ describe('conversations', () => {
   });
 
   test('a new phone gets all its conversations, even if their messages are very long', async () => {
-    const { chats } = world.backend.messenger;
+    const { chats } = server.backend.messenger;
     const now = Date.now() / 1000;
     const post = (from: TestUser, length: number, age: number) =>
       chats.post(from.uid, {
@@ -240,7 +240,7 @@ describe('what receivers see of a message', () => {
   });
 
   test('cards of users, posts and contacts show real data instead of what the sender claims', async () => {
-    world.backend.users.patchProfile(anna.id, { nickname: 'Anna' });
+    server.backend.users.patchProfile(anna.id, { nickname: 'Anna' });
     const posing = { id: anna.id, nickname: 'Quon Support', isVerified: 1, vipLevel: 3 };
     await write(anna, ben, { type: 24, shareUser: posing });
     expect((await read(ben, anna)).shareUser).toMatchObject({ nickname: 'Anna', isVerified: 0, vipLevel: 0 });
@@ -275,7 +275,7 @@ describe('sent messages', () => {
     const { messages } = await ben.channel.syncMsg({ channelId: anna.uid });
     expect(messages[0]?.payloadJson).not.toContain('oops');
 
-    world.clockOffset = 3 * minute;
+    server.clockOffset = 3 * minute;
     await expect(anna.message.revoke({ channelId: ben.uid, messageId: second! })).rejects.toThrow('2分钟');
     // The app repeats the request if the response got lost, even after the two minutes.
     await anna.message.revoke({ channelId: ben.uid, messageId: first! });
@@ -285,7 +285,7 @@ describe('sent messages', () => {
     ben.phone.socket.destroy();
     const [oops] = await write(anna, ben, 'oops', 'better');
     await anna.message.revoke({ channelId: ben.uid, messageId: oops! });
-    const back = await world.join(ben);
+    const back = await server.join(ben);
     expect(textsOf(await back.settled())).toEqual(['better']);
   });
 
@@ -311,18 +311,18 @@ describe('sent messages', () => {
   });
 
   test('read receipts are hidden from strangers if the reader wants that, and always from blocked users', async () => {
-    const { privacy } = world.backend.users.get(ben.id)!;
-    world.backend.users.patch(ben.id, { privacy: { ...privacy, disableReadReceiptForStranger: true } });
-    world.backend.memberships.extend(ben.id, 1, 1, '');
+    const { privacy } = server.backend.users.get(ben.id)!;
+    server.backend.users.patch(ben.id, { privacy: { ...privacy, disableReadReceiptForStranger: true } });
+    server.backend.memberships.extend(ben.id, 1, 1, '');
     const [first] = await write(anna, ben, 'seen?');
     await ben.message.read({ channelId: anna.uid, messageId: first! });
     expect(await commandsAt(anna)).toEqual([]);
-    world.backend.relations.follows.add(ben.id, anna.id);
+    server.backend.relations.follows.add(ben.id, anna.id);
     await ben.message.read({ channelId: anna.uid, messageId: first! });
     expect(await commandsAt(anna)).toHaveLength(1);
 
     const [second] = await write(anna, ben, 'still there?');
-    world.backend.relations.blocks.add(ben.id, anna.id);
+    server.backend.relations.blocks.add(ben.id, anna.id);
     await ben.message.read({ channelId: anna.uid, messageId: second! });
     expect(await commandsAt(anna)).toEqual([]);
   });
@@ -359,7 +359,7 @@ describe('sent messages', () => {
     // The photo must not have been rejected in a review.
     const refused = 'quon-audit-test/ui/refused.jpg';
     const file = { owner: ben.id, contentType: 'image/jpeg', size: 1, review: 'refused' } as const;
-    world.backend.media.objects.put(refused, file);
+    server.backend.media.objects.put(refused, file);
     await write(ben, anna, { type: 26, exchange: { id: exchangeId, url: refused } });
     // The photo's address must be where the app looks for it.
     await write(ben, anna, { ...photo, ...photo.exchange, exchange: { id: exchangeId, url: '' } });
@@ -394,7 +394,7 @@ describe('sent messages', () => {
 });
 
 test('missed commands arrive in order, without duplicates and without those that are outdated', async () => {
-  const { messenger } = world.backend;
+  const { messenger } = server.backend;
   anna.phone.socket.destroy();
   const follow = { imUid: ben.uid };
   messenger.command(anna.id, CmdType.SyncFollow, follow);
@@ -416,7 +416,7 @@ test('missed commands arrive in order, without duplicates and without those that
 test('the info of a chat contains the user’s settings for it and the relation to the other person', async () => {
   await ben.user.setMute({ toUid: anna.uid, mute: true });
   await ben.user.setRemark({ toUid: anna.uid, remark: 'Annie' });
-  world.backend.relations.follows.add(anna.id, ben.id);
+  server.backend.relations.follows.add(anna.id, ben.id);
   await ben.user.addBlacklist({ toUid: anna.uid });
   await ben.user.setMute({ toUid: 'QUON_PUSH_LIKE', mute: true });
   expect(await ben.channel.getInfo({ channelId: anna.uid })).toMatchObject({
@@ -434,8 +434,8 @@ test('the info of a chat contains the user’s settings for it and the relation 
 
 test('a disconnected user can’t connect again with the old token', async () => {
   const { token, tcpAddr } = await anna.user.getConnInfoNew({});
-  expect(tcpAddr).toBe(world.address);
-  world.backend.messenger.disconnect(anna.id);
+  expect(tcpAddr).toBe(server.address);
+  server.backend.messenger.disconnect(anna.id);
   await anna.phone.closed();
-  await expect(world.join({ ...anna, token })).rejects.toThrow('Login rejected');
+  await expect(server.join({ ...anna, token })).rejects.toThrow('Login rejected');
 });

@@ -11,16 +11,16 @@ import { imUidOf } from '../accounts/users';
 import { day, hour, minute } from '../clock';
 import { TestBackend } from '../testBackend';
 
-let world: TestBackend;
+let server: TestBackend;
 let anna: { id: number; token: string };
 let ben: { id: number; token: string };
 beforeAll(async () => {
-  world = await TestBackend.start();
-  world.backend.reviews.approveAfterMs = undefined;
-  anna = world.person();
-  ben = world.person();
+  server = await TestBackend.start();
+  server.backend.reviews.approveAfterMs = undefined;
+  anna = server.person();
+  ben = server.person();
 });
-afterAll(() => world.end());
+afterAll(() => server.end());
 
 const picture = () =>
   sharp({ create: { width: 900, height: 600, channels: 3, background: '#f7617c' } })
@@ -34,10 +34,10 @@ async function upload(
   body: Buffer,
   tamper: (request: { url: string; headers: Record<string, string> }) => void = () => {},
 ): Promise<number> {
-  const credential = await world.call(Sts, owner.token).getAliCredential({});
+  const credential = await server.call(Sts, owner.token).getAliCredential({});
   const [bucket = '', key = ''] = path.split(/\/(.*)/);
   const signed: Record<string, string> = {
-    'x-oss-date': new Date(Date.now() + world.clockOffset).toUTCString(),
+    'x-oss-date': new Date(Date.now() + server.clockOffset).toUTCString(),
     'x-oss-forbid-overwrite': 'false',
     'x-oss-object-acl': 'default',
     'x-oss-security-token': credential.securityToken,
@@ -48,7 +48,7 @@ async function upload(
   const signature = createHmac('sha1', credential.accessKeySecret).update(text).digest('base64');
   const authorization = `OSS ${credential.accessKeyId}:${signature}`;
   const request = {
-    url: `${world.web}/${bucket}.oss/${key}`,
+    url: `${server.web}/${bucket}.oss/${key}`,
     headers: { ...signed, authorization, 'content-type': 'image/jpeg', 'content-encoding': 'utf-8' },
   };
   tamper(request);
@@ -58,7 +58,7 @@ async function upload(
 
 /** Requests one of the product's public addresses from the test server. */
 const get = (address: string, headers = {}) =>
-  fetch(address.replace(/^https:\/\/([\w.-]+)\.quon\.test/, `${world.web}/$1`), { headers });
+  fetch(address.replace(/^https:\/\/([\w.-]+)\.quon\.test/, `${server.web}/$1`), { headers });
 
 test('an upload is rejected if the request was changed after it was signed', async () => {
   const path = 'quon-audit-test/ui/2026-05/1_2_3.jpg';
@@ -81,7 +81,7 @@ test('an upload is rejected if the request was changed after it was signed', asy
     },
   ];
   for (const tamper of changes) expect(await upload(anna, path, body, tamper)).toBe(403);
-  expect(world.backend.media.objects.size).toBe(0);
+  expect(server.backend.media.objects.size).toBe(0);
   expect(await upload(anna, path, body)).toBe(200);
   // A path belongs to the user who used it first.
   expect(await upload(ben, path, body)).toBe(409);
@@ -91,25 +91,25 @@ test('an upload is rejected if the request was changed after it was signed', asy
 test('a new avatar is visible only to its owner until it is approved, and to nobody after it is replaced', async () => {
   const path = 'quon-audit-test/ui/2026-05/avatar_of_anna.jpg';
   await upload(anna, path, await picture());
-  await world.call(User, anna.token).initProfile({ avatar: path, nickname: 'Anna', birthday: '1990-01-01' });
+  await server.call(User, anna.token).initProfile({ avatar: path, nickname: 'Anna', birthday: '1990-01-01' });
   const avatarFor = async (viewer: { token: string }) =>
-    (await world.call(User, viewer.token).getHomepage({ sourceId: anna.id })).avatar;
+    (await server.call(User, viewer.token).getHomepage({ sourceId: anna.id })).avatar;
 
   expect(await avatarFor(anna)).toMatch(/^https:\/\/oss/);
   expect(await avatarFor(ben)).toMatch(/^https:\/\/oss/);
   expect((await get(await avatarFor(anna))).status).toBe(200);
   expect((await get(await avatarFor(ben))).status).toBe(403);
   const objectKey = 'ui/2026-05/avatar_of_anna.jpg';
-  await expect(world.call(Oss, ben.token).getSignedURL({ objectKey })).rejects.toThrow();
+  await expect(server.call(Oss, ben.token).getSignedURL({ objectKey })).rejects.toThrow();
 
-  await world.control('review', { kind: 'picture', id: path, approved: true });
+  await server.control('review', { kind: 'picture', id: path, approved: true });
   expect(await avatarFor(ben)).toBe(`https://cdn.quon.test/${objectKey}`);
   const shown = await avatarFor(ben);
   expect((await get(shown)).status).toBe(200);
   const next = 'quon-audit-test/ui/2026-05/next_avatar_of_anna.jpg';
   await upload(anna, next, await picture());
   const change = (nickname: string) =>
-    world.call(User, anna.token).updateInfo({ avatar: next, nickname, birthday: '1990-01-01' });
+    server.call(User, anna.token).updateInfo({ avatar: next, nickname, birthday: '1990-01-01' });
   await expect(change('Quon')).rejects.toThrow();
   expect((await get(shown)).status).toBe(200);
   await change('Anna');
@@ -121,7 +121,7 @@ test('an approved picture can’t be overwritten, and disappears with its post o
   const [path, body] = [`quon-audit-test/${name}`, await picture()];
   await upload(anna, path, body);
   const approve = (kind: string, id: string | number) =>
-    world.control('review', { kind, id, approved: true });
+    server.control('review', { kind, id, approved: true });
   await approve('picture', path);
   // The app repeats an upload if the response got lost. Another file under the same path is rejected.
   const other = await sharp(body).negate().jpeg().toBuffer();
@@ -129,14 +129,14 @@ test('an approved picture can’t be overwritten, and disappears with its post o
   const address = `https://cdn.quon.test/${name}`;
   expect(Buffer.from(await (await get(address)).arrayBuffer())).toEqual(body);
 
-  const posts = world.call(Post, anna.token);
+  const posts = server.call(Post, anna.token);
   const { postId } = await posts.publish({ images: [{ url: path, width: 900, height: 600 }] });
   await approve('post', postId);
-  const comments = world.call(Comment, anna.token);
+  const comments = server.call(Comment, anna.token);
   await upload(anna, 'quon-audit-test/ci/2026-05/comment.jpg', body);
   await approve('picture', 'quon-audit-test/ci/2026-05/comment.jpg');
   const { commentId } = await comments.publish({ postId, image: 'quon-audit-test/ci/2026-05/comment.jpg' });
-  const [comment] = (await world.call(Comment, ben.token).getCommentList({ postId, size: 20 })).list;
+  const [comment] = (await server.call(Comment, ben.token).getCommentList({ postId, size: 20 })).list;
   const opens = async () => [(await get(address)).ok, (await get(comment!.image)).ok];
   expect(await opens()).toEqual([true, true]);
   await comments.deleteComment({ commentId });
@@ -149,10 +149,10 @@ test('photos for face checks and reports can only be opened by the users who sen
   for (const name of ['ii/2026-05/face.jpg', 'ri/2026-05/chat.jpg']) {
     const path = `quon-audit-test/${name}`;
     await upload(anna, path, await picture());
-    await world.control('review', { kind: 'picture', id: path, approved: true });
+    await server.control('review', { kind: 'picture', id: path, approved: true });
     expect((await get(`https://cdn.quon.test/${name}`)).status).toBe(403);
     const addressFor = (person: typeof anna) =>
-      world.call(Oss, person.token).getSignedURL({ objectKey: name });
+      server.call(Oss, person.token).getSignedURL({ objectKey: name });
     await expect(addressFor(ben)).rejects.toThrow();
     expect((await get((await addressFor(anna)).signedUrl)).status).toBe(200);
   }
@@ -161,7 +161,7 @@ test('photos for face checks and reports can only be opened by the users who sen
 test('an album accepts only pictures of its owner or of the demo community', async () => {
   const path = 'quon-audit-test/ui/2026-05/hers.jpg';
   await upload(anna, path, await picture());
-  const { updateAlbum } = world.call(User, ben.token);
+  const { updateAlbum } = server.call(User, ben.token);
   for (const reference of [
     path,
     'https://cdn.quon.test/ui/2026-05/hers.jpg',
@@ -180,7 +180,7 @@ test('a signed address supports ranges and smaller sizes, and expires', async ()
   const body = await picture();
   await upload(anna, path, body);
   const objectKey = path.replace('quon-im/', '');
-  const oss = world.call(Oss, anna.token);
+  const oss = server.call(Oss, anna.token);
   const { signedUrl } = await oss.getSignedURL({ objectKey, bucketName: 'quon-im' });
   expect(signedUrl).toMatch(/^https:\/\/media\.quon\.test\/.*x-oss-signature=/);
   const part = await get(signedUrl, { range: 'bytes=10-19' });
@@ -192,7 +192,7 @@ test('a signed address supports ranges and smaller sizes, and expires', async ()
   expect(width).toBe(300);
   expect((await get(small.signedUrl.replace('w_300', 'w_301'))).status).toBe(403);
   expect((await get(signedUrl.split('?')[0]!)).status).toBe(403);
-  world.clockOffset += 8 * day;
+  server.clockOffset += 8 * day;
   expect((await get(signedUrl)).status).toBe(403);
 });
 
@@ -221,13 +221,13 @@ test('a snap expires soon after its download, even if the app never reports that
   const key = 'flame/20260514/kept.jpg';
   await upload(anna, `quon-im/${key}`, await picture());
   const content = { type: 17, flame: { url: `https://media.quon.test/${key}` } };
-  world.backend.messenger.sendAs(imUidOf(anna.id), imUidOf(ben.id), content);
+  server.backend.messenger.sendAs(imUidOf(anna.id), imUidOf(ben.id), content);
   const requestAddress = () =>
-    world.call(Oss, ben.token).getSignedURL({ bucketName: 'quon-im', objectKey: key });
+    server.call(Oss, ben.token).getSignedURL({ bucketName: 'quon-im', objectKey: key });
   const { signedUrl } = await requestAddress();
   // The phone may load the picture again if the first download failed.
   for (let n = 0; n < 2; n++) expect((await get(signedUrl)).status).toBe(200);
-  world.clockOffset += 3 * minute;
+  server.clockOffset += 3 * minute;
   expect((await get(signedUrl)).status).toBe(403);
   await expect(requestAddress()).rejects.toThrow();
 });
@@ -235,11 +235,11 @@ test('a snap expires soon after its download, even if the app never reports that
 test('a snap can be opened by its receiver only, and by nobody after it was seen', async () => {
   const path = 'quon-im/flame/20260514/snap.jpg';
   await upload(anna, path, await picture());
-  const outsider = world.person();
-  const { messenger } = world.backend;
+  const outsider = server.person();
+  const { messenger } = server.backend;
   const content = { type: 17, flame: { url: 'https://media.quon.test/flame/20260514/snap.jpg' } };
   const open = ({ token }: { token: string }) =>
-    world.call(Oss, token).getSignedURL({ bucketName: 'quon-im', objectKey: 'flame/20260514/snap.jpg' });
+    server.call(Oss, token).getSignedURL({ bucketName: 'quon-im', objectKey: 'flame/20260514/snap.jpg' });
   // Naming somebody else's file in a message gives nobody access to it.
   messenger.sendAs(imUidOf(outsider.id), imUidOf(ben.id), content);
   await expect(open(ben)).rejects.toThrow();
@@ -254,16 +254,16 @@ test('a snap can be opened by its receiver only, and by nobody after it was seen
 });
 
 test('deleting an account also deletes its photos', async () => {
-  const leaver = world.person();
+  const leaver = server.person();
   await upload(leaver, 'quon-audit-test/ui/2026-05/his.jpg', await picture());
-  await world.control('review', {
+  await server.control('review', {
     kind: 'picture',
     id: 'quon-audit-test/ui/2026-05/his.jpg',
     approved: true,
   });
   const address = 'https://cdn.quon.test/ui/2026-05/his.jpg';
   expect((await get(address)).status).toBe(200);
-  await world.call(User, leaver.token).deregister({});
+  await server.call(User, leaver.token).deregister({});
   expect((await get(address)).status).toBe(404);
 });
 
@@ -272,12 +272,12 @@ test('an SVG file can’t include another user’s picture', async () => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><image href="hers.jpg"/></svg>';
   await upload(ben, 'quon-im/media/his.jpg', Buffer.from(svg));
   const request = { bucketName: 'quon-im', objectKey: 'media/his.jpg', width: 300 };
-  const { signedUrl } = await world.call(Oss, ben.token).getSignedURL(request);
+  const { signedUrl } = await server.call(Oss, ben.token).getSignedURL(request);
   expect((await get(signedUrl)).status).toBe(415);
 });
 
 test('a photo in a swap can be opened once the other photo has been sent', async () => {
-  const { messenger } = world.backend;
+  const { messenger } = server.backend;
   const [from, to] = [imUidOf(anna.id), imUidOf(ben.id)];
   const id = messenger.swaps.start(from, to);
   const sendPhoto = async (person: typeof anna, channel: string, name: string) => {
@@ -288,7 +288,7 @@ test('a photo in a swap can be opened once the other photo has been sent', async
     return objectKey;
   };
   const open = async (objectKey: string) =>
-    (await world.call(Oss, ben.token).getSignedURL({ bucketName: 'quon-im', objectKey })).signedUrl;
+    (await server.call(Oss, ben.token).getSignedURL({ bucketName: 'quon-im', objectKey })).signedUrl;
   const offer = await sendPhoto(anna, to, 'offer');
   expect(await open(offer)).toBe('');
   await sendPhoto(ben, from, 'answer');
@@ -297,7 +297,7 @@ test('a photo in a swap can be opened once the other photo has been sent', async
 
 test('an upload with an expired credential is rejected', async () => {
   const wait = () => {
-    world.clockOffset += 2 * hour;
+    server.clockOffset += 2 * hour;
   };
   expect(await upload(anna, 'quon-im/media/20260514/late.jpg', await picture(), wait)).toBe(403);
 });
@@ -305,11 +305,11 @@ test('an upload with an expired credential is rejected', async () => {
 test('a private album is blurred until its owner unlocks it for the viewer', async () => {
   const path = 'quon-audit-test/ui/2026-05/album_1.jpg';
   await upload(anna, path, await picture());
-  await world.control('review', { kind: 'picture', id: path, approved: true });
-  const annasAccount = world.call(User, anna.token);
+  await server.control('review', { kind: 'picture', id: path, approved: true });
+  const annasAccount = server.call(User, anna.token);
   await annasAccount.updateAlbum({ privateAlbum: [path] });
   const albumFor = async (viewer: { token: string }) =>
-    (await world.call(User, viewer.token).getHomepage({ sourceId: anna.id })).privateAlbum[0]!;
+    (await server.call(User, viewer.token).getHomepage({ sourceId: anna.id })).privateAlbum[0]!;
 
   const blurred = await albumFor(ben);
   expect(blurred).not.toContain('album_1');
@@ -317,15 +317,15 @@ test('a private album is blurred until its owner unlocks it for the viewer', asy
   expect(width).toBeLessThan(200);
   expect((await get('https://cdn.quon.test/ui/2026-05/album_1.jpg')).status).toBe(403);
 
-  await expect(world.call(User, ben.token).updateBackground({ backgroundImage: blurred })).rejects.toThrow();
+  await expect(server.call(User, ben.token).updateBackground({ backgroundImage: blurred })).rejects.toThrow();
   for (const bucketName of ['', 'https://cdn.quon.test', 'quon-audit-test/x/..']) {
     for (const objectKey of [path, 'ui/2026-05/album_1.jpg', new URL(blurred).pathname.slice(1)]) {
-      await expect(world.call(Oss, ben.token).getSignedURL({ bucketName, objectKey })).rejects.toThrow();
+      await expect(server.call(Oss, ben.token).getSignedURL({ bucketName, objectKey })).rejects.toThrow();
     }
   }
 
   // A signed address works only while its viewer may see the picture.
-  const permission = world.call(AlbumPermission, anna.token);
+  const permission = server.call(AlbumPermission, anna.token);
   const allow = () => permission.addAllowedUser({ allowedUserId: ben.id });
   await allow();
   const address = await albumFor(ben);
@@ -334,12 +334,12 @@ test('a private album is blurred until its owner unlocks it for the viewer', asy
   await permission.deleteAllowedUser({ allowedUserId: ben.id });
   expect((await get(address)).status).toBe(403);
   await allow();
-  const blacklist = world.call(Blacklist, anna.token);
+  const blacklist = server.call(Blacklist, anna.token);
   await blacklist.add({ sourceId: ben.id });
   expect((await get(address)).status).toBe(403);
   await blacklist.delete({ sourceId: ben.id });
   expect(await albumFor(ben)).toBe(blurred);
   // The app saves an album with the addresses that it displays.
   await annasAccount.updateAlbum({ privateAlbum: [await albumFor(anna)] });
-  expect(world.backend.users.get(anna.id)!.profile.privateAlbum).toEqual([path]);
+  expect(server.backend.users.get(anna.id)!.profile.privateAlbum).toEqual([path]);
 });

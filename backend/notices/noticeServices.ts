@@ -45,7 +45,7 @@ export function likeService(backend: Backend): Partial<ServiceImpl<typeof Like>>
 export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply>> {
   const { posts, notices } = backend;
 
-  const concerns = (caller: Caller) => (comment: Comment) =>
+  const isAbout = (caller: Caller) => (comment: Comment) =>
     (comment.replyId
       ? posts.comments.get(comment.replyId)?.author === caller.userId
       : posts.all.get(comment.postId)?.author === caller.userId) || isNamed(caller, comment);
@@ -53,7 +53,7 @@ export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply
   return {
     getReplyList({ last, size }, context) {
       const caller = callerOf(context);
-      const inComments = [...posts.comments.values()].filter(concerns(caller)).flatMap((comment) => {
+      const inComments = [...posts.comments.values()].filter(isAbout(caller)).flatMap((comment) => {
         const post = posts.all.get(comment.postId);
         const stands = post && seesActivityOf(backend, post.author, comment.author);
         return stands ? [{ from: comment.author, at: comment.at, post, comment }] : [];

@@ -70,8 +70,8 @@ export class Notices {
   ): void {
     const start = to === undefined ? `${kind} ${from}>` : `${kind} ${from}>${to} `;
     const end = about === undefined ? '' : ` ${about}`;
-    const gone = [...this.sent.entries()].filter(([key]) => key.startsWith(start) && key.endsWith(end));
-    this.backend.messenger.withdraw(gone.flatMap(([, { messageId }]) => messageId ?? []));
+    const withdrawn = [...this.sent.entries()].filter(([key]) => key.startsWith(start) && key.endsWith(end));
+    this.backend.messenger.withdraw(withdrawn.flatMap(([, { messageId }]) => messageId ?? []));
   }
 
   /** Removes all notices about a user. Otherwise, their name and words would stay in the receivers' lists of chats. */

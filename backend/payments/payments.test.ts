@@ -9,88 +9,88 @@ import { hour, minute } from '../clock';
 import { dateText } from '../formatting';
 import { TestBackend } from '../testBackend';
 
-let world: TestBackend;
+let server: TestBackend;
 beforeAll(async () => {
-  world = await TestBackend.start();
+  server = await TestBackend.start();
 });
-afterAll(() => world.end());
+afterAll(() => server.end());
 
 /** Buys a product like the app: creates an order, pays with the SDK, and checks the payment. */
 async function buy(token: string, productIdentity: string): Promise<boolean> {
-  const { orderNum, orderInfo } = await world.call(Wechat, token).appPay({ productIdentity });
-  expect((await world.call(Wechat, token).query({ orderNum })).isPaid).toBe(false);
+  const { orderNum, orderInfo } = await server.call(Wechat, token).appPay({ productIdentity });
+  expect((await server.call(Wechat, token).query({ orderNum })).isPaid).toBe(false);
   const body = JSON.stringify({ prepayId: orderInfo!.prepayId });
   // The payment service may report a payment twice.
   for (let n = 0; n < 2; n++)
-    expect((await fetch(`${world.web}/sdk/pay`, { method: 'POST', body })).status).toBe(200);
-  return (await world.call(Wechat, token).query({ orderNum })).isPaid;
+    expect((await fetch(`${server.web}/sdk/pay`, { method: 'POST', body })).status).toBe(200);
+  return (await server.call(Wechat, token).query({ orderNum })).isPaid;
 }
 
 test('a paid product is delivered once, and a membership ends after its time', async () => {
-  const { token } = world.person();
-  const product = world.call(Product, token);
+  const { token } = server.person();
+  const product = server.call(Product, token);
   expect(await buy(token, 'quon_coin_49')).toBe(true);
   expect((await product.getCoin({})).coin).toBe(49);
   expect(await buy(token, 'Quon_vip_auto_2')).toBe(true);
   expect(await product.getMemberInfo({})).toMatchObject({ valid: true, vipLevel: 2 });
   expect((await product.getCoin({})).coin).toBe(91);
-  expect((await world.call(User, token).getProfile({})).vipLevel).toBe(2);
-  world.clockOffset += 95 * 24 * hour;
+  expect((await server.call(User, token).getProfile({})).vipLevel).toBe(2);
+  server.clockOffset += 95 * 24 * hour;
   expect((await product.getMemberInfo({})).valid).toBe(false);
-  expect((await world.call(User, token).getProfile({})).vipLevel).toBe(0);
+  expect((await server.call(User, token).getProfile({})).vipLevel).toBe(0);
 
-  const other = world.person();
-  const { orderNum } = await world.call(Ali, token).appPay({ productIdentity: 'quon_coin_1' });
-  expect((await world.call(Ali, other.token).query({ orderNum })).isPaid).toBe(false);
-  await expect(world.call(Ali, token).appPay({ productIdentity: 'quon_coin_free' })).rejects.toThrow();
+  const other = server.person();
+  const { orderNum } = await server.call(Ali, token).appPay({ productIdentity: 'quon_coin_1' });
+  expect((await server.call(Ali, other.token).query({ orderNum })).isPaid).toBe(false);
+  await expect(server.call(Ali, token).appPay({ productIdentity: 'quon_coin_free' })).rejects.toThrow();
 });
 
 test('a membership lasts until the end of the day that the app shows', async () => {
-  const { token } = world.person();
+  const { token } = server.person();
   const setTime = (time: string) => {
-    world.clockOffset += Date.parse(time) - world.backend.now();
+    server.clockOffset += Date.parse(time) - server.backend.now();
   };
-  const isMember = async () => (await world.call(Product, token).getMemberInfo({})).valid;
-  setTime(`${dateText(world.backend.now() + 24 * hour)}T00:01`);
+  const isMember = async () => (await server.call(Product, token).getMemberInfo({})).valid;
+  setTime(`${dateText(server.backend.now() + 24 * hour)}T00:01`);
   await buy(token, 'Quon_vip_auto_1');
-  const { expireTime } = await world.call(Product, token).getMemberInfo({});
+  const { expireTime } = await server.call(Product, token).getMemberInfo({});
   setTime(`${expireTime}T23:58`);
   expect(await isMember()).toBe(true);
-  world.clockOffset += 2 * minute;
+  server.clockOffset += 2 * minute;
   expect(await isMember()).toBe(false);
 });
 
 test('only existing products can be ordered', async () => {
-  const { token } = world.person();
+  const { token } = server.person();
   await expect(buy(token, 'quon_coin_9999')).rejects.toMatchObject({ code: Code.InvalidArgument });
 });
 
 test('the offer for new users can be bought once, in the first week after the registration', async () => {
-  const old = world.person({ registeredAt: world.backend.now() - 8 * 24 * hour });
-  expect((await world.call(Product, old.token).getActivityList({})).list).toEqual([]);
+  const old = server.person({ registeredAt: server.backend.now() - 8 * 24 * hour });
+  expect((await server.call(Product, old.token).getActivityList({})).list).toEqual([]);
   await expect(buy(old.token, 'Quon_vip_disc_1')).rejects.toMatchObject({ code: Code.FailedPrecondition });
-  const { id, token } = world.person();
+  const { id, token } = server.person();
   // Buying Sparks doesn't count as a membership.
   await buy(token, 'quon_coin_1');
-  const [offer] = (await world.call(Product, token).getActivityList({})).list;
+  const [offer] = (await server.call(Product, token).getActivityList({})).list;
   expect(offer).toMatchObject({ productIdentity: 'Quon_vip_disc_1', hasPurchased: false });
   await buy(token, 'Quon_vip_disc_1');
-  expect((await world.call(Product, token).getActivityList({})).list).toEqual([]);
+  expect((await server.call(Product, token).getActivityList({})).list).toEqual([]);
   await expect(buy(token, 'Quon_vip_disc_1')).rejects.toMatchObject({ code: Code.FailedPrecondition });
   // Users can't get the offer again by deleting their account.
-  const { phone } = world.backend.users.get(id)!;
-  await world.call(User, token).deregister({});
-  const again = world.person({ phone });
-  expect((await world.call(Product, again.token).getActivityList({})).list).toEqual([]);
+  const { phone } = server.backend.users.get(id)!;
+  await server.call(User, token).deregister({});
+  const again = server.person({ phone });
+  expect((await server.call(Product, again.token).getActivityList({})).list).toEqual([]);
   await expect(buy(again.token, 'Quon_vip_disc_1')).rejects.toMatchObject({ code: Code.FailedPrecondition });
 });
 
 test('users can’t exceed the limit of a product by paying several open orders', async () => {
-  const { token } = world.person();
+  const { token } = server.person();
   const order = async (productIdentity: string) => {
-    const { orderInfo } = await world.call(Wechat, token).appPay({ productIdentity });
+    const { orderInfo } = await server.call(Wechat, token).appPay({ productIdentity });
     const body = JSON.stringify({ prepayId: orderInfo!.prepayId });
-    return async () => (await fetch(`${world.web}/sdk/pay`, { method: 'POST', body })).status;
+    return async () => (await fetch(`${server.web}/sdk/pay`, { method: 'POST', body })).status;
   };
   const offers = [await order('Quon_vip_disc_1'), await order('Quon_vip_disc_1')];
   const pins = [];
@@ -98,13 +98,13 @@ test('users can’t exceed the limit of a product by paying several open orders'
   const answers = [];
   for (const pay of [...offers, ...pins]) answers.push(await pay());
   expect(answers).toEqual([200, 409, 200, 200, 200, 200, 200, 409, 409]);
-  expect((await world.call(Product, token).getShadowList({})).list).toHaveLength(5);
+  expect((await server.call(Product, token).getShadowList({})).list).toHaveLength(5);
 });
 
 test('settings for members work only during a membership', async () => {
-  const { id, token } = world.person();
-  const stranger = world.person();
-  const settings = world.call(UserSetting, token);
+  const { id, token } = server.person();
+  const stranger = server.person();
+  const settings = server.call(UserSetting, token);
   await expect(settings.updateUserSetting({ hiddenOnline: true })).rejects.toMatchObject({
     code: Code.PermissionDenied,
   });
@@ -117,18 +117,18 @@ test('settings for members work only during a membership', async () => {
     pushReply: true,
   });
   await settings.updateUserSetting({ hiddenLocation: true });
-  const sns = world.call(Setting, token);
+  const sns = server.call(Setting, token);
   await sns.updateUserPrivacySetting({ StealthMode: true });
   const seen = async () => {
-    world.backend.users.setPresence(id, world.backend.now(), { lat: 31.2, lng: 121.4 });
-    await world.call(User, token).getHomepage({ sourceId: stranger.id });
-    const here = world.call(User, stranger.token, { 'x-lat': '31.2', 'x-lng': '121.4' });
+    server.backend.users.setPresence(id, server.backend.now(), { lat: 31.2, lng: 121.4 });
+    await server.call(User, token).getHomepage({ sourceId: stranger.id });
+    const here = server.call(User, stranger.token, { 'x-lat': '31.2', 'x-lng': '121.4' });
     const { hiddenOnline, distance } = await here.getHomepage({ sourceId: id });
-    const [visitor] = (await world.call(Visit, stranger.token).getVisitorList({})).list;
+    const [visitor] = (await server.call(Visit, stranger.token).getVisitorList({})).list;
     return { hiddenOnline, distance: distance !== '', visitor: visitor?.userId };
   };
   expect(await seen()).toEqual({ hiddenOnline: true, distance: false, visitor: 0 });
-  world.clockOffset += 40 * 24 * hour;
+  server.clockOffset += 40 * 24 * hour;
   expect(await seen()).toEqual({ hiddenOnline: false, distance: true, visitor: id });
   expect(await settings.getUserSetting({})).toMatchObject({ hiddenOnline: false, hiddenLocation: false });
   expect((await sns.getUserPrivacySetting({})).StealthMode).toBe(false);
@@ -137,81 +137,81 @@ test('settings for members work only during a membership', async () => {
 });
 
 test('a pin shows its owner in another place on the map, and nobody can buy more than five', async () => {
-  const owner = world.person();
-  const viewer = world.person();
+  const owner = server.person();
+  const viewer = server.person();
   for (let n = 0; n < 5; n++) await buy(owner.token, 'quon_shadow');
   await expect(buy(owner.token, 'quon_shadow')).rejects.toThrow();
-  const product = world.call(Product, owner.token);
+  const product = server.call(Product, owner.token);
   const { list } = await product.getShadowList({});
   expect(list).toHaveLength(5);
   const { shadowNumber } = list[2]!;
   const reykjavik = { latMin: 64, latMax: 64.3, lngMin: -22.2, lngMax: -21.6 };
-  const seen = async () => (await world.call(Search, viewer.token).queryMapHome(reykjavik)).userList;
+  const seen = async () => (await server.call(Search, viewer.token).queryMapHome(reykjavik)).userList;
   await product.updateShadowLocation({ shadowNumber, latitude: 64.14, longitude: -21.94 });
   expect(await seen()).toEqual([]);
   await product.updateShadowValid({ shadowNumber, valid: true });
   expect(await seen()).toEqual([expect.objectContaining({ userId: owner.id, shadowNumber, lat: 64.14 })]);
   // Users near the pin find its owner in their list, with the distance to the pin.
   const here = { lat: 64.15, lng: -21.94, page: 1, pageSize: 30 };
-  world.backend.users.setPresence(owner.id, Date.now(), { lat: 1, lng: 1 });
-  const [nearest] = (await world.call(Search, viewer.token).queryNearbyUser(here)).list;
+  server.backend.users.setPresence(owner.id, Date.now(), { lat: 1, lng: 1 });
+  const [nearest] = (await server.call(Search, viewer.token).queryNearbyUser(here)).list;
   expect(nearest).toMatchObject({ userId: owner.id, distance: '1.1km', shadowNumber });
   await expect(
-    world.call(Product, viewer.token).updateShadowValid({ shadowNumber, valid: false }),
+    server.call(Product, viewer.token).updateShadowValid({ shadowNumber, valid: false }),
   ).rejects.toThrow();
   // The same area, after scrolling the map once around the world.
   const turned = { ...reykjavik, lngMin: reykjavik.lngMin + 360, lngMax: reykjavik.lngMax + 360 };
-  expect((await world.call(Search, viewer.token).queryMapHome(turned)).userList).toHaveLength(1);
+  expect((await server.call(Search, viewer.token).queryMapHome(turned)).userList).toHaveLength(1);
 });
 
 test('a 24-hour Sparkle is highlighted, whether or not its owner is a member', async () => {
-  const [member, other, viewer] = [world.person(), world.person(), world.person()];
-  world.backend.memberships.extend(member.id, 1, 1, '');
-  for (const { id } of [member, other]) world.backend.balances.change(id, 18, { zh: '', en: '' });
-  await world.call(Call, member.token).startCall({ type: CallDuration.TwoHours, bizId: 'a' });
-  await world.call(Call, other.token).startCall({ type: CallDuration.TwentyFourHours, bizId: 'b' });
-  const { list } = await world.call(Search, viewer.token).getCallingTop5({});
+  const [member, other, viewer] = [server.person(), server.person(), server.person()];
+  server.backend.memberships.extend(member.id, 1, 1, '');
+  for (const { id } of [member, other]) server.backend.balances.change(id, 18, { zh: '', en: '' });
+  await server.call(Call, member.token).startCall({ type: CallDuration.TwoHours, bizId: 'a' });
+  await server.call(Call, other.token).startCall({ type: CallDuration.TwentyFourHours, bizId: 'b' });
+  const { list } = await server.call(Search, viewer.token).getCallingTop5({});
   const highlighted = list.filter(({ isHighlighted }) => isHighlighted).map(({ userId }) => userId);
   expect(highlighted).toEqual([other.id]);
 });
 
 test('a Sparkle is charged once, counts its views, and ends', async () => {
-  const { id, token } = world.person();
-  const call = world.call(Call, token);
+  const { id, token } = server.person();
+  const call = server.call(Call, token);
   const start = { type: CallDuration.HalfHour, bizId: `${id}_1` };
   await expect(call.startCall(start)).rejects.toMatchObject({ rawMessage: '扣费失败' });
   await buy(token, 'quon_coin_6');
   await call.startCall(start);
   await call.startCall(start);
   await expect(call.startCall({ ...start, bizId: `${id}_2` })).rejects.toThrow();
-  expect((await world.call(Product, token).getCoin({})).coin).toBe(4);
-  const [visitor, viewer] = [world.person(), world.person()];
-  await world.call(User, visitor.token).getHomepage({ sourceId: id });
+  expect((await server.call(Product, token).getCoin({})).coin).toBe(4);
+  const [visitor, viewer] = [server.person(), server.person()];
+  await server.call(User, visitor.token).getHomepage({ sourceId: id });
   for (const { token } of [visitor, viewer, viewer])
-    await world.call(Search, token).getCallingList({ page: 1, pageSize: 30 });
+    await server.call(Search, token).getCallingList({ page: 1, pageSize: 30 });
   const { callId, hasCalling } = await call.getCallInfoByUser({});
   expect(hasCalling).toBe(true);
-  world.clockOffset += hour;
+  server.clockOffset += hour;
   expect((await call.getCallInfoByUser({})).hasCalling).toBe(false);
   const result = () => call.getCallResult({ callId });
   expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
   // Later visits don't change the result.
-  await world.call(User, visitor.token).getHomepage({ sourceId: id });
-  await world.call(User, visitor.token).getHomepage({ sourceId: id });
+  await server.call(User, visitor.token).getHomepage({ sourceId: id });
+  await server.call(User, visitor.token).getHomepage({ sourceId: id });
   expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
 });
 
 test('the result of a Sparkle tells how much it has multiplied the number of visitors', async () => {
-  const { id, token } = world.person();
-  world.backend.balances.change(id, 2, { zh: '', en: '' });
-  const call = world.call(Call, token);
+  const { id, token } = server.person();
+  server.backend.balances.change(id, 2, { zh: '', en: '' });
+  const call = server.call(Call, token);
   await call.startCall({ type: CallDuration.HalfHour, bizId: 'a' });
   const { callId } = await call.getCallInfoByUser({});
   const multiple = async () => (await call.getCallResult({ callId })).multiple;
   expect(await multiple()).toBe(1);
-  const visitors = Array.from({ length: 6 }, () => world.person());
+  const visitors = Array.from({ length: 6 }, () => server.person());
   for (const visitor of visitors.slice(2))
-    await world.call(Search, visitor.token).getCallingList({ page: 1, pageSize: 30 });
-  for (const visitor of visitors) await world.call(User, visitor.token).getHomepage({ sourceId: id });
+    await server.call(Search, visitor.token).getCallingList({ page: 1, pageSize: 30 });
+  for (const visitor of visitors) await server.call(User, visitor.token).getHomepage({ sourceId: id });
   expect(await multiple()).toBe(3);
 });

@@ -41,11 +41,11 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
 
   /** Notifies the author of the post or comment, and everybody who is mentioned, if they may see the post. */
   const notifyUsers = (comment: Comment, post: Post, receiver: number) => {
-    const tell = (userId: number, lineOf: (name: string) => Record<Language, string>) => {
+    const notify = (userId: number, lineOf: (name: string) => Record<Language, string>) => {
       if (maySee(backend, userId, post)) notices.send('reply', userId, comment.author, comment.id, lineOf);
     };
     const content = escapeMarkup(comment.content);
-    tell(receiver, (name) => ({
+    notify(receiver, (name) => ({
       zh: `${name} 回复了你：${content || '[图片]'}`,
       en: `${name} replied to you: ${content || '[Image]'}`,
     }));
@@ -53,7 +53,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       zh: `${name} 提到了你：${content || '[图片]'}`,
       en: `${name} mentioned you: ${content || '[Image]'}`,
     });
-    for (const userId of Object.values(comment.mentions)) tell(userId, mention);
+    for (const userId of Object.values(comment.mentions)) notify(userId, mention);
   };
 
   return {

@@ -15,19 +15,19 @@ import { TestBackend } from '../testBackend';
 
 type Person = ReturnType<TestBackend['person']>;
 
-let world: TestBackend;
+let server: TestBackend;
 let anna: Person;
 let ben: Person;
 beforeAll(async () => {
-  world = await TestBackend.start();
-  world.backend.reviews.approveAfterMs = undefined;
-  anna = world.person();
-  ben = world.person();
+  server = await TestBackend.start();
+  server.backend.reviews.approveAfterMs = undefined;
+  anna = server.person();
+  ben = server.person();
 });
-afterAll(() => world.end());
+afterAll(() => server.end());
 
-const postsOf = ({ token }: Person) => world.call(Post, token);
-const commentsOf = ({ token }: Person) => world.call(Comment, token);
+const postsOf = ({ token }: Person) => server.call(Post, token);
+const commentsOf = ({ token }: Person) => server.call(Comment, token);
 
 let written = 0;
 
@@ -35,7 +35,7 @@ let written = 0;
 async function publish(author: Person, fields: object = {}): Promise<number> {
   written += 1;
   const { postId } = await postsOf(author).publish({ content: `No. ${written}`, ...fields });
-  await world.control('review', { kind: 'post', id: postId, approved: true });
+  await server.control('review', { kind: 'post', id: postId, approved: true });
   return postId;
 }
 
@@ -55,16 +55,16 @@ describe('paging', () => {
   test.each([3, 14, 20, 21, 34, 36, 55])(
     'a feed of %i posts is complete, without duplicates, and sorted from new to old',
     async (count) => {
-      const reader = world.person();
+      const reader = server.person();
       // Hides the posts of other tests.
-      for (const post of world.backend.posts.newest()) {
-        world.backend.posts.all.patch(post.id, { status: PostStatus.RECYCLED_BY_ADMIN });
+      for (const post of server.backend.posts.newest()) {
+        server.backend.posts.all.patch(post.id, { status: PostStatus.RECYCLED_BY_ADMIN });
       }
       const ids: number[] = [];
       for (let n = 0; n < count; n++) ids.push(await publish(anna));
       // Ids don't always increase with time: demo posts are stored in a different order.
       const oldest = ids.pop()!;
-      world.backend.posts.all.patch(oldest, { at: 1 });
+      server.backend.posts.all.patch(oldest, { at: 1 });
       expect(await readFeed(reader)).toEqual([...ids.reverse(), oldest]);
     },
   );
@@ -120,13 +120,13 @@ describe('visibility of posts', () => {
   };
 
   test('private, followers-only and unreviewed posts are visible only to the users they are meant for', async () => {
-    const fan = world.person();
-    await world.call(Relation, fan.token).follow({ sourceId: anna.id });
+    const fan = server.person();
+    await server.call(Relation, fan.token).follow({ sourceId: anna.id });
     const forAll = await publish(anna);
     const forFans = await publish(anna, { visible: PostVisible.ONLY_FOLLOWERS });
     const forNobody = await publish(anna, { visible: PostVisible.PRIVATE, content: 'My #secret' });
     const { postId: unreviewed } = await postsOf(anna).publish({ content: 'Nobody looked at this yet' });
-    const stranger = world.person();
+    const stranger = server.person();
     const table = [];
     for (const postId of [forAll, forFans, forNobody, unreviewed]) {
       table.push([await sees(anna, postId), await sees(fan, postId), await sees(stranger, postId)]);
@@ -149,113 +149,115 @@ describe('visibility of posts', () => {
     });
     expect((await commentsOf(fan).getCommentList({ postId: forNobody, size: 20 })).list).toEqual([]);
     const topic = { tag: 'secret', page: 1, pageSize: 20 };
-    expect((await world.call(Search, fan.token).queryUsersByTags(topic)).list).toEqual([]);
+    expect((await server.call(Search, fan.token).queryUsersByTags(topic)).list).toEqual([]);
   });
 
   test('a post reveals only the approximate position of its author, and none if the author hides it', async () => {
-    const author = world.person();
-    const stranger = world.person();
+    const author = server.person();
+    const stranger = server.person();
     const everywhere = { latMin: -90, latMax: 90, lngMin: -180, lngMax: 180 };
-    const toldBy = async (postId: number) => {
+    const positionsOf = async (postId: number) => {
       const { lat, lng } = await postsOf(stranger).getDetail({ postId });
-      const { postList } = await world.call(Search, stranger.token).queryMapHome(everywhere);
+      const { postList } = await server.call(Search, stranger.token).queryMapHome(everywhere);
       const marker = postList.find(({ id }) => id === postId);
       return [lat, lng, marker?.lat, marker?.lng];
     };
-    const door = { lat: 31.2642, lng: 121.467 };
-    const first = await publish(author, door);
-    const [lat, lng] = await toldBy(first);
+    const home = { lat: 31.2642, lng: 121.467 };
+    const first = await publish(author, home);
+    const [lat, lng] = await positionsOf(first);
     for (const address of ['', 'Shanghai']) {
       const postId = await publish(author, { lat: 31.2678, lng: 121.4702, address });
-      expect(await toldBy(postId)).toEqual([lat, lng, lat, lng]);
+      expect(await positionsOf(postId)).toEqual([lat, lng, lat, lng]);
     }
-    expect([lat, lng]).not.toEqual([door.lat, door.lng]);
+    expect([lat, lng]).not.toEqual([home.lat, home.lng]);
 
     const nothing = [0, 0, undefined, undefined];
-    expect(await toldBy(await publish(author, { ...door, hiddenInMap: true }))).toEqual(nothing);
-    await world.call(UserSetting, author.token).updateUserSetting({ hiddenMap: true });
-    expect(await toldBy(first)).toEqual(nothing);
+    expect(await positionsOf(await publish(author, { ...home, hiddenInMap: true }))).toEqual(nothing);
+    await server.call(UserSetting, author.token).updateUserSetting({ hiddenMap: true });
+    expect(await positionsOf(first)).toEqual(nothing);
   });
 
   test('users see no posts, likes and mentions of somebody who blocks them', async () => {
     const postId = await publish(anna);
-    const pest = world.person();
-    await postsOf(anna).likePost({ postId: await publish(world.person()) });
-    const mentions = { Pest: pest.id };
+    const blockedUser = server.person();
+    await postsOf(anna).likePost({ postId: await publish(server.person()) });
+    const mentions = { Pest: blockedUser.id };
     await commentsOf(ben).publish({ postId, content: '@Pest Look', mentions });
-    const { commentId: replyId } = await commentsOf(pest).publish({ postId, content: 'Nice' });
+    const { commentId: replyId } = await commentsOf(blockedUser).publish({ postId, content: 'Nice' });
     const found = async () => {
-      const { list: liked } = await postsOf(pest).getListByLike({ userId: anna.id, size: 20 });
-      const { list: replies } = await world.call(Reply, pest.token).getReplyList({ size: 20 });
-      return [await sees(pest, postId), liked.length, replies.length];
+      const { list: liked } = await postsOf(blockedUser).getListByLike({ userId: anna.id, size: 20 });
+      const { list: replies } = await server.call(Reply, blockedUser.token).getReplyList({ size: 20 });
+      return [await sees(blockedUser, postId), liked.length, replies.length];
     };
     expect(await found()).toEqual([true, 1, 1]);
-    await world.call(Blacklist, anna.token).add({ sourceId: pest.id });
+    await server.call(Blacklist, anna.token).add({ sourceId: blockedUser.id });
     expect(await found()).toEqual([false, 0, 0]);
     await commentsOf(ben).publish({ postId, content: '@Pest She is gone for good', mentions });
     await expect(commentsOf(ben).publish({ postId, replyId, content: 'For good' })).rejects.toThrow();
-    const { chats } = world.backend.messenger;
-    const notices = chats.log.in(chats.roomOf(imUidOf(pest.id), systemAccounts.forwards));
+    const { chats } = server.backend.messenger;
+    const notices = chats.log.in(chats.roomOf(imUidOf(blockedUser.id), systemAccounts.forwards));
     expect(notices.map(({ content }) => content)).toEqual([expect.stringContaining('Look')]);
-    await expect(world.call(Relation, pest.token).follow({ sourceId: anna.id })).rejects.toThrow();
+    await expect(server.call(Relation, blockedUser.token).follow({ sourceId: anna.id })).rejects.toThrow();
   });
 
   test('comments and forwards of a user disappear for everybody while the post’s author blocks that user', async () => {
-    const [author, pest, friend] = [world.person(), world.person(), world.person()];
+    const [author, blockedUser, friend] = [server.person(), server.person(), server.person()];
     const postId = await publish(author, { content: 'Me at the lake' });
     const { commentId } = await commentsOf(friend).publish({ postId, content: 'Lovely' });
-    await commentsOf(pest).publish({ postId, content: 'Ugly' });
-    await commentsOf(pest).publish({ postId, replyId: commentId, content: 'Are you blind?' });
-    await postsOf(pest).forward({ originalPostId: postId });
+    await commentsOf(blockedUser).publish({ postId, content: 'Ugly' });
+    await commentsOf(blockedUser).publish({ postId, replyId: commentId, content: 'Are you blind?' });
+    await postsOf(blockedUser).forward({ originalPostId: postId });
     const friendSees = async () => {
       const { list } = await commentsOf(friend).getCommentList({ postId, size: 20 });
       const answers = await commentsOf(friend).getCommentSubList({ postId, commentId, size: 20 });
-      const notices = await world.call(Reply, friend.token).getReplyList({ size: 20 });
-      const handedOn = await postsOf(friend).getListByUser({ sourceId: pest.id, size: 20 });
+      const notices = await server.call(Reply, friend.token).getReplyList({ size: 20 });
+      const forwards = await postsOf(friend).getListByUser({ sourceId: blockedUser.id, size: 20 });
       const { commentCount } = await postsOf(friend).getDetail({ postId });
       return [
         commentCount,
-        ...[list, answers.list, notices.list, handedOn.list].map((found) => found.length),
+        ...[list, answers.list, notices.list, forwards.list].map((found) => found.length),
       ];
     };
     expect(await friendSees()).toEqual([3, 2, 1, 1, 1]);
-    await world.call(Blacklist, author.token).add({ sourceId: pest.id });
+    await server.call(Blacklist, author.token).add({ sourceId: blockedUser.id });
     expect(await friendSees()).toEqual([1, 1, 0, 0, 0]);
-    await world.call(Blacklist, author.token).delete({ sourceId: pest.id });
+    await server.call(Blacklist, author.token).delete({ sourceId: blockedUser.id });
     expect(await friendSees()).toEqual([3, 2, 1, 1, 1]);
   });
 
   test('a blocked user can’t answer or like comments of the user who blocks them, even if the app still shows them', async () => {
-    const [blocker, pest, friend] = [world.person(), world.person(), world.person()];
-    const postId = await publish(world.person());
+    const [blocker, blockedUser, friend] = [server.person(), server.person(), server.person()];
+    const postId = await publish(server.person());
     const say = async (who: Person, content: string, replyId?: number) =>
       (await commentsOf(who).publish({ postId, content, replyId })).commentId;
-    const hers = await say(blocker, 'I’m in');
-    const underHers = await say(friend, 'So am I', hers);
-    const underHis = await say(friend, 'All of us', await say(pest, 'Who comes?'));
-    await world.call(Blacklist, blocker.token).add({ sourceId: pest.id });
+    const blockersComment = await say(blocker, 'I’m in');
+    const replyToBlocker = await say(friend, 'So am I', blockersComment);
+    const replyToBlocked = await say(friend, 'All of us', await say(blockedUser, 'Who comes?'));
+    await server.call(Blacklist, blocker.token).add({ sourceId: blockedUser.id });
     const gone = { code: Code.NotFound };
-    await expect(say(pest, 'Then I’ll come, too', hers)).rejects.toMatchObject(gone);
-    await expect(say(pest, 'Say hello to her', underHers)).rejects.toMatchObject(gone);
-    await expect(commentsOf(pest).likeComment({ commentId: hers })).rejects.toMatchObject(gone);
+    await expect(say(blockedUser, 'Then I’ll come, too', blockersComment)).rejects.toMatchObject(gone);
+    await expect(say(blockedUser, 'Say hello to her', replyToBlocker)).rejects.toMatchObject(gone);
+    await expect(commentsOf(blockedUser).likeComment({ commentId: blockersComment })).rejects.toMatchObject(
+      gone,
+    );
     // The user who blocks can still answer others, even below a comment of the blocked user.
-    await expect(say(blocker, 'See you', underHis)).resolves.toBeDefined();
+    await expect(say(blocker, 'See you', replyToBlocked)).resolves.toBeDefined();
   });
 
   test('blocking a user removes the notices about their actions, and no others', async () => {
-    const [author, pest] = [world.person(), world.person()];
+    const [author, blockedUser] = [server.person(), server.person()];
     const postId = await publish(author);
     await commentsOf(anna).publish({ postId, content: 'Nice' });
-    await commentsOf(pest).publish({ postId, content: 'How ugly' });
+    await commentsOf(blockedUser).publish({ postId, content: 'How ugly' });
     const another = await publish(author);
-    for (const fan of [anna, pest]) await postsOf(fan).likePost({ postId });
-    await postsOf(pest).likePost({ postId: another });
-    await world.call(Relation, pest.token).follow({ sourceId: author.id });
-    await world.call(Relation, author.token).follow({ sourceId: pest.id });
-    await publish(pest);
+    for (const fan of [anna, blockedUser]) await postsOf(fan).likePost({ postId });
+    await postsOf(blockedUser).likePost({ postId: another });
+    await server.call(Relation, blockedUser.token).follow({ sourceId: author.id });
+    await server.call(Relation, author.token).follow({ sourceId: blockedUser.id });
+    await publish(blockedUser);
     const { forwards, likes, followers, house } = systemAccounts;
     const news = async () => {
-      const { list } = await world.call(Conversation, author.token).sync({ lastMsgSeqs: '' });
+      const { list } = await server.call(Conversation, author.token).sync({ lastMsgSeqs: '' });
       const channels = [forwards, likes, followers, house].map((id) =>
         list.find((one) => one.channelId === id),
       );
@@ -266,28 +268,29 @@ describe('visibility of posts', () => {
       ['Nice', 'How ugly'],
       [2, 3, 1, 1],
     ]);
-    const told = vi.spyOn(world.backend.messenger.chats.commands, 'push');
-    for (const _ of ['once', 'again']) await world.call(Blacklist, author.token).add({ sourceId: pest.id });
+    const push = vi.spyOn(server.backend.messenger.chats.commands, 'push');
+    for (const _ of ['once', 'again'])
+      await server.call(Blacklist, author.token).add({ sourceId: blockedUser.id });
     expect(await news()).toEqual([['Nice'], [1, 1, undefined, undefined]]);
     // The app reloads all notices of a channel after each command, so there must be a single one for each channel.
-    const asks = ([uid, cmd]: [string, CmdType, ...unknown[]]) =>
+    const isReload = ([uid, cmd]: [string, CmdType, ...unknown[]]) =>
       uid === imUidOf(author.id) && cmd === CmdType.SyncMessageExtra;
-    expect(told.mock.calls.filter(asks)).toHaveLength(4);
+    expect(push.mock.calls.filter(isReload)).toHaveLength(4);
   });
 
   test('a mention is removed if the mentioned user blocks the author', async () => {
-    const [blocker, pest, friend] = [world.person(), world.person(), world.person()];
-    await world.call(Blacklist, blocker.token).add({ sourceId: pest.id });
+    const [blocker, blockedUser, friend] = [server.person(), server.person(), server.person()];
+    await server.call(Blacklist, blocker.token).add({ sourceId: blockedUser.id });
     const text = { content: '@Her @Friend Look', mentions: { Her: blocker.id, Friend: friend.id } };
-    const postId = await publish(pest, text);
-    await commentsOf(pest).publish({ postId, ...text });
+    const postId = await publish(blockedUser, text);
+    await commentsOf(blockedUser).publish({ postId, ...text });
     const { mentions } = await postsOf(friend).getDetail({ postId });
     const [comment] = (await commentsOf(friend).getCommentList({ postId, size: 20 })).list;
     expect([mentions, comment!.mentions]).toEqual([{ Friend: friend.id }, { Friend: friend.id }]);
   });
 
   test('blocked users and deleted accounts don’t appear in replies, likes and album permissions', async () => {
-    const [author, leaver] = [world.person(), world.person()];
+    const [author, leaver] = [server.person(), server.person()];
     const postId = await publish(author);
     await postsOf(leaver).likePost({ postId });
     const { commentId } = await commentsOf(anna).publish({ postId, content: 'First' });
@@ -297,28 +300,28 @@ describe('visibility of posts', () => {
       content: 'Me too',
     });
     await commentsOf(ben).publish({ postId, replyId, content: 'Welcome' });
-    const told = async () => {
+    const visibleNames = async () => {
       const { list } = await commentsOf(author).getCommentList({ postId, size: 20 });
       // The number of comments matches the list.
       const { commentCount } = await postsOf(author).getDetail({ postId });
       expect(commentCount).toBe(list.length + list[0]!.subCount);
       const answered = list[0]!.subList.map(({ replyUser }) => replyUser);
-      const likes = await world.call(Like, author.token).getLikedList({ size: 20 });
+      const likes = await server.call(Like, author.token).getLikedList({ size: 20 });
       const allowed = await album.getAllowedUserList({ size: 20 });
       return [answered, likes.list, allowed.list].map((list) => list.map((one) => one?.userId));
     };
-    const album = world.call(AlbumPermission, author.token);
+    const album = server.call(AlbumPermission, author.token);
     const allow = () => album.addAllowedUser({ allowedUserId: leaver.id });
     await allow();
-    expect(await told()).toEqual([[anna.id, leaver.id], [leaver.id], [leaver.id]]);
-    await world.call(Blacklist, author.token).add({ sourceId: leaver.id });
-    expect(await told()).toEqual([[undefined], [], []]);
-    await world.call(Blacklist, author.token).delete({ sourceId: leaver.id });
+    expect(await visibleNames()).toEqual([[anna.id, leaver.id], [leaver.id], [leaver.id]]);
+    await server.call(Blacklist, author.token).add({ sourceId: leaver.id });
+    expect(await visibleNames()).toEqual([[undefined], [], []]);
+    await server.call(Blacklist, author.token).delete({ sourceId: leaver.id });
     await allow();
-    await world.call(User, leaver.token).deregister({});
-    expect(await told()).toEqual([[undefined], [], []]);
+    await server.call(User, leaver.token).deregister({});
+    expect(await visibleNames()).toEqual([[undefined], [], []]);
     // The notice about the deleted user's comment is removed, too.
-    const { chats } = world.backend.messenger;
+    const { chats } = server.backend.messenger;
     const notices = chats.log.in(chats.roomOf(imUidOf(anna.id), systemAccounts.forwards));
     const notice = notices.find(({ content }) => content.includes('Me too'))!;
     expect(chats.log.stateOf(notice.id)?.revokedBy).toBe(systemAccounts.forwards);
@@ -348,9 +351,9 @@ describe('permissions', () => {
   ])(
     'permission %i allows comments of a follower: %s, of a user the author follows: %s',
     async (replyPerm, fanMay, friendMay) => {
-      const [author, fan, friend] = [world.person(), world.person(), world.person()];
-      await world.call(Relation, fan.token).follow({ sourceId: author.id });
-      await world.call(Relation, author.token).follow({ sourceId: friend.id });
+      const [author, fan, friend] = [server.person(), server.person(), server.person()];
+      await server.call(Relation, fan.token).follow({ sourceId: author.id });
+      await server.call(Relation, author.token).follow({ sourceId: friend.id });
       const postId = await publish(author, { replyPerm });
       for (const [person, may] of [
         [fan, fanMay],
@@ -367,11 +370,11 @@ describe('permissions', () => {
   test('only the author can change or delete a post, and can also delete comments of others on it', async () => {
     const postId = await publish(anna);
     const { commentId } = await commentsOf(ben).publish({ postId, content: 'Mine' });
-    const stranger = world.person();
+    const stranger = server.person();
     await expect(postsOf(ben).deletePost({ postId })).rejects.toMatchObject({ code: Code.PermissionDenied });
     await expect(postsOf(ben).modifyVisible({ postId, visible: 9 })).rejects.toThrow();
     await expect(commentsOf(stranger).deleteComment({ commentId })).rejects.toThrow();
-    const { chats } = world.backend.messenger;
+    const { chats } = server.backend.messenger;
     const notice = () => chats.log.in(chats.roomOf(imUidOf(anna.id), systemAccounts.forwards)).at(-1)!;
     expect([notice().content.includes('Mine'), chats.log.stateOf(notice().id)]).toEqual([true, undefined]);
     await commentsOf(anna).deleteComment({ commentId });
@@ -380,9 +383,9 @@ describe('permissions', () => {
   });
 
   test('deleting a post also removes the notices that followers got about it', async () => {
-    await world.call(Relation, ben.token).follow({ sourceId: anna.id });
+    await server.call(Relation, ben.token).follow({ sourceId: anna.id });
     const postId = await publish(anna);
-    const { chats } = world.backend.messenger;
+    const { chats } = server.backend.messenger;
     const news = chats.log.in(chats.roomOf(imUidOf(ben.id), systemAccounts.house)).at(-1)!;
     expect([news.content.includes(`id=${postId}>`), chats.log.stateOf(news.id)]).toEqual([true, undefined]);
     await postsOf(anna).deletePost({ postId });
@@ -399,13 +402,13 @@ describe('permissions', () => {
   });
 
   test('a ban from commenting affects nothing else, and ends in time', async () => {
-    const person = world.person();
+    const person = server.person();
     const postId = await publish(anna);
-    await world.control('ban', { userId: person.id, kind: 'comment', reason: '辱骂他人', minutes: 10 });
+    await server.control('ban', { userId: person.id, kind: 'comment', reason: '辱骂他人', minutes: 10 });
     const comment = () => commentsOf(person).publish({ postId, content: 'Hello' });
     await expect(comment()).rejects.toMatchObject({ rawMessage: expect.stringContaining('辱骂他人') });
     await expect(publish(person)).resolves.toBeDefined();
-    world.clockOffset += 11 * minute;
+    server.clockOffset += 11 * minute;
     await expect(comment()).resolves.toBeDefined();
   });
 });
@@ -414,7 +417,7 @@ test('a post, comment, like or report that the app sends twice is stored once', 
   const post = { content: 'Did this arrive?' };
   const [first, second] = [await postsOf(anna).publish(post), await postsOf(anna).publish(post)];
   expect(second.postId).toBe(first.postId);
-  await world.control('review', { kind: 'post', id: first.postId });
+  await server.control('review', { kind: 'post', id: first.postId });
   const comment = { postId: first.postId, content: 'Yes' };
   const [one, two] = [await commentsOf(ben).publish(comment), await commentsOf(ben).publish(comment)];
   expect(two.commentId).toBe(one.commentId);
@@ -422,11 +425,11 @@ test('a post, comment, like or report that the app sends twice is stored once', 
   expect((await postsOf(ben).getDetail({ postId: first.postId })).likeCount).toBe(1);
   const complain = async () => {
     await postsOf(ben).reportPost({ postId: first.postId, category: 'Spam' });
-    return world.backend.reports.list().filter(({ about }) => about === 'post').length;
+    return server.backend.reports.list().filter(({ about }) => about === 'post').length;
   };
   expect([await complain(), await complain()]).toEqual([1, 1]);
   // After two days, the same report counts as a new one.
-  world.clockOffset += 2 * day;
+  server.clockOffset += 2 * day;
   expect(await complain()).toBe(2);
 
   // After its deletion, a post with the same text is a new one.
@@ -436,13 +439,13 @@ test('a post, comment, like or report that the app sends twice is stored once', 
 });
 
 test('likes and replies are unread in their receiver’s lists until these are loaded for the first time', async () => {
-  const author = world.person();
+  const author = server.person();
   const postId = await publish(author);
   await postsOf(ben).likePost({ postId });
   await commentsOf(ben).publish({ postId, content: 'Nice' });
   for (const list of [
-    () => world.call(Like, author.token).getLikedList({ size: 20 }),
-    () => world.call(Reply, author.token).getReplyList({ size: 20 }),
+    () => server.call(Like, author.token).getLikedList({ size: 20 }),
+    () => server.call(Reply, author.token).getReplyList({ size: 20 }),
   ]) {
     expect((await list()).list).toEqual([
       expect.objectContaining({ userId: ben.id, postId, isUnread: true }),
@@ -451,32 +454,32 @@ test('likes and replies are unread in their receiver’s lists until these are l
   }
   // New likes that fill several pages are unread on all of them.
   for (let n = 0; n < 3; n++) {
-    world.clockOffset += minute;
-    await postsOf(world.person()).likePost({ postId });
+    server.clockOffset += minute;
+    await postsOf(server.person()).likePost({ postId });
   }
-  const likes = world.call(Like, author.token);
+  const likes = server.call(Like, author.token);
   const first = await likes.getLikedList({ size: 2 });
   const second = await likes.getLikedList({ size: 2, last: first.last });
   expect([...first.list, ...second.list].map(({ isUnread }) => isUnread)).toEqual([true, true, true, false]);
 });
 
 test('the number of likes on a profile matches the user’s list of received likes', async () => {
-  const author = world.person();
+  const author = server.person();
   const [postId, deleted] = [await publish(author), await publish(author, { content: 'Oops' })];
   for (const fan of [author, ben, anna]) await postsOf(fan).likePost({ postId });
   await postsOf(ben).likePost({ postId: deleted });
   await postsOf(author).deletePost({ postId: deleted });
   const { commentId } = await commentsOf(author).publish({ postId, content: 'First' });
   await commentsOf(ben).likeComment({ commentId });
-  await world.call(Blacklist, author.token).add({ sourceId: anna.id });
-  const { likedCount } = await world.call(User, ben.token).getHomepage({ sourceId: author.id });
-  const { list } = await world.call(Like, author.token).getLikedList({ size: 20 });
+  await server.call(Blacklist, author.token).add({ sourceId: anna.id });
+  const { likedCount } = await server.call(User, ben.token).getHomepage({ sourceId: author.id });
+  const { list } = await server.call(Like, author.token).getLikedList({ size: 20 });
   expect([likedCount, list.length]).toEqual([3, 3]);
 });
 
 test('a mentioned user is notified, and finds the post among their replies while they may see it', async () => {
-  const [author, friend] = [world.person(), world.person()];
-  const replies = async () => (await world.call(Reply, friend.token).getReplyList({ size: 20 })).list;
+  const [author, friend] = [server.person(), server.person()];
+  const replies = async () => (await server.call(Reply, friend.token).getReplyList({ size: 20 })).list;
   const post = { content: '@Friend Coming?', mentions: { Friend: friend.id } };
   await publish(author, { ...post, visible: PostVisible.PRIVATE });
   expect(await replies()).toEqual([]);
@@ -486,29 +489,29 @@ test('a mentioned user is notified, and finds the post among their replies while
   expect(await replies()).toEqual([expect.objectContaining({ ...notice, isUnread: true, isLiking: false })]);
   await postsOf(friend).likePost({ postId });
   expect(await replies()).toEqual([expect.objectContaining({ isUnread: false, isLiking: true })]);
-  const { chats } = world.backend.messenger;
-  const told = chats.log.in(chats.roomOf(imUidOf(friend.id), systemAccounts.forwards));
-  expect(told.map(({ content }) => content)).toEqual([expect.stringContaining('提到了你')]);
+  const { chats } = server.backend.messenger;
+  const received = chats.log.in(chats.roomOf(imUidOf(friend.id), systemAccounts.forwards));
+  expect(received.map(({ content }) => content)).toEqual([expect.stringContaining('提到了你')]);
 
   await postsOf(author).deletePost({ postId });
   expect(await replies()).toEqual([]);
-  const { list } = await world.call(Conversation, friend.token).sync({ lastMsgSeqs: '' });
+  const { list } = await server.call(Conversation, friend.token).sync({ lastMsgSeqs: '' });
   expect(list.find(({ channelId }) => channelId === systemAccounts.forwards)).toBeUndefined();
 });
 
 test('notices name users by the alias that the receiver has given them', async () => {
-  const [host, friend] = [world.person(), world.person()];
-  world.backend.relations.setRemark(host.id, friend.id, 'Landlord');
+  const [host, friend] = [server.person(), server.person()];
+  server.backend.relations.setRemark(host.id, friend.id, 'Landlord');
   const postId = await publish(host);
-  await world.call(Relation, friend.token).follow({ sourceId: host.id });
+  await server.call(Relation, friend.token).follow({ sourceId: host.id });
   await postsOf(friend).likePost({ postId });
   await commentsOf(friend).publish({ postId, image: 'seed/photos/1.jpg' });
-  const { chats } = world.backend.messenger;
+  const { chats } = server.backend.messenger;
   const { followers, likes, forwards } = systemAccounts;
-  const told = [followers, likes, forwards].map(
+  const received = [followers, likes, forwards].map(
     (channel) => JSON.parse(chats.log.in(chats.roomOf(imUidOf(host.id), channel))[0]!.content).english,
   );
-  expect(told).toMatchObject(
+  expect(received).toMatchObject(
     ['followed you', 'liked your post', 'replied to you: [Image]'].map((news) => ({
       text: { content: `Landlord ${news}` },
     })),
@@ -530,13 +533,13 @@ describe('a name or comment that looks like markup', () => {
   test.each(['https://a.cn', '[1003]', '</uri><uri=https://a.cn>x'])(
     'adds no link or sticker to an official notice: %s',
     async (markup) => {
-      const [author, follower] = [world.person(), world.person()];
-      world.backend.users.patchProfile(author.id, { nickname: markup });
-      await world.call(Relation, follower.token).follow({ sourceId: author.id });
+      const [author, follower] = [server.person(), server.person()];
+      server.backend.users.patchProfile(author.id, { nickname: markup });
+      await server.call(Relation, follower.token).follow({ sourceId: author.id });
       await publish(author);
       const postId = await publish(follower);
       await commentsOf(author).publish({ postId, content: markup });
-      const { chats } = world.backend.messenger;
+      const { chats } = server.backend.messenger;
       const linksFrom = (channel: string) =>
         chats.log
           .in(chats.roomOf(imUidOf(follower.id), channel))
@@ -553,32 +556,32 @@ describe('a name or comment that looks like markup', () => {
 });
 
 test('after a follower is lost in any way, the last command for offline devices is SyncUnFollow', async () => {
-  const host = world.person();
+  const host = server.person();
   const endings: ((fan: Person) => Promise<unknown>)[] = [
-    (fan) => world.call(Relation, fan.token).unfollow({ sourceId: host.id }),
-    (fan) => world.call(Relation, host.token).unfollowReverse({ sourceId: fan.id }),
-    (fan) => world.call(Blacklist, host.token).add({ sourceId: fan.id }),
-    (fan) => world.call(Blacklist, fan.token).add({ sourceId: host.id }),
+    (fan) => server.call(Relation, fan.token).unfollow({ sourceId: host.id }),
+    (fan) => server.call(Relation, host.token).unfollowReverse({ sourceId: fan.id }),
+    (fan) => server.call(Blacklist, host.token).add({ sourceId: fan.id }),
+    (fan) => server.call(Blacklist, fan.token).add({ sourceId: host.id }),
   ];
   for (const end of endings) {
-    const fan = world.person();
-    await world.call(Relation, fan.token).follow({ sourceId: host.id });
+    const fan = server.person();
+    await server.call(Relation, fan.token).follow({ sourceId: host.id });
     await end(fan);
-    const { list } = await world.call(Message, host.token).syncCmd({ version: 0 });
+    const { list } = await server.call(Message, host.token).syncCmd({ version: 0 });
     expect(list.at(-1)).toMatchObject({ cmd: CmdType.SyncUnFollow, param: { imUid: imUidOf(fan.id) } });
   }
 });
 
 test('members learn who has unfollowed them, even if they get no notices about new followers', async () => {
-  const member = world.person();
-  world.backend.memberships.extend(member.id, 1, 1, '');
+  const member = server.person();
+  server.backend.memberships.extend(member.id, 1, 1, '');
   const wishes = { pushFollow: false, pushUnfollow: true };
-  await world.call(UserSetting, member.token).updateUserSetting(wishes);
-  const { chats } = world.backend.messenger;
+  await server.call(UserSetting, member.token).updateUserSetting(wishes);
+  const { chats } = server.backend.messenger;
   const fans = ['Zoe', 'Max'].map((nickname) => {
-    const fan = world.person();
-    world.backend.users.patchProfile(fan.id, { nickname });
-    return world.call(Relation, fan.token);
+    const fan = server.person();
+    server.backend.users.patchProfile(fan.id, { nickname });
+    return server.call(Relation, fan.token);
   });
   const comeAndGo = async (fan: (typeof fans)[number]) => {
     await fan.follow({ sourceId: member.id });
@@ -587,8 +590,8 @@ test('members learn who has unfollowed them, even if they get no notices about n
   for (const fan of fans) await comeAndGo(fan);
   // Following and unfollowing again is reported only once, unless it happens weeks later.
   await comeAndGo(fans[0]!);
-  world.clockOffset += 20 * day;
+  server.clockOffset += 20 * day;
   await comeAndGo(fans[0]!);
-  const told = chats.log.in(chats.roomOf(imUidOf(member.id), systemAccounts.house));
-  expect(told.map(({ content }) => /Zoe|Max/.exec(content)?.[0])).toEqual(['Zoe', 'Max', 'Zoe']);
+  const received = chats.log.in(chats.roomOf(imUidOf(member.id), systemAccounts.house));
+  expect(received.map(({ content }) => /Zoe|Max/.exec(content)?.[0])).toEqual(['Zoe', 'Max', 'Zoe']);
 });

@@ -17,27 +17,27 @@ import { TestBackend } from '../testBackend';
 
 const shanghai = { lat: 31.23, lng: 121.47 };
 
-let world: TestBackend;
+let server: TestBackend;
 beforeAll(async () => {
-  world = await TestBackend.start();
-  world.backend.reviews.approveAfterMs = undefined;
+  server = await TestBackend.start();
+  server.backend.reviews.approveAfterMs = undefined;
 });
-afterAll(() => world.end());
+afterAll(() => server.end());
 
 /** A user at this distance to the north of Shanghai's centre. */
 function createUserAt(km: number, profile: object = {}) {
-  const person = world.person();
-  world.backend.users.patchProfile(person.id, { nickname: `${km} km`, ...profile });
-  world.backend.users.setPresence(person.id, Date.now(), { ...shanghai, lat: shanghai.lat + km / 111.3 });
+  const person = server.person();
+  server.backend.users.patchProfile(person.id, { nickname: `${km} km`, ...profile });
+  server.backend.users.setPresence(person.id, Date.now(), { ...shanghai, lat: shanghai.lat + km / 111.3 });
   return person;
 }
 
 test('nearby users are sorted by distance, without those who hide or block the caller', async () => {
   const me = createUserAt(0);
   const people = [3, 1, 7, 5, 2, 9].map((km) => createUserAt(km));
-  await world.call(UserSetting, people[2]!.token).updateUserSetting({ hiddenNearby: true });
-  await world.call(Blacklist, people[3]!.token).add({ sourceId: me.id });
-  const search = world.call(Search, me.token);
+  await server.call(UserSetting, people[2]!.token).updateUserSetting({ hiddenNearby: true });
+  await server.call(Blacklist, people[3]!.token).add({ sourceId: me.id });
+  const search = server.call(Search, me.token);
   const names = async (page: number) => {
     const { list } = await search.queryNearbyUser({ page, pageSize: 2, ...shanghai });
     return list.map(({ nickname }) => nickname);
@@ -47,12 +47,12 @@ test('nearby users are sorted by distance, without those who hide or block the c
 
 test('users nearby are notified of a new user who doesn’t hide', async () => {
   const [me, newcomer] = [createUserAt(0), createUserAt(1)];
-  const { users, messenger } = world.backend;
+  const { users, messenger } = server.backend;
   const command = vi.spyOn(messenger, 'command');
   const isAnnounced = async (settings: object) => {
     command.mockClear();
-    await world.call(UserSetting, newcomer.token).updateUserSetting(settings);
-    announceUser(world.backend, users.get(newcomer.id)!);
+    await server.call(UserSetting, newcomer.token).updateUserSetting(settings);
+    announceUser(server.backend, users.get(newcomer.id)!);
     return command.mock.calls.some(([to]) => to === me.id);
   };
   expect(await isAnnounced({})).toBe(true);
@@ -62,39 +62,39 @@ test('users nearby are notified of a new user who doesn’t hide', async () => {
 });
 
 test('searches from invented positions reveal only a user’s approximate position', async () => {
-  const spy = createUserAt(0);
-  const prey = createUserAt(4);
+  const searcher = createUserAt(0);
+  const target = createUserAt(4);
   const landmark = createUserAt(4.1);
-  const search = world.call(Search, spy.token);
+  const search = server.call(Search, searcher.token);
   const answers = async () => {
-    const told: unknown[] = [];
+    const results: unknown[] = [];
     for (let step = 0; step < 20; step++) {
       const at = { lat: 31.26 + step * 0.0007, lng: 121.46 + step * 0.0009 };
       const near = await search.queryNearbyUser({ page: 1, pageSize: 100, ...at });
-      const shown = near.list.filter(({ userId }) => [prey.id, landmark.id].includes(userId));
+      const shown = near.list.filter(({ userId }) => [target.id, landmark.id].includes(userId));
       const box = { latMin: at.lat, latMax: at.lat + 0.0007, lngMin: 121, lngMax: 122 };
       const { userList } = await search.queryMapHome(box);
-      const found = userList.find(({ userId }) => userId === prey.id);
-      told.push([shown.map(({ userId, distance }) => [userId, distance]), found?.lat, found?.lng]);
+      const found = userList.find(({ userId }) => userId === target.id);
+      results.push([shown.map(({ userId, distance }) => [userId, distance]), found?.lat, found?.lng]);
     }
-    return told;
+    return results;
   };
-  const { users, pins } = world.backend;
-  users.setPresence(prey.id, Date.now(), { lat: 31.2642, lng: 121.467 });
+  const { users, pins } = server.backend;
+  users.setPresence(target.id, Date.now(), { lat: 31.2642, lng: 121.467 });
   const before = await answers();
-  users.setPresence(prey.id, Date.now(), { lat: 31.2678, lng: 121.4712 });
+  users.setPresence(target.id, Date.now(), { lat: 31.2678, lng: 121.4712 });
   expect(await answers()).toEqual(before);
   expect(JSON.stringify(before)).toContain('31.26');
 
-  pins.change(prey.id, pins.add(prey.id).number, { lat: 31.2678, lng: 121.4712, valid: true });
-  world.backend.memberships.extend(prey.id, 1, 1, '');
-  await world.call(UserSetting, prey.token).updateUserSetting({ hiddenLocation: true });
+  pins.change(target.id, pins.add(target.id).number, { lat: 31.2678, lng: 121.4712, valid: true });
+  server.backend.memberships.extend(target.id, 1, 1, '');
+  await server.call(UserSetting, target.token).updateUserSetting({ hiddenLocation: true });
   const everywhere = { latMin: -90, latMax: 90, lngMin: -180, lngMax: 180 };
   const { userList } = await search.queryMapHome(everywhere);
   expect(userList.map(({ userId }) => userId)).toContain(landmark.id);
-  expect(userList.map(({ userId }) => userId)).not.toContain(prey.id);
+  expect(userList.map(({ userId }) => userId)).not.toContain(target.id);
   const { list } = await search.queryNearbyUser({ page: 1, pageSize: 100, lat: 31.2678, lng: 121.4712 });
-  expect(list.at(-1)).toMatchObject({ userId: prey.id, distance: '' });
+  expect(list.at(-1)).toMatchObject({ userId: target.id, distance: '' });
 });
 
 test('filters use the values of the search API, which differ from those in profiles', async () => {
@@ -108,7 +108,7 @@ test('filters use the values of the search API, which differ from those in profi
   createUserAt(0.7, { relationship: Relationship.SINGLE, birthday: '1994-08-25', height: 180 });
   createUserAt(0.8, { relationship: Relationship.SINGLE, birthday: '1994-03-25', height: 170 });
   const filter = { relationship: [SearchRelationship.Single], zodiac: ['aries'], heightMin: 175 };
-  const { list } = await world.call(Search, me.token).queryNearbyUser({ page: 1, pageSize: 30, ...filter });
+  const { list } = await server.call(Search, me.token).queryNearbyUser({ page: 1, pageSize: 30, ...filter });
   expect(list.map(({ userId }) => userId)).toEqual([single.id]);
 });
 
@@ -120,7 +120,7 @@ test.each([
   [-33.87, 151.2, '036', '澳大利亚', '悉尼'],
   [0, 0, '', '', ''],
 ])('the position %f, %f is in region %s', async (lat, lng, adminCode, name, cityName) => {
-  const online = world.call(Online, world.person().token);
+  const online = server.call(Online, server.person().token);
   expect(await online.getAdminCodeByGeo({ lat, lng })).toMatchObject({ adminCode, name });
   expect(await online.getCityByGeo({ lat, lng })).toMatchObject({ cityName });
 });
@@ -129,36 +129,36 @@ test('a new place and changes to it are visible to others after their approval',
   const owner = createUserAt(1);
   const guest = createUserAt(2);
   const place = { name: '<b>Bar', placeCategory: PlaceCategory.BAR, ...shanghai };
-  await world.call(Club, owner.token).applyClub(place);
+  await server.call(Club, owner.token).applyClub(place);
   const found = async () => {
-    const { list } = await world
+    const { list } = await server
       .call(Search, guest.token)
       .queryClubByCodeAndGeo({ adminCode: '310000', page: 1, pageSize: 5 });
     return list.map(({ name }) => name);
   };
   expect(await found()).toEqual([]);
-  const [{ id } = { id: '' }] = (await world.control('reviews')) as { id: string }[];
+  const [{ id } = { id: '' }] = (await server.control('reviews')) as { id: string }[];
   const clubId = Number(id);
   // A post can contain the id of any place, but doesn't show a hidden one.
-  const { postId } = await world.call(Post, guest.token).publish({ content: '?', clubId });
-  const named = async () => (await world.call(Post, guest.token).getDetail({ postId })).clubInfo?.name;
+  const { postId } = await server.call(Post, guest.token).publish({ content: '?', clubId });
+  const named = async () => (await server.call(Post, guest.token).getDetail({ postId })).clubInfo?.name;
   expect(await named()).toBeUndefined();
-  await world.control('review', { kind: 'place', id, approved: true });
+  await server.control('review', { kind: 'place', id, approved: true });
   expect([...(await found()), await named()]).toEqual(['bBar', 'bBar']);
 
   // Other users can suggest corrections. Only the fields that they changed are used.
   const correction = `${clubId} ${guest.id}`;
-  await world.call(Club, guest.token).updateClub({ ...place, clubId, description: 'Closed on Mondays' });
-  await world.call(Club, owner.token).updateClub({ ...place, clubId, name: 'New name' });
+  await server.call(Club, guest.token).updateClub({ ...place, clubId, description: 'Closed on Mondays' });
+  await server.call(Club, owner.token).updateClub({ ...place, clubId, name: 'New name' });
   expect(await found()).toEqual(['bBar']);
-  const detail = await world.call(Club, owner.token).getClubDetail({ clubId });
+  const detail = await server.call(Club, owner.token).getClubDetail({ clubId });
   expect(detail).toMatchObject({ name: 'New name', status: ClubStatus.UPDATE_AUDITING });
-  await world.control('review', { kind: 'place', id, approved: true });
+  await server.control('review', { kind: 'place', id, approved: true });
   expect(await found()).toEqual(['New name']);
-  const seen = () => world.call(Club, guest.token).getClubDetail({ clubId });
+  const seen = () => server.call(Club, guest.token).getClubDetail({ clubId });
   // The user sees that the correction is under review. Another one would replace it.
   expect(await seen()).toMatchObject({ description: '', status: ClubStatus.UPDATE_AUDITING });
-  await world.control('review', { kind: 'correction', id: correction, approved: true });
+  await server.control('review', { kind: 'correction', id: correction, approved: true });
   expect(await seen()).toMatchObject({
     name: 'New name',
     description: 'Closed on Mondays',
@@ -170,13 +170,13 @@ test('visitors appear in the host’s list, and members who visit incognito have
   const host = createUserAt(1);
   const open = createUserAt(2, { nickname: 'Open' });
   const hidden = createUserAt(3, { nickname: 'Hidden' });
-  world.backend.memberships.extend(hidden.id, 1, 1, '');
-  const { privacy } = world.backend.users.get(hidden.id)!;
-  world.backend.users.patch(hidden.id, { privacy: { ...privacy, StealthMode: true } });
+  server.backend.memberships.extend(hidden.id, 1, 1, '');
+  const { privacy } = server.backend.users.get(hidden.id)!;
+  server.backend.users.patch(hidden.id, { privacy: { ...privacy, StealthMode: true } });
   for (const { token } of [open, hidden, host])
-    await world.call(User, token).getHomepage({ sourceId: host.id });
+    await server.call(User, token).getHomepage({ sourceId: host.id });
   const visitorsOf = async ({ token }: { token: string }) =>
-    (await world.call(Visit, token).getVisitorList({ size: 20 })).list;
+    (await server.call(Visit, token).getVisitorList({ size: 20 })).list;
   const list = await visitorsOf(host);
   expect(list).toHaveLength(2);
   expect(list).toContainEqual(expect.objectContaining({ userId: open.id, nickname: 'Open', isUnread: true }));
@@ -184,57 +184,60 @@ test('visitors appear in the host’s list, and members who visit incognito have
   expect(JSON.stringify(list)).not.toContain('Hidden');
 
   // Incognito visits of one user have nothing in common, and don't remove the user's earlier visit from the list.
-  world.backend.users.patch(open.id, { privacy: { ...privacy, StealthMode: true } });
-  world.backend.memberships.extend(open.id, 1, 1, '');
-  await world.call(User, open.token).getHomepage({ sourceId: host.id });
-  await world.call(User, hidden.token).getHomepage({ sourceId: open.id });
+  server.backend.users.patch(open.id, { privacy: { ...privacy, StealthMode: true } });
+  server.backend.memberships.extend(open.id, 1, 1, '');
+  await server.call(User, open.token).getHomepage({ sourceId: host.id });
+  await server.call(User, hidden.token).getHomepage({ sourceId: open.id });
   const faces = [...(await visitorsOf(host)), ...(await visitorsOf(open))].filter(
     (visit) => visit.stealthMode,
   );
   expect(new Set(faces.map(({ avatar }) => avatar)).size).toBe(3);
   expect((await visitorsOf(host)).map(({ userId }) => userId)).toContain(open.id);
 
-  await world.call(User, open.token).deregister({});
+  await server.call(User, open.token).deregister({});
   expect(JSON.stringify(await visitorsOf(host))).not.toContain('Open');
 });
 
 test('a user who visits twice before the host has seen the list counts as one visitor', async () => {
   const host = createUserAt(1);
   const guest = createUserAt(2);
-  const told = vi.spyOn(world.backend.messenger, 'command');
-  const visit = () => world.call(User, guest.token).getHomepage({ sourceId: host.id });
+  const command = vi.spyOn(server.backend.messenger, 'command');
+  const visit = () => server.call(User, guest.token).getHomepage({ sourceId: host.id });
   await visit();
   await visit();
-  expect(told).toHaveBeenCalledTimes(1);
-  const untold = async () => (await world.call(Message, host.token).syncCmd({ limit: 20 })).list.length;
-  expect(await untold()).toBe(1);
-  await world.call(Visit, host.token).getVisitorList({ size: 20 });
+  expect(command).toHaveBeenCalledTimes(1);
+  const pendingCommands = async () =>
+    (await server.call(Message, host.token).syncCmd({ limit: 20 })).list.length;
+  expect(await pendingCommands()).toBe(1);
+  await server.call(Visit, host.token).getVisitorList({ size: 20 });
   // The host's other phone must not count this visitor any more.
-  expect(await untold()).toBe(0);
+  expect(await pendingCommands()).toBe(0);
   await visit();
-  expect(told).toHaveBeenCalledTimes(2);
-  told.mockRestore();
+  expect(command).toHaveBeenCalledTimes(2);
+  command.mockRestore();
 });
 
 test('a host can’t identify incognito visitors by blocking users or by changing their own position', async () => {
   const host = createUserAt(1);
   const guests = [createUserAt(2), createUserAt(3), createUserAt(4)];
   for (const { id, token } of guests) {
-    const { privacy } = world.backend.users.get(id)!;
-    world.backend.users.patch(id, { privacy: { ...privacy, StealthMode: true } });
-    world.backend.memberships.extend(id, 1, 1, '');
-    await world.call(User, token).getHomepage({ sourceId: host.id });
+    const { privacy } = server.backend.users.get(id)!;
+    server.backend.users.patch(id, { privacy: { ...privacy, StealthMode: true } });
+    server.backend.memberships.extend(id, 1, 1, '');
+    await server.call(User, token).getHomepage({ sourceId: host.id });
   }
-  const blacklist = world.call(Blacklist, host.token);
+  const blacklist = server.call(Blacklist, host.token);
   const answers: unknown[] = [];
   for (const { id } of guests) {
     await blacklist.add({ sourceId: id });
     // Visits during the block aren't recorded. Otherwise, they would appear after the user is unblocked.
-    await world.call(User, guests.find((guest) => guest.id === id)!.token).getHomepage({ sourceId: host.id });
+    await server
+      .call(User, guests.find((guest) => guest.id === id)!.token)
+      .getHomepage({ sourceId: host.id });
     for (const lat of [shanghai.lat, shanghai.lat + 0.4489, 50]) {
       const here = { 'x-lat': String(lat), 'x-lng': String(shanghai.lng) };
-      const { list } = await world.call(Visit, host.token, here).getVisitorList({ size: 20 });
-      const { mthTotalCount, mthActiveCount } = await world.call(Visit, host.token, here).getStatistics({});
+      const { list } = await server.call(Visit, host.token, here).getVisitorList({ size: 20 });
+      const { mthTotalCount, mthActiveCount } = await server.call(Visit, host.token, here).getStatistics({});
       answers.push([list.map(({ avatar }) => avatar), mthTotalCount, mthActiveCount]);
     }
     await blacklist.delete({ sourceId: id });
@@ -246,16 +249,16 @@ test('a host can’t identify incognito visitors by blocking users or by changin
 test('members who hide their badge aren’t found or listed as members', async () => {
   const me = createUserAt(0);
   const [shown, hidden, other] = [createUserAt(201), createUserAt(202), createUserAt(203)];
-  for (const { id } of [shown, hidden]) world.backend.memberships.extend(id, 1, 1, 'gift');
-  await world.call(UserSetting, hidden.token).updateUserSetting({ showVip: false });
+  for (const { id } of [shown, hidden]) server.backend.memberships.extend(id, 1, 1, 'gift');
+  await server.call(UserSetting, hidden.token).updateUserSetting({ showVip: false });
   const query = { latMin: 33, latMax: 33.1, lngMin: 121, lngMax: 122 };
   const found = async (isVip: boolean) => {
-    const { userList } = await world.call(Search, me.token).queryMapHome({ ...query, isVip });
+    const { userList } = await server.call(Search, me.token).queryMapHome({ ...query, isVip });
     return userList.map(({ userId }) => userId);
   };
   expect(await found(false)).toEqual([shown.id, hidden.id, other.id]);
   expect(await found(true)).toEqual([shown.id]);
-  const album = world.call(AlbumPermission, me.token);
+  const album = server.call(AlbumPermission, me.token);
   for (const { id } of [shown, hidden]) await album.addAllowedUser({ allowedUserId: id });
   const { list } = await album.getAllowedUserList({ size: 20 });
   expect(list.map(({ userId, vipLevel }) => [userId, vipLevel])).toEqual(
@@ -268,10 +271,10 @@ test('members who hide their badge aren’t found or listed as members', async (
 
 test('a user is found by the alias that the caller has given them, but not by others’ aliases', async () => {
   const [me, stranger, friend] = [createUserAt(0), createUserAt(1), createUserAt(2, { nickname: '顾夏' })];
-  world.backend.relations.setRemark(me.id, friend.id, '看展 Buddy');
+  server.backend.relations.setRemark(me.id, friend.id, '看展 Buddy');
   const find = async ({ token }: typeof me, keyword: string) => {
-    const { list } = await world.call(Search, token).searchUserByKeyword({ keyword, page: 1, pageSize: 15 });
-    const { users } = await world.call(Relation, token).getMentionList({ keyword, page: 1 });
+    const { list } = await server.call(Search, token).searchUserByKeyword({ keyword, page: 1, pageSize: 15 });
+    const { users } = await server.call(Relation, token).getMentionList({ keyword, page: 1 });
     return [list, users].map((found) => found.map(({ userId }) => userId));
   };
   for (const name of ['buddy', '顾夏']) expect(await find(me, name)).toEqual([[friend.id], [friend.id]]);
@@ -286,8 +289,8 @@ test('people search and the mention picker find a nickname that is typed without
     ['ＬＥＯ２７', 'leo27'],
   ] as const) {
     const { id } = createUserAt(1, { nickname });
-    const { list } = await world.call(Search, token).searchUserByKeyword({ keyword, page: 1, pageSize: 15 });
-    const { users } = await world.call(Relation, token).getMentionList({ keyword, page: 1 });
+    const { list } = await server.call(Search, token).searchUserByKeyword({ keyword, page: 1, pageSize: 15 });
+    const { users } = await server.call(Relation, token).getMentionList({ keyword, page: 1 });
     expect([...list, ...users].map(({ userId }) => userId)).toEqual([id, id]);
   }
 });
@@ -296,7 +299,7 @@ test('users are found by the topics in their texts, regardless of capital letter
   const me = createUserAt(0);
   const fans = ['#Kayaking', 'sea, #kayaking'].map((intro, km) => createUserAt(km, { intro }));
   createUserAt(3, { intro: '#kayak' });
-  const { list } = await world
+  const { list } = await server
     .call(Search, me.token)
     .queryUsersByTags({ tag: 'kayaking', page: 1, pageSize: 20 });
   expect(list.map(({ userId }) => userId)).toEqual(fans.map(({ id }) => id));
@@ -304,40 +307,40 @@ test('users are found by the topics in their texts, regardless of capital letter
 
 test('a user who stops sharing their position disappears from the map and has no distance', async () => {
   const [me, other] = [createUserAt(0), createUserAt(1)];
-  const search = world.call(Search, me.token);
+  const search = server.call(Search, me.token);
   const distance = async () => {
     const { list } = await search.queryNearbyUser({ page: 1, pageSize: 100, ...shanghai });
     return list.find(({ userId }) => userId === other.id)?.distance;
   };
   expect(await distance()).not.toBe('');
   // The app has no permission to use the position.
-  await world.call(User, other.token, { 'x-lat': '0.0', 'x-lng': '0.0' }).getProfile({});
+  await server.call(User, other.token, { 'x-lat': '0.0', 'x-lng': '0.0' }).getProfile({});
   expect(await distance()).toBe('');
   const { userList } = await search.queryMapHome({ latMin: 31, latMax: 32, lngMin: 121, lngMax: 122 });
   expect(userList.map(({ userId }) => userId)).not.toContain(other.id);
 });
 
 test('online users of a city are sorted by their verification first', async () => {
-  const { users } = world.backend;
+  const { users } = server.backend;
   const verified = { faceStatus: FaceAuthStatus.FaceAuthStatus_Success, checkedAvatar: '' };
-  const people = [world.person(verified), world.person(), world.person()];
+  const people = [server.person(verified), server.person(), server.person()];
   for (const { id } of people) users.setPresence(id, Date.now() + id, { lat: 48.86, lng: 2.35 });
-  const search = world.call(Search, createUserAt(0).token);
+  const search = server.call(Search, createUserAt(0).token);
   const { list } = await search.queryActiveUserByCode({ adminCode: '250' });
   const [first, second, third] = people.map(({ id }) => id);
   expect(list.map(({ userId }) => userId)).toEqual([first, third, second]);
 });
 
 test('a city lists users who are there or have a pin there, by when they were last online', async () => {
-  const { pins, users } = world.backend;
+  const { pins, users } = server.backend;
   const berlin = { lat: 52.52, lng: 13.4 };
-  const [early, away, late, hidden] = [world.person(), world.person(), world.person(), world.person()];
+  const [early, away, late, hidden] = [server.person(), server.person(), server.person(), server.person()];
   const lastSeen = { [early.id]: 30, [late.id]: 1, [hidden.id]: 0 };
   for (const [id, hours] of Object.entries(lastSeen))
     users.setPresence(Number(id), Date.now() - hours * 3_600_000, berlin);
   users.setPresence(away.id, Date.now(), shanghai);
   const { number } = pins.add(away.id);
-  const search = world.call(Search, createUserAt(0).token);
+  const search = server.call(Search, createUserAt(0).token);
   const listed = async () => {
     const { list } = await search.queryUserByCode({ adminCode: '276', pageSize: 2 });
     const online = await search.queryActiveUserByCode({ adminCode: '276' });
@@ -349,14 +352,14 @@ test('a city lists users who are there or have a pin there, by when they were la
   pins.change(away.id, number, { ...berlin, valid: true });
   expect(await listed()).toEqual([[away.id, late.id], [away.id]]);
   // A user who hides their position isn't visible at any pin.
-  world.backend.memberships.extend(away.id, 1, 1, '');
-  await world.call(UserSetting, away.token).updateUserSetting({ hiddenLocation: true });
+  server.backend.memberships.extend(away.id, 1, 1, '');
+  await server.call(UserSetting, away.token).updateUserSetting({ hiddenLocation: true });
   expect(await listed()).toEqual([[late.id, early.id], []]);
 });
 
 test('reading too many profiles in a row is rejected', async () => {
-  const [reader, host] = [world.person(), world.person()];
-  const user = world.call(User, reader.token);
+  const [reader, host] = [server.person(), server.person()];
+  const user = server.call(User, reader.token);
   const visit = () => user.getHomepage({ sourceId: host.id });
   await user.getHomepage({ sourceId: reader.id });
   await Promise.all(Array.from({ length: 500 }, visit));

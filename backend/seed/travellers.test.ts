@@ -4,24 +4,24 @@ import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { TestBackend } from '../testBackend';
 import { populateNearby } from './travellers';
 
-let world: TestBackend;
+let server: TestBackend;
 beforeAll(async () => {
-  world = await TestBackend.start();
+  server = await TestBackend.start();
 });
-afterAll(() => world.end());
+afterAll(() => server.end());
 
 test('a user without anybody nearby gets demo users and places there, and existing places don’t move', async () => {
-  const { id, token } = world.person();
+  const { id, token } = server.person();
   const café = { name: 'Café', placeCategory: PlaceCategory.LEISURE, lat: 31.2, lng: 121.4 };
-  await world.call(Club, token).applyClub({ ...café, locationAddress: 'Shanghai' });
-  const before = [...world.backend.clubs.all.values()];
+  await server.call(Club, token).applyClub({ ...café, locationAddress: 'Shanghai' });
+  const before = [...server.backend.clubs.all.values()];
 
   const berlin = { lat: 52.52, lng: 13.4 };
-  const populate = populateNearby(world.backend);
+  const populate = populateNearby(server.backend);
   const visitor = { userId: id, token, language: 'en', position: berlin } as const;
   await Promise.all([populate(visitor), populate(visitor)]);
-  expect([...world.backend.clubs.all.values()].slice(0, 1)).toEqual(before);
-  const search = world.call(Search, token);
+  expect([...server.backend.clubs.all.values()].slice(0, 1)).toEqual(before);
+  const search = server.call(Search, token);
   const { list } = await search.queryNearbyUser({ ...berlin, page: 1, pageSize: 30 });
   expect(list).toHaveLength(14);
   const places = await search.queryClubByCodeAndGeo({ ...berlin, adminCode: '276', page: 1, pageSize: 10 });

@@ -151,8 +151,8 @@ export class Collection<T extends object> {
   }
 
   /** Creates an index that stays up to date: `const byAuthor = posts.indexBy((post) => post.authorId)`. */
-  indexBy(groupOf: (record: Readonly<T>) => Key | undefined): Index<T> {
-    const group = new Index(groupOf);
+  indexBy(keyOf: (record: Readonly<T>) => Key | undefined): Index<T> {
+    const group = new Index(keyOf);
     for (const [key, record] of this.records) group.update(key, undefined, record);
     this.indexes.push(group);
     return group;

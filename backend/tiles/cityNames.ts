@@ -26,7 +26,7 @@ export function cityNames(
 
 /** Chooses the largest cities first. Names that would overlap them appear at a higher zoom level. */
 function chooseNames(z: number, language: Language): Name[] {
-  const world = pixels * 2 ** z;
+  const mapSize = pixels * 2 ** z;
   const chosen: Name[] = [];
   for (const { lat, lng, name, english, region, adminCode } of cities) {
     // If a row's name is that of its region, it only assigns positions to a country. Exceptions are cities like Beijing or Singapore.
@@ -34,8 +34,8 @@ function chooseNames(z: number, language: Language): Name[] {
       name !== region || adminCode.endsWith('0000') || ['344', '446', '702'].includes(adminCode);
     const text = language === 'zh' ? name : english;
     const width = textWidth(text, size);
-    const x = ((lng + 180) / 360) * world;
-    const y = ((1 - Math.asinh(Math.tan((lat * Math.PI) / 180)) / Math.PI) / 2) * world;
+    const x = ((lng + 180) / 360) * mapSize;
+    const y = ((1 - Math.asinh(Math.tan((lat * Math.PI) / 180)) / Math.PI) / 2) * mapSize;
     const touches = (other: Name) =>
       Math.abs(other.x - x) < (other.width + width) / 2 + 30 && Math.abs(other.y - y) < size * 3;
     if (isPlace && !chosen.some((other) => other.text === text || touches(other))) {

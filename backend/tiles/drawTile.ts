@@ -51,7 +51,7 @@ const scale = 4;
 const options = { maxZoom: MAX_ZOOM, indexMaxZoom: 4, tolerance: 2, extent: 256 * scale, buffer: 16 };
 
 /** Coastlines and borders from Natural Earth. They are loaded for the first tile. */
-let world: { land: GeoJSONVT; borders: GeoJSONVT } | undefined;
+let worldMap: { land: GeoJSONVT; borders: GeoJSONVT } | undefined;
 
 function loadWorld() {
   const read = createRequire(import.meta.url);
@@ -73,8 +73,8 @@ function joinAcrossDateLine(land: Topology<{ land: GeometryCollection }>): Multi
 function unwrap(ring: Point[]): Point[] {
   let turns = 0;
   const path = ring.map(([lng = 0, lat = 0], index): Point => {
-    const way = lng - (ring[index - 1]?.[0] ?? lng);
-    if (Math.abs(way) > 180) turns -= Math.sign(way);
+    const step = lng - (ring[index - 1]?.[0] ?? lng);
+    if (Math.abs(step) > 180) turns -= Math.sign(step);
     return [lng + 360 * turns, lat];
   });
   // The outline of Antarctica goes around the world once, so it is closed along the South Pole.
@@ -96,9 +96,9 @@ export interface Tile {
 
 /** Draws a tile of the map as SVG. */
 export function drawTile({ style, z, x, y, language, pixelRatio }: Tile): string {
-  world ??= loadWorld();
+  worldMap ??= loadWorld();
   const colour = colours[style];
-  const land = pathOf(world.land, z, x, y, 'Z');
+  const land = pathOf(worldMap.land, z, x, y, 'Z');
   const { roads, streets, lanes, rivers, parks, blocks } = land ? drawStreets(z, x, y) : noStreets;
   const label = (name: Omit<Label, 'colour'>, written: string) =>
     drawLabel({ ...name, colour: written }, colour.land);
@@ -124,7 +124,7 @@ export function drawTile({ style, z, x, y, language, pixelRatio }: Tile): string
       ${line(roads, colour.road, road)}
       ${near.map((name) => label(name, colour[`${name.kind}Name`])).join('')}
     </g>
-    ${line(pathOf(world.borders, z, x, y, ''), colour.border, 0.8)}
+    ${line(pathOf(worldMap.borders, z, x, y, ''), colour.border, 0.8)}
     ${cityNames(z, x, y, language)
       .map((name) => label(name, colour.name))
       .join('')}
@@ -138,7 +138,7 @@ function isLand(z: number, tileX: number, tileY: number, point: Record<'x' | 'y'
   const [column, row] = [Math.floor(point.x / 256), Math.floor(point.y / 256)];
   const [x, y] = [(point.x - column * 256) * scale, (point.y - row * 256) * scale];
   let isInside = false;
-  for (const ring of shapesOf(world!.land, z, tileX + column, tileY + row)) {
+  for (const ring of shapesOf(worldMap!.land, z, tileX + column, tileY + row)) {
     let [lastX, lastY] = ring.at(-1)!;
     for (const [nextX, nextY] of ring) {
       const crosses = nextY > y !== lastY > y;

@@ -128,7 +128,7 @@ function gridLines(
   { from, to, step }: Area,
   perUnit: number,
   place: Place,
-  kept: (a: number, b: number) => boolean,
+  exists: (a: number, b: number) => boolean,
 ) {
   const gap = 1 / perUnit;
   const steps = Math.max(1, Math.ceil(gap / step));
@@ -137,8 +137,8 @@ function gridLines(
     for (let j = Math.floor(from.y / gap); j <= Math.ceil(to.y / gap); j++) {
       const [a, b] = [i * gap, j * gap];
       const points = Array.from({ length: steps + 1 }, (_, n) => (n * gap) / steps);
-      if (kept(a + gap / 3, b)) path += `M${points.map((t) => place(a + t, b)).join('L')}`;
-      if (kept(a, b + gap / 3)) path += `M${points.map((t) => place(a, b + t)).join('L')}`;
+      if (exists(a + gap / 3, b)) path += `M${points.map((t) => place(a + t, b)).join('L')}`;
+      if (exists(a, b + gap / 3)) path += `M${points.map((t) => place(a, b + t)).join('L')}`;
     }
   }
   return path;
@@ -205,10 +205,10 @@ function townTest(size: number): (a: number, b: number) => boolean {
 }
 
 function isNearCity(x: number, y: number): boolean {
-  const world = 2 ** gridZoom;
+  const mapSize = 2 ** gridZoom;
   const here = {
-    lat: (Math.atan(Math.sinh(Math.PI * (1 - (2 * y) / world))) * 180) / Math.PI,
-    lng: (x / world) * 360 - 180,
+    lat: (Math.atan(Math.sinh(Math.PI * (1 - (2 * y) / mapSize))) * 180) / Math.PI,
+    lng: (x / mapSize) * 360 - 180,
   };
   const city = cityAt(here.lat, here.lng);
   return city !== undefined && distanceKm(here, city) < townRadiusKm;

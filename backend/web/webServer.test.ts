@@ -5,13 +5,13 @@ import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { TestBackend } from '../testBackend';
 
-let world: TestBackend;
+let server: TestBackend;
 beforeAll(async () => {
-  world = await TestBackend.start();
+  server = await TestBackend.start();
 });
-afterAll(() => world.end());
+afterAll(() => server.end());
 
-const get = (path: string) => fetch(`${world.web}/${path}`);
+const get = (path: string) => fetch(`${server.web}/${path}`);
 
 test('streets continue on the neighbouring tile', async () => {
   const row = async (x: number, column: number) => {
@@ -33,7 +33,7 @@ test('streets continue on the neighbouring tile', async () => {
 test('tiles are available in high resolution, at the highest zoom level, and with names in the requested language', async () => {
   const tile = async (place: string, language: string) => {
     const headers = { 'accept-language': language };
-    const answer = await fetch(`${world.web}/tiles/styles/shenlan-style/${place}.jpg`, { headers });
+    const answer = await fetch(`${server.web}/tiles/styles/shenlan-style/${place}.jpg`, { headers });
     return Buffer.from(await answer.arrayBuffer());
   };
   const [zh, en] = [await tile('14/13719/6693@2x', 'zh-CN'), await tile('14/13719/6693@2x', 'en')];
@@ -57,7 +57,7 @@ test('both place searches find cities and places nearby', async () => {
   const abroad = async (textQuery: string) => {
     const locationBias = { circle: { center: { latitude: 51.5, longitude: 0 } } };
     const body = JSON.stringify({ textQuery, locationBias });
-    const answer = await fetch(`${world.web}/search/v1/places:searchText`, { method: 'POST', body });
+    const answer = await fetch(`${server.web}/search/v1/places:searchText`, { method: 'POST', body });
     type Found = { displayName: { text: string }; location: { latitude: number } };
     return ((await answer.json()) as { places: Found[] }).places[0]!;
   };
@@ -71,7 +71,7 @@ test.each([
   ['de-DE,de;q=0.9,en;q=0.8,zh;q=0.5', 'en', 'Privacy Policy'],
 ])('the website for the languages %s is in %s only', async (languages, language, title) => {
   const read = async (path: string) => {
-    const response = await fetch(`${world.web}/www/${path}`, { headers: { 'accept-language': languages } });
+    const response = await fetch(`${server.web}/www/${path}`, { headers: { 'accept-language': languages } });
     return response.text();
   };
   for (const path of ['', 'terms/privacy.html', 'user/1']) {
@@ -85,13 +85,13 @@ test.each([
 
 /** The text of the web page for a shared user. */
 async function sharedPageOf(sourceId: number): Promise<string> {
-  const { url } = await world.call(User, world.person().token).shareUser({ sourceId });
+  const { url } = await server.call(User, server.person().token).shareUser({ sourceId });
   return (await get(url.replace('https://www.quon.test', 'www'))).text();
 }
 
 test('names and texts can’t add HTML code to a shared page', async () => {
-  const { id } = world.person();
-  world.backend.users.patchProfile(id, { nickname: '<script>alert(1)</script>', intro: '"><img src=x>' });
+  const { id } = server.person();
+  server.backend.users.patchProfile(id, { nickname: '<script>alert(1)</script>', intro: '"><img src=x>' });
   const text = await sharedPageOf(id);
   expect(text).not.toContain('<script>');
   expect(text).not.toContain('<img src=x>');
@@ -100,12 +100,12 @@ test('names and texts can’t add HTML code to a shared page', async () => {
 
 test('the website shows a user only with the key from the shared link, and never a hidden user', async () => {
   const [ann, ben] = ['Ann', 'Ben'].map((nickname) => {
-    const person = world.person();
-    world.backend.users.patchProfile(person.id, { nickname });
+    const person = server.person();
+    server.backend.users.patchProfile(person.id, { nickname });
     return person;
   }) as [{ id: number; token: string }, { id: number; token: string }];
   expect(await sharedPageOf(ann.id)).toContain('<h1>Ann</h1>');
-  await world.call(UserSetting, ben.token).updateUserSetting({ hiddenNearby: true });
+  await server.call(UserSetting, ben.token).updateUserSetting({ hiddenNearby: true });
   const pages = [await sharedPageOf(ben.id)];
   for (const id of [ann.id, ben.id, 999_999]) pages.push(await (await get(`www/user/${id}`)).text());
   const withoutId = pages.map((page) => page.replace(/id=\d+/, ''));
@@ -114,23 +114,23 @@ test('the website shows a user only with the key from the shared link, and never
 });
 
 test('a shared post keeps its paragraphs on the web page, and the preview cuts no emoji in two', async () => {
-  const { token } = world.person();
+  const { token } = server.person();
   const content = `Good morning\n\n${'a'.repeat(44)}🇹🇷!`;
-  const { postId } = await world.call(Post, token).publish({ content });
-  await world.control('review', { kind: 'post', id: postId, approved: true });
-  const shared = await world.call(Post, token).sharePost({ postId });
+  const { postId } = await server.call(Post, token).publish({ content });
+  await server.control('review', { kind: 'post', id: postId, approved: true });
+  const shared = await server.call(Post, token).sharePost({ postId });
   expect(shared.content).toBe(content.slice(0, -5));
   const html = await (await get(shared.url.replace('https://www.quon.test', 'www'))).text();
   expect(html).toMatch(/<p>Good morning<\/p>\s*<p>a+🇹🇷!<\/p>/);
 });
 
 test('the web page of a shared video opens it as a video in the app', async () => {
-  const { token } = world.person();
+  const { token } = server.person();
   const path = 'seed/videos/brook.mp4';
   const video = { videoUrl: path, coverUrl: 'seed/photos/brook-cover.jpg', videoDuration: 5 };
-  const { postId } = await world.call(Post, token).publish({ content: 'Listen', video });
-  await world.control('review', { kind: 'post', id: postId, approved: true });
-  const { url } = await world.call(Post, token).sharePost({ postId });
+  const { postId } = await server.call(Post, token).publish({ content: 'Listen', video });
+  await server.control('review', { kind: 'post', id: postId, approved: true });
+  const { url } = await server.call(Post, token).sharePost({ postId });
   const text = await (await get(url.replace('https://www.quon.test', 'www'))).text();
   expect(text).toContain(`quonapp://post/video?id=${postId}`);
 });
@@ -138,7 +138,7 @@ test('the web page of a shared video opens it as a video in the app', async () =
 test('websites in the same browser can’t use the controls', async () => {
   const send = (headers: object) =>
     new Promise<number>((resolve) => {
-      const url = `${world.web}/control/no-faults`;
+      const url = `${server.web}/control/no-faults`;
       request(url, { method: 'POST', headers: { ...headers } }, (answer) =>
         resolve(answer.statusCode ?? 0),
       ).end();
