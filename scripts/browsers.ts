@@ -25,7 +25,7 @@ export function prepareBrowsers(): void {
       spawnSync('apt-get', options, { stdio: 'inherit' });
   }
   if (findChromium()) return;
-  throw new Error(`The tests need a Chromium. Fetch one, or say where yours is:
+  throw new Error(`The browser tests need Chromium. Fetch it, or say where yours is:
 
   npx playwright-core install chromium
   CHROME_PATH=/path/to/chrome npm test

@@ -12,10 +12,11 @@ export default function test(): void {
     run('vitest', 'run', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`, ...options);
   };
   try {
-    prepareBrowsers();
     run('tsc', '--noEmit');
     run('biome', 'check');
     runTests('unit.json');
+    // Only now: everything above also runs on machines without a browser.
+    prepareBrowsers();
     buildApp();
     runTests('journeys.json', '--config', 'vitest.journeys.ts');
   } catch (error) {
