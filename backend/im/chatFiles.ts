@@ -31,19 +31,21 @@ export class ChatFiles {
 
   mayOpen(uid: string, path: string): boolean {
     const isOpen = (message: Message) => !this.isGone(message) && !this.isUnansweredOffer(uid, message);
-    return this.got(uid, path).some(isOpen) && !this.isExpired(path);
+    return this.messagesWith(uid, path).some(isOpen) && !this.isExpired(path);
   }
 
   /** Call this after a complete download. A snap expires soon afterwards, even if the app never reports that it was seen. */
   recordDownload(uid: string, path: string): void {
     const { objects } = this.backend.media;
-    const isSnap = this.got(uid, path).some(({ kind, from }) => kind === FlameContent.type && from !== uid);
+    const isSnap = this.messagesWith(uid, path).some(
+      ({ kind, from }) => kind === FlameContent.type && from !== uid,
+    );
     if (isSnap && !objects.get(path)?.fetchedAt) objects.patch(path, { fetchedAt: this.backend.now() });
   }
 
   /** Whether the user has been offered this photo, but must first send one of their own in exchange. */
   isOffered(uid: string, path: string): boolean {
-    return this.got(uid, path).some((message) => this.isUnansweredOffer(uid, message));
+    return this.messagesWith(uid, path).some((message) => this.isUnansweredOffer(uid, message));
   }
 
   /** Deletes the files of a recalled or burnt message, unless another message contains them. */
@@ -60,14 +62,16 @@ export class ChatFiles {
   private add(message: Message): void {
     const { from } = message;
     for (const path of pathsIn(message)) {
-      const maySend = (messagesWith: Message) =>
-        messagesWith.kind !== FlameContent.type && !this.isUnansweredOffer(from, messagesWith);
-      if (!this.backend.media.isOwn(path, userIdOf(from)) && !this.got(from, path).some(maySend)) continue;
+      const maySend = (received: Message) =>
+        received.kind !== FlameContent.type && !this.isUnansweredOffer(from, received);
+      if (!this.backend.media.isOwn(path, userIdOf(from)) && !this.messagesWith(from, path).some(maySend))
+        continue;
       this.messages.set(path, [...(this.messages.get(path) ?? []), message]);
     }
   }
 
-  private got(uid: string, path: string): Message[] {
+  /** The messages with this file that the user has sent or received. */
+  private messagesWith(uid: string, path: string): Message[] {
     const isFor = (message: Message) => this.chats.members(message).includes(uid) && isMeantFor(uid, message);
     return (this.messages.get(path) ?? []).filter(isFor);
   }

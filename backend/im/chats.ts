@@ -157,7 +157,7 @@ export class Chats {
     }
     // Runs after the sender got the acknowledgement: what listeners send may refer to the message's id.
     queueMicrotask(() => {
-      for (const follow of this.listeners) follow(message);
+      for (const listener of this.listeners) listener(message);
     });
     return message;
   }

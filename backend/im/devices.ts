@@ -82,7 +82,7 @@ export class Device {
   }
 
   /** The user has switched to another device of this kind. */
-  logOut(): void {
+  yieldToOtherDevice(): void {
     this.connection?.disconnect(LOGGED_IN_ELSEWHERE);
     this.close();
   }

@@ -63,7 +63,7 @@ export class TcpServer implements ConnectionHost {
     }
     const device = this.chats.devices.findOrCreate(uid, deviceID, deviceFlag);
     for (const other of this.chats.devices.of(uid)) {
-      if (other !== device && other.kind === deviceFlag) other.logOut();
+      if (other !== device && other.kind === deviceFlag) other.yieldToOtherDevice();
     }
     this.clients.set(connection, { uid, token, device });
     device.attach(connection);

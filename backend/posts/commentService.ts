@@ -103,7 +103,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       const picture = media.claim(image, caller.userId);
       // Only users who can see the comment may open its picture.
       media.restrict([picture]);
-      const comment = posts.comment({
+      const comment = posts.addComment({
         postId: post.id,
         author: caller.userId,
         ...{ content, mentions, replyId },

@@ -71,7 +71,7 @@ export class Posts {
     this.commentLikes = new Links(store, 'commentLikes', now);
     this.byAuthor = this.all.indexBy((post) => post.author);
     this.bySource = this.all.indexBy((post) => post.sourceId || undefined);
-    this.commentsByPost = this.comments.indexBy((addComment) => addComment.postId);
+    this.commentsByPost = this.comments.indexBy((comment) => comment.postId);
     this.commentsByAuthor = this.comments.indexBy((comment) => comment.author);
   }
 
@@ -109,7 +109,8 @@ export class Posts {
     return this.commentsOf(comment.postId).filter((reply) => reply.threadId === comment.id);
   }
 
-  comment(comment: Omit<Comment, 'id' | 'at'>, at = this.now()): Comment {
+  /** Adds a comment. If the author has just written the same one, returns that instead. */
+  addComment(comment: Omit<Comment, 'id' | 'at'>, at = this.now()): Comment {
     const latest = this.commentsByAuthor.of(comment.author).at(-1);
     if (latest && at - latest.at < REPEAT_PERIOD && hasValues(latest, comment)) return latest;
     const id = this.store.nextNumber('comment', 50_001);

@@ -133,7 +133,7 @@ export function addComments(
       threadId,
       replyId: threadId,
     };
-    return at < now() ? posts.comment(comment, at) : undefined;
+    return at < now() ? posts.addComment(comment, at) : undefined;
   };
   for (const [n, guest] of guests.entries()) {
     const comment = say(guest.id, words[n]!, 0);

@@ -55,7 +55,7 @@ function talk() {
     ...status,
   });
   const say = (content: string, threadId: number) =>
-    posts.comment({ postId: post.id, author: ann.id, ...plain, content, threadId, replyId: threadId });
+    posts.addComment({ postId: post.id, author: ann.id, ...plain, content, threadId, replyId: threadId });
   const comment = say('有人吗', 0);
   for (let count = 0; count < 14; count++) say(`第${count}句`, comment.id);
   return { postId: post.id, replyId: comment.id };

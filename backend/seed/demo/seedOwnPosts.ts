@@ -59,7 +59,7 @@ function addComment({ posts }: Backend, postId: number, guest: User, random: Ran
   const language = guest.profile.language[0] === 43 ? 'en' : 'zh';
   const content = random.pick(random.pick(topics)[language].comments);
   const comment = { postId, author: guest.id, content, image: '', mentions: {}, threadId: 0, replyId: 0 };
-  posts.comment(comment, at);
+  posts.addComment(comment, at);
 }
 
 /** Adds many separate comments. The last one starts a long discussion, which is therefore at the top. */
@@ -83,16 +83,16 @@ function addManyComments(
       image: n % 7 === 3 ? 'seed/photos/espresso.jpg' : '',
       mentions: mentionsIn(names, guests),
     };
-    const { id } = posts.comment(comment, at);
+    const { id } = posts.addComment(comment, at);
     for (let fan = 0; fan < (n * 7) % 11; fan++) posts.commentLikes.add(guest(n + fan + 1).id, id, at);
     if (n % 6 === 0) posts.commentLikes.add(owner.id, id, at);
   }
-  const first = posts.comment({ ...common, author: guest(0).id, content: thread.opening }, threadStart);
+  const first = posts.addComment({ ...common, author: guest(0).id, content: thread.opening }, threadStart);
   let replyId = first.id;
   for (const [n, content] of thread.replies.entries()) {
     const author = [owner, guest(0), guest(1), guest(2)][n % 4]!.id;
     const reply = { ...common, author, content, threadId: first.id, replyId };
-    replyId = posts.comment(reply, threadStart + (n + 1) * 2 * minute).id;
+    replyId = posts.addComment(reply, threadStart + (n + 1) * 2 * minute).id;
   }
 }
 
