@@ -53,7 +53,7 @@ export async function openChatViewer(
       document.querySelector(`[data-testid="message_bubble_${items[index]?.clientMsgNo}"] [data-picture]`),
     isDeleted: ({ clientMsgNo }) => chat.messages.isGone(clientMsgNo),
     controls: ChatBars,
-    tapCloses: true,
+    closesOnTap: true,
   });
 }
 
@@ -92,7 +92,7 @@ function itemOf(chat: ChatModel, message: MessageRecord): ChatItem | undefined {
   return {
     ...known,
     url: cover || small,
-    full: localPath || large,
+    fullSizeUrl: localPath || large,
     origin: known.fromCacheOnly ? small : large,
   };
 }
@@ -108,7 +108,7 @@ const ChatBars = observer(function ChatBars({ viewer }: { viewer: Viewer<ChatIte
 
 const SaveButton = observer(function SaveButton({ viewer }: { viewer: Viewer<ChatItem> }) {
   const services = useServices();
-  const { url, full = url, origin, name, isVideo } = viewer.item;
+  const { url, fullSizeUrl = url, origin, name, isVideo } = viewer.item;
   const [isOffered, setOffered] = useState(true);
   useEffect(() => {
     const timer = setTimeout(() => setOffered(false), OFFERED);
@@ -116,7 +116,7 @@ const SaveButton = observer(function SaveButton({ viewer }: { viewer: Viewer<Cha
   }, []);
   if (!isOffered && !isVideo) return null;
   const save = () =>
-    isVideo ? saveVideo(services, url, origin) : watermarkImageAndSave(services, full, name, origin);
+    isVideo ? saveVideo(services, url, origin) : watermarkImageAndSave(services, fullSizeUrl, name, origin);
   return (
     <Pressable className={styles.save} label={t(isVideo ? 'save' : 'saveImage')} onClick={save}>
       <Icon name="assets/svgs/download.svg" width={18} color="#ffffff" />

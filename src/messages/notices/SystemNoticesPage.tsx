@@ -79,7 +79,7 @@ function Content({ content }: { content: MessageContent }) {
 function Photo({ photo }: { photo: ImageContent }) {
   const place = useRef<HTMLSpanElement>(null);
   const { url } = photo;
-  const open = () => openViewer({ items: [{ url }], thumbnailOf: () => place.current, tapCloses: true });
+  const open = () => openViewer({ items: [{ url }], thumbnailOf: () => place.current, closesOnTap: true });
   return (
     <Pressable className={styles.photo} label={t('image')} onClick={() => void open()}>
       <span ref={place}>

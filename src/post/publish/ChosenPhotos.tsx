@@ -45,7 +45,7 @@ export const ChosenPhotos = observer(function ChosenPhotos(props: { draft: PostD
     openViewer({
       items: draft.media.map(({ preview: url, path: full }) => ({ url, full })),
       start,
-      tapCloses: true,
+      closesOnTap: true,
       controls: ({ viewer }) => (
         <PhotoBars viewer={viewer} onEdit={(index) => media.crop(draft.media[index]!)} />
       ),

@@ -46,7 +46,7 @@ export function openAlbum({ pictures, start, placeOf, isGone, ...about }: AlbumO
     thumbnailOf: placeOf,
     isDeleted: isGone,
     controls: AlbumBars,
-    tapCloses: true,
+    closesOnTap: true,
     onLongPress: onHold,
   });
 }
@@ -78,7 +78,7 @@ const PhotoSheet = observer(function PhotoSheet({ viewer }: { viewer: Viewer<Alb
   const { userId, nickname, isSelf, isBlocking } = usePeople().get(photo.userId);
   const save = async () => {
     if (await ensurePermission(services, 'album'))
-      await watermarkImageAndSave(services, photo.full ?? photo.url, nickname);
+      await watermarkImageAndSave(services, photo.fullSizeUrl ?? photo.url, nickname);
   };
   const closing = (action: () => unknown) => () => {
     close();

@@ -106,7 +106,7 @@ const demos = {
   Drawer: page(DrawerDemo),
   'Swipe back': page(SwipeDemo),
   Reorder: page(ReorderDemo),
-  Pictures: () => void openViewer({ items: pictures, tapCloses: true }),
+  Pictures: () => void openViewer({ items: pictures, closesOnTap: true }),
   'Loading page': page(InfoPageSkeleton),
   'Loading cover': page(CoverPageSkeleton),
   'Guide: map': guide(MapGuide),

@@ -11,46 +11,45 @@ interface PhotoSlideProps {
   item: ViewerItem;
   isShown: boolean;
   onTap?: () => void;
-  onHold?: () => void;
+  onLongPress?: () => void;
 }
 
-/** The small picture at once, and the full one over it as soon as it is there. */
-export function PhotoSlide({ item, isShown, onTap, onHold }: PhotoSlideProps) {
-  const { url, origin, full = url, fromCacheOnly } = item;
+/** A photo that the user can zoom. A small version is shown until the full-size one has loaded. */
+export function PhotoSlide({ item, isShown, onTap, onLongPress }: PhotoSlideProps) {
+  const { url, origin, fullSizeUrl = url, fromCacheOnly } = item;
   const box = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const small = usePicture(url, origin, fromCacheOnly);
-  const large = usePicture(full === url ? undefined : full, origin, fromCacheOnly);
-  const [arrived, setArrived] = useState<string>();
-  const hasFailed = small.failed && (full === url || large.failed);
+  const large = usePicture(fullSizeUrl === url ? undefined : fullSizeUrl, origin, fromCacheOnly);
+  const [loadedAddress, setLoadedAddress] = useState<string>();
+  const hasFailed = small.failed && (fullSizeUrl === url || large.failed);
   useEffect(() => {
     if (!isShown) return;
-    const { current } = content;
-    const stopZoom = makeZoomable(box.current!, current!, { onTap });
-    const stopHolds = onHold && addLongPressListener(box.current!, onHold);
+    const disposeZoom = makeZoomable(box.current!, content.current!, { onTap });
+    const removeLongPressListener = onLongPress && addLongPressListener(box.current!, onLongPress);
     return () => {
-      stopZoom();
-      stopHolds?.();
+      disposeZoom();
+      removeLongPressListener?.();
     };
-  }, [isShown, onTap, onHold]);
+  }, [isShown, onTap, onLongPress]);
   return (
     <div ref={box} className={styles.slide}>
       <div ref={content} className={styles.content}>
         {small.address && <img className={styles.picture} src={small.address} alt="" draggable={false} />}
         {large.address && (
           <img
-            className={`${styles.picture} ${styles.full}`}
-            data-arrived={arrived === large.address}
+            className={`${styles.picture} ${styles.fullSize}`}
+            data-loaded={loadedAddress === large.address}
             src={large.address}
             alt=""
             decoding="async"
             draggable={false}
-            onLoad={() => setArrived(large.address)}
+            onLoad={() => setLoadedAddress(large.address)}
           />
         )}
       </div>
-      {!small.address && !arrived && (
-        <div className={styles.middle}>{hasFailed ? t('imageLoadFailed') : <LoadingLogo size={30} />}</div>
+      {!small.address && !loadedAddress && (
+        <div className={styles.status}>{hasFailed ? t('imageLoadFailed') : <LoadingLogo size={30} />}</div>
       )}
     </div>
   );

@@ -7,7 +7,7 @@ import { VideoProgress } from '../video/VideoProgress';
 import styles from './VideoBars.module.css';
 import type { Viewer } from './Viewer';
 
-/** What steers a video in a viewer that says nothing else about it: the way back, its sound, and where it is. */
+/** The plain controls for a video in the viewer: the back arrow, the mute button and the progress bar. */
 export const VideoBars = observer(function VideoBars({ viewer }: { viewer: Viewer }) {
   const { playback, close: leave } = viewer;
   return (

@@ -17,21 +17,31 @@ interface VideoSlideProps {
   isShown: boolean;
 }
 
-/** Plays as soon as it shows, twice as fast while a finger holds it. A tap stops it and lets it go on. */
+/** A video that plays as soon as it is shown. A tap pauses and resumes it. */
 export const VideoSlide = observer(function VideoSlide(props: VideoSlideProps) {
   const { viewer, item, isShown } = props;
   const { url, origin, cover, fromCacheOnly } = item;
   const [playback] = useState(() => new Playback());
-  const picture = usePicture(cover || undefined);
+  const coverPicture = usePicture(cover || undefined);
   const { address, failed } = useVideo(isShown ? url : undefined, origin);
   useEffect(() => {
-    if (isShown) viewer.steer(playback);
+    if (isShown) viewer.setPlayback(playback);
   }, [viewer, playback, isShown]);
   const slide = useRef<HTMLDivElement>(null);
   useHoldToFastForward(slide, playback);
+
+  const renderStatus = () => {
+    if (failed || playback.hasFailed) return t(fromCacheOnly ? 'contentExpired' : 'loadFailed');
+    if (playback.isLoading) return isShown && <LoadingLogo size={30} />;
+    return (
+      !playback.shouldPlay && <AppImage source="asset" path="assets/images/video_play_44.svg" width={60} />
+    );
+  };
   return (
     <div ref={slide} className={styles.slide}>
-      {picture.address && <img className={styles.picture} src={picture.address} alt="" draggable={false} />}
+      {coverPicture.address && (
+        <img className={styles.picture} src={coverPicture.address} alt="" draggable={false} />
+      )}
       {address && <Video address={address} playback={playback} className={styles.picture} isLooping />}
       <button
         type="button"
@@ -41,13 +51,7 @@ export const VideoSlide = observer(function VideoSlide(props: VideoSlideProps) {
         disabled={!address}
         onClick={playback.toggle}
       >
-        {failed || playback.hasFailed
-          ? t(fromCacheOnly ? 'contentExpired' : 'loadFailed')
-          : playback.isLoading
-            ? isShown && <LoadingLogo size={30} />
-            : !playback.shouldPlay && (
-                <AppImage source="asset" path="assets/images/video_play_44.svg" width={60} />
-              )}
+        {renderStatus()}
       </button>
     </div>
   );

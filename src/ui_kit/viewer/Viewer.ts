@@ -1,33 +1,33 @@
 import { makeAutoObservable } from 'mobx';
 import type { Playback } from '../video/Playback';
 
-/** A picture or video however it is named: by its web address, its object path, or its path on the phone. */
 export interface ViewerItem {
+  /** The picture or video: a web address, a path in the object store, or a path on the phone. */
   url: string;
-  /** Where a file comes from that may have left the phone. */
+  /** The source of a file on the phone that may have been deleted there. */
   origin?: string;
-  /** The picture in its full size; `url` shows until it is there. */
-  full?: string;
-  /** `url` is a video, and this the picture that it begins with. */
+  /** The picture in full size. `url` is shown while it loads. */
+  fullSizeUrl?: string;
+  /** The first frame of a video. */
   cover?: string;
   isVideo?: boolean;
-  /** Nothing of it is fetched from the web any more. */
+  /** The server no longer has the file. */
   fromCacheOnly?: boolean;
 }
 
+/** The animations of the viewer's view. */
 export interface ViewerMotion {
-  /** Moves to the item beside the one that shows. */
   turn(step: 1 | -1): void;
-  leave(): Promise<void>;
+  close(): Promise<void>;
 }
 
-/** Pictures and videos that fill the screen one at a time. */
+/** The state of the full-screen viewer for pictures and videos. */
 export class Viewer<Item extends ViewerItem = ViewerItem> {
-  isLeaving = false;
-  /** It has grown out of its place. */
-  hasArrived = false;
+  isClosing = false;
+  /** The opening animation has started. */
+  wasOpened = false;
   motion?: ViewerMotion;
-  /** Of the video that shows, if it is one. */
+  /** Controls the current item if it is a video. */
   playback?: Playback = undefined;
 
   constructor(
@@ -42,8 +42,7 @@ export class Viewer<Item extends ViewerItem = ViewerItem> {
     return this.items[this.index]!;
   }
 
-  /** The video that shows now can be steered. */
-  steer(playback: Playback): void {
+  setPlayback(playback: Playback): void {
     this.playback = playback;
   }
 
@@ -51,11 +50,11 @@ export class Viewer<Item extends ViewerItem = ViewerItem> {
     this.index = Math.min(Math.max(index, 0), this.items.length - 1);
   }
 
-  /** The picture goes back to where it came from, and the page beneath is there again. */
+  /** Resolves when the closing animation has ended. */
   async close(): Promise<void> {
-    if (this.isLeaving) return;
-    this.isLeaving = true;
-    await this.motion?.leave();
+    if (this.isClosing) return;
+    this.isClosing = true;
+    await this.motion?.close();
     this.closeLayer();
   }
 }

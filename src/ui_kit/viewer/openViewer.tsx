@@ -4,29 +4,29 @@ import { type ComponentType, useEffect, useLayoutEffect, useRef } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { useBackHandler, useClose, usePageController } from '@/app/navigation/useLayer';
 import { useStatusBarTone } from '../layout/statusBarTone';
-import { moveViewer } from './moveViewer';
 import styles from './openViewer.module.css';
 import { PhotoSlide } from './PhotoSlide';
 import { VideoSlide } from './VideoSlide';
 import { Viewer, type ViewerItem } from './Viewer';
+import { type ThumbnailOf, ViewerSlides } from './ViewerSlides';
 
 interface ViewerOptions<Item extends ViewerItem> {
   items: readonly Item[];
   start?: number;
-  /** Where an item is seen on the page beneath: it grows out of there and goes back. */
-  thumbnailOf?: (index: number) => Element | null | undefined;
-  /** It was taken back meanwhile: whoever looks at it doesn't any more. */
+  /** Returns the item's element on the page below. The viewer opens with a zoom from there. */
+  thumbnailOf?: ThumbnailOf;
+  /** The viewer closes if this observable function returns true for the current item. */
   isDeleted?: (item: Item) => boolean;
-  /** What lies over the pictures; it fades while one is dragged. */
+  /** Buttons and texts over the pictures. */
   controls?: ComponentType<{ viewer: Viewer<Item> }>;
-  /** A tap on a picture closes the viewer. */
-  tapCloses?: boolean;
+  /** Whether a tap on a photo closes the viewer. */
+  closesOnTap?: boolean;
   onLongPress?: (viewer: Viewer<Item>) => void;
 }
 
 /**
- * Shows pictures and videos over everything else: a swipe turns to the next, two fingers or a double tap enlarge,
- * and a drag up or down puts them away. Ends when the viewer is closed.
+ * Shows photos and videos in full screen. The user swipes to the next one, zooms with two fingers or a double tap, and
+ * closes the viewer by a drag up or down. Resolves when it is closed.
  */
 export async function openViewer<Item extends ViewerItem>(options: ViewerOptions<Item>): Promise<void> {
   if (options.items.length === 0) return;
@@ -39,24 +39,38 @@ export async function openViewer<Item extends ViewerItem>(options: ViewerOptions
 }
 
 const MediaViewer = observer(function MediaViewer({ options }: { options: ViewerOptions<ViewerItem> }) {
-  const { items, start = 0, thumbnailOf, isDeleted = () => false, tapCloses = false, onLongPress } = options;
+  const {
+    items,
+    start = 0,
+    thumbnailOf,
+    isDeleted = () => false,
+    closesOnTap = false,
+    onLongPress,
+  } = options;
   const { controls: Controls } = options;
   const close = useClose();
   const viewer = usePageController(() => new Viewer(items, start, close));
   const box = useRef<HTMLDivElement>(null);
   useStatusBarTone('light');
   useBackHandler(viewer.close);
-  useLayoutEffect(() => moveViewer(box.current!, viewer, thumbnailOf), [viewer, thumbnailOf]);
-  useEffect(() => followKeys(viewer), [viewer]);
+  useLayoutEffect(() => {
+    const slides = new ViewerSlides(box.current!, viewer, thumbnailOf);
+    viewer.motion = slides;
+    return () => {
+      viewer.motion = undefined;
+      slides.dispose();
+    };
+  }, [viewer, thumbnailOf]);
+  useEffect(() => turnWithArrowKeys(viewer), [viewer]);
   useEffect(() => autorun(() => isDeleted(viewer.item) && void viewer.close()), [viewer, isDeleted]);
   return (
     <div ref={box} className={styles.viewer} data-testid="viewer">
-      <div className={styles.ground} data-part="ground" />
+      <div className={styles.background} data-part="background" />
       <div className={styles.track} data-part="track">
         {items.map((item, index) => {
-          const away = Math.abs(index - viewer.index);
-          if (away > 1 || isDeleted(item)) return null;
-          const isShown = away === 0;
+          const distance = Math.abs(index - viewer.index);
+          if (distance > 1 || isDeleted(item)) return null;
+          const isShown = distance === 0;
           return (
             <div
               // biome-ignore lint/suspicious/noArrayIndexKey: a post may show the same photo twice
@@ -67,13 +81,13 @@ const MediaViewer = observer(function MediaViewer({ options }: { options: Viewer
               inert={!isShown}
             >
               {item.isVideo ? (
-                <VideoSlide viewer={viewer} item={item} isShown={isShown && !viewer.isLeaving} />
+                <VideoSlide viewer={viewer} item={item} isShown={isShown && !viewer.isClosing} />
               ) : (
                 <PhotoSlide
                   item={item}
                   isShown={isShown}
-                  onTap={tapCloses ? viewer.close : undefined}
-                  onHold={onLongPress && (() => onLongPress(viewer))}
+                  onTap={closesOnTap ? viewer.close : undefined}
+                  onLongPress={onLongPress && (() => onLongPress(viewer))}
                 />
               )}
             </div>
@@ -81,7 +95,7 @@ const MediaViewer = observer(function MediaViewer({ options }: { options: Viewer
         })}
       </div>
       {Controls && (
-        <div className={styles.bars} data-part="bars">
+        <div className={styles.controls} data-part="controls">
           <Controls viewer={viewer} />
         </div>
       )}
@@ -89,15 +103,15 @@ const MediaViewer = observer(function MediaViewer({ options }: { options: Viewer
   );
 });
 
-function followKeys(viewer: Viewer): () => void {
-  const listening = new AbortController();
+function turnWithArrowKeys(viewer: Viewer): () => void {
+  const listeners = new AbortController();
   document.addEventListener(
     'keydown',
     ({ key }) => {
       if (key === 'ArrowRight') viewer.motion?.turn(1);
       if (key === 'ArrowLeft') viewer.motion?.turn(-1);
     },
-    { signal: listening.signal },
+    { signal: listeners.signal },
   );
-  return () => listening.abort();
+  return () => listeners.abort();
 }
