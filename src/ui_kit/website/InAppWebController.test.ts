@@ -3,15 +3,15 @@ import type { Services } from '@/app/services';
 import { InAppWebController } from './InAppWebController';
 import { isOutsideLink, isTrusted } from './links';
 
-const terms = 'https://www.quon.test/terms/user.html';
-const open = vi.fn();
-const services = { settings: { isDark: false }, links: { open } as unknown } as Services;
-const load = async (url: string) => {
+const termsUrl = 'https://www.quon.test/terms/user.html';
+const openAppLink = vi.fn();
+const services = { settings: { isDark: false }, links: { open: openAppLink } as unknown } as Services;
+const loadPage = async (url: string) => {
   if (url.includes('broken')) throw new Error('HTTP 500');
   return `<p>${url}</p>`;
 };
-const openPage = (url: string, leave = () => {}, loadPage: typeof load = load) =>
-  new InAppWebController(services, url, leave, loadPage);
+const openWeb = (url: string, { closePage = () => {}, load = loadPage } = {}) =>
+  new InAppWebController(services, url, closePage, load);
 
 it.each([
   ['https://quon.test/', true],
@@ -25,59 +25,64 @@ it.each([
   ['https://cdn.quon.test/member/terms.html', false],
   ['https://quon-im.OSS.quon.test/terms.jpg', false],
   ['https://media.quon.test/terms.html', false],
-])('trusts %s: %s', (url, trusted) => expect(isTrusted(url)).toBe(trusted));
+])('isTrusted(%s) is %s', (url, expected) => expect(isTrusted(url)).toBe(expected));
 
 it.each([
   ['weixin://dl/chat', true],
   ['https://apps.apple.com/app/id1', true],
   ['https://www.quon.test/download/quon', true],
   ['https://www.quon.test/quon.apk', true],
-  [terms, false],
+  [termsUrl, false],
   ['https://example.org/download/?typed=secret', false],
   ['https://example.org/?typed=secret&apps.apple.com', false],
-])('opens %s outside: %s', (url, outside) => expect(isOutsideLink(url)).toBe(outside));
+])('isOutsideLink(%s) is %s', (url, expected) => expect(isOutsideLink(url)).toBe(expected));
 
-it('follows links within the site, shows the address of others, and finds the way back', async () => {
-  const web = openPage(terms);
+it('InAppWebController loads links to trusted sites, blocks all others, and goes back page by page', async () => {
+  const web = openWeb(termsUrl);
   await web.ready();
-  await web.follow('https://www.quon.test/terms/post.html');
-  await web.follow('https://example.org/');
-  await web.follow('https://www.quon.test/broken');
+  await web.openLink('https://www.quon.test/terms/post.html');
+  await web.openLink('https://example.org/');
+  await web.openLink('https://www.quon.test/broken');
   expect(web.visits).toMatchObject([
-    { url: terms, html: `<p>${terms}</p>`, failed: false },
-    { html: '<p>https://www.quon.test/terms/post.html</p>' },
-    { url: 'https://example.org/', failed: true },
-    { url: 'https://www.quon.test/broken', failed: true },
+    { url: termsUrl, html: `<p>${termsUrl}</p>`, status: 'loaded' },
+    { html: '<p>https://www.quon.test/terms/post.html</p>', status: 'loaded' },
+    { url: 'https://example.org/', status: 'blocked' },
+    { url: 'https://www.quon.test/broken', status: 'blocked' },
   ]);
   for (let step = 0; step < 3; step++) web.back();
   expect(web.visits).toHaveLength(1);
   expect(web.canGoBack).toBe(false);
 });
 
-it('tries a page again that the line has lost', async () => {
+it('InAppWebController can retry a page that failed to load while the phone was offline', async () => {
   const isOnline = vi.fn(() => false);
-  const web = openPage(terms, undefined, async () => {
+  const load = async () => {
     if (!isOnline()) throw new TypeError('Failed to fetch');
     return 'terms';
-  });
+  };
+  const web = openWeb(termsUrl, { load });
   await web.ready();
-  expect(web.visits).toMatchObject([{ failed: false, isLost: true }]);
+  expect(web.visits).toMatchObject([{ status: 'offline' }]);
   isOnline.mockReturnValue(true);
-  const again = web.visit(terms);
-  expect(web.visits).toMatchObject([{ isLost: false }]);
-  await again;
-  expect(web.visits).toMatchObject([{ html: 'terms', failed: false, isLost: false }]);
+  const retry = web.loadVisit(web.visits[0]!);
+  expect(web.visits).toMatchObject([{ status: 'loading' }]);
+  await retry;
+  expect(web.visits).toMatchObject([{ html: 'terms', status: 'loaded' }]);
 
-  // What a link back to it doesn't find again still stands there for the way back.
-  await web.follow('https://www.quon.test/terms/post.html');
+  // A second visit of the same page doesn't change the first one.
+  await web.openLink('https://www.quon.test/terms/post.html');
   isOnline.mockReturnValue(false);
-  await web.follow(terms);
-  expect(web.visits).toMatchObject([{ html: 'terms', isLost: false }, { isLost: false }, { isLost: true }]);
+  await web.openLink(termsUrl);
+  expect(web.visits).toMatchObject([
+    { html: 'terms', status: 'loaded' },
+    { status: 'loaded' },
+    { status: 'offline' },
+  ]);
 });
 
-it('leaves for a link into the app', async () => {
-  const leave = vi.fn();
-  void openPage(terms, leave).follow('quonapp://user?id=5');
-  expect(open).toHaveBeenCalledWith('quonapp://user?id=5');
-  expect(leave).toHaveBeenCalled();
+it('InAppWebController closes its page and opens links into the app there', async () => {
+  const closePage = vi.fn();
+  void openWeb(termsUrl, { closePage }).openLink('quonapp://user?id=5');
+  expect(openAppLink).toHaveBeenCalledWith('quonapp://user?id=5');
+  expect(closePage).toHaveBeenCalled();
 });

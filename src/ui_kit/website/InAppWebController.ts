@@ -4,49 +4,49 @@ import { isTemporaryFailure } from '@/device/http';
 import { loadFramedPage } from './framedPage';
 import { isOutsideLink, isTrusted, openExternalUrl } from './links';
 
-/** One page of the way that the user has taken. */
+/** A web page in the history of this browser. */
 interface Visit {
+  /** The position in the history. */
   step: number;
   url: string;
-  /** Absent while the page is on its way. */
+  /**
+   * - offline: the page couldn't be loaded for now, and the user can retry.
+   * - blocked: the app can't show the page. The user can copy its address and open it in another browser.
+   */
+  status: 'loading' | 'loaded' | 'offline' | 'blocked';
+  /** Only for a loaded page. */
   html?: string;
-  /** It can't be shown here: the user gets its address to copy. */
-  failed: boolean;
-  /** The line is at fault: it can be tried again. */
-  isLost?: boolean;
 }
 
-/** Shows a web page of a trusted site, follows its links, and finds the way back. */
+/** Shows pages of trusted websites inside the app, with links between them and a history for the back button. */
 export class InAppWebController {
   visits: Visit[] = [];
 
   constructor(
     private readonly services: Pick<Services, 'settings' | 'links'>,
     url: string,
-    private readonly leave: () => void,
+    private readonly closePage: () => void,
     private readonly load = loadFramedPage,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-    this.visits = [{ step: 0, url, failed: !isTrusted(url) }];
+    this.visits = [newVisit(0, url)];
   }
 
   async ready(): Promise<void> {
-    const [first] = this.visits;
-    if (!first!.failed) await this.visit(first!.url);
+    const first = this.visits[0]!;
+    if (first.status === 'loading') await this.loadVisit(first);
   }
 
-  /** A link that was tapped in the page. */
-  async follow(url: string): Promise<void> {
+  async openLink(url: string): Promise<void> {
     if (url.startsWith('quonapp://')) {
-      this.leave();
+      this.closePage();
       this.services.links.open(url);
     } else if (isOutsideLink(url)) {
       openExternalUrl(url);
     } else if (url !== this.visits.at(-1)!.url) {
-      const failed = !isTrusted(url);
-      const step = this.visits.length;
-      this.visits = [...this.visits, { step, url, failed }];
-      if (!failed) await this.visit(url, step);
+      const visit = newVisit(this.visits.length, url);
+      this.visits = [...this.visits, visit];
+      if (visit.status === 'loading') await this.loadVisit(visit);
     }
   }
 
@@ -58,24 +58,29 @@ export class InAppWebController {
     this.visits = this.visits.slice(0, -1);
   }
 
-  /** A script of the page tried to lead elsewhere, past its links: nothing is left to see. */
-  lose(url: string, step: number): void {
-    this.settle(url, step, { html: undefined, failed: true });
+  /** Call this when a script has replaced the page, which the app prevents for links only. */
+  block(visit: Visit): void {
+    this.update(visit, { status: 'blocked', html: undefined });
   }
 
-  async visit(url: string, step = 0): Promise<void> {
-    this.settle(url, step, { isLost: false });
-    const outcome = await this.load(url, this.services.settings.isDark).then(
-      (html) => ({ html }),
-      (error) => (isTemporaryFailure(error) ? { isLost: true } : { failed: true }),
+  async loadVisit(visit: Visit): Promise<void> {
+    this.update(visit, { status: 'loading' });
+    const result = await this.load(visit.url, this.services.settings.isDark).then(
+      (html) => ({ status: 'loaded', html }) as const,
+      (error) => ({ status: isTemporaryFailure(error) ? 'offline' : 'blocked' }) as const,
     );
-    this.settle(url, step, outcome);
+    this.update(visit, result);
   }
 
-  /** The way may lead to the same page twice. */
-  private settle(url: string, step: number, outcome: Partial<Visit>): void {
+  private update({ step, url }: Visit, changes: Partial<Visit>): void {
     this.visits = this.visits.map((visit) =>
-      visit.url === url && visit.step === step ? { ...visit, ...outcome } : visit,
+      visit.url === url && visit.step === step ? { ...visit, ...changes } : visit,
     );
   }
 }
+
+const newVisit = (step: number, url: string): Visit => ({
+  step,
+  url,
+  status: isTrusted(url) ? 'loading' : 'blocked',
+});

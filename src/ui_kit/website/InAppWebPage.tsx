@@ -6,15 +6,15 @@ import { LoadingLogo } from '../feedback/LoadingLogo';
 import { Page } from '../layout/Page';
 import { FailedPlaceholder } from '../placeholders/EmptyPlaceholder';
 import { AppText } from '../text/AppText';
+import { BlockedPage } from './BlockedPage';
 import { InAppWebController } from './InAppWebController';
 import styles from './InAppWebPage.module.css';
-import { UnshownPage } from './UnshownPage';
 import { WebFrame } from './WebFrame';
 
 export default observer(function InAppWebPage(props: PageProps<'/other_common_website'>) {
-  const { title, url = website.home } = props;
+  const { title, url: firstUrl = website.home } = props;
   const close = useClose();
-  const web = usePageController((services) => new InAppWebController(services, url, close));
+  const web = usePageController((services) => new InAppWebController(services, firstUrl, close));
   useBackHandler(web.canGoBack ? () => web.back() : undefined);
   return (
     <Page
@@ -26,27 +26,30 @@ export default observer(function InAppWebPage(props: PageProps<'/other_common_we
       scrolls={false}
       testId="website"
     >
-      {web.visits.map(({ step, url: address, html, failed, isLost }) => (
-        // What lies below keeps its place on the page for the way back.
-        <div key={`${step} ${address}`} className={styles.visit} inert={step < web.visits.length - 1}>
-          {!html && !failed && !isLost && (
-            // Here and not over everything: whoever won't wait for a slow site goes back.
-            <div className={styles.coming} data-testid="loading">
-              <LoadingLogo size={50} />
-            </div>
-          )}
-          {failed && <UnshownPage url={address} />}
-          {isLost && <FailedPlaceholder onRetry={() => void web.visit(address, step)} />}
-          {html && (
-            <WebFrame
-              html={html}
-              title={title}
-              onLink={(link) => web.follow(link)}
-              onLost={() => web.lose(address, step)}
-            />
-          )}
-        </div>
-      ))}
+      {web.visits.map((visit) => {
+        const { step, url, status, html } = visit;
+        return (
+          // Earlier pages stay below the current one, so that they keep their scroll position.
+          <div key={`${step} ${url}`} className={styles.visit} inert={step < web.visits.length - 1}>
+            {status === 'loading' && (
+              // Unlike the app's loading overlay, this doesn't block the back button.
+              <div className={styles.loading} data-testid="loading">
+                <LoadingLogo size={50} />
+              </div>
+            )}
+            {status === 'blocked' && <BlockedPage url={url} />}
+            {status === 'offline' && <FailedPlaceholder onRetry={() => void web.loadVisit(visit)} />}
+            {status === 'loaded' && (
+              <WebFrame
+                html={html!}
+                title={title}
+                onLink={(link) => web.openLink(link)}
+                onReplaced={() => web.block(visit)}
+              />
+            )}
+          </div>
+        );
+      })}
     </Page>
   );
 });

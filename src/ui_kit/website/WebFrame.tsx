@@ -2,33 +2,33 @@ import { useEffect, useRef } from 'react';
 import type { LinkMessage } from './framedPage';
 import styles from './InAppWebPage.module.css';
 
-/** The host serves it with the rules that shut the page in. */
-const webFrame = '/web_frame';
+/** An empty page that the host serves with a strict content security policy. */
+const EMPTY_PAGE = '/web_frame';
 
 interface WebFrameProps {
   html: string;
   title: string;
   onLink: (link: string) => void;
-  /** The page is gone from the frame. */
-  onLost: () => void;
+  /** Called when a script in the page has navigated the frame to another page. */
+  onReplaced: () => void;
 }
 
-/** A web page that runs its scripts, but reaches neither the app nor the network. */
-export function WebFrame({ html, title, onLink, onLost }: WebFrameProps) {
+/** Shows a web page in a sandbox: its scripts run, but have no access to the app or the network. */
+export function WebFrame({ html, title, onLink, onReplaced }: WebFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null);
-  const loads = useRef(0);
+  const loadCount = useRef(0);
   useEffect(() => {
-    const listen = ({ source, data }: MessageEvent<Partial<LinkMessage> | null>) => {
+    const onMessage = ({ source, data }: MessageEvent<Partial<LinkMessage> | null>) => {
       if (source === frame.current?.contentWindow && typeof data?.link === 'string') onLink(data.link);
     };
-    window.addEventListener('message', listen);
-    return () => window.removeEventListener('message', listen);
+    window.addEventListener('message', onMessage);
+    return () => window.removeEventListener('message', onMessage);
   }, [onLink]);
-  // First loads the empty frame, then the page in it; nothing else has a place there.
-  const settle = () => {
-    loads.current++;
-    if (loads.current === 1) frame.current?.contentWindow?.postMessage(html, '*');
-    else if (loads.current > 2) onLost();
+  const onLoad = () => {
+    loadCount.current++;
+    // The first load is the empty page, the second one is `html`.
+    if (loadCount.current === 1) frame.current?.contentWindow?.postMessage(html, '*');
+    else if (loadCount.current > 2) onReplaced();
   };
   return (
     <iframe
@@ -36,8 +36,8 @@ export function WebFrame({ html, title, onLink, onLost }: WebFrameProps) {
       className={styles.frame}
       title={title}
       sandbox="allow-scripts"
-      src={webFrame}
-      onLoad={settle}
+      src={EMPTY_PAGE}
+      onLoad={onLoad}
     />
   );
 }

@@ -14,7 +14,7 @@ const rules: [selectors: string, colours: Record<string, string>][] = [
   ['.highlight, .note, .tip, .warning, .info', { 'background-color': '#2d2d2d', color: TEXT }],
 ];
 
-/** Makes a light web page dark, whatever its own style says. */
+/** A style sheet that makes any web page dark. */
 export const darkStyle = rules
   .map(([selectors, colours]) => {
     const declarations = Object.entries(colours).map(([name, colour]) => `${name}: ${colour} !important;`);

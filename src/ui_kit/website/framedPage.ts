@@ -1,25 +1,26 @@
 import { loadWebPage } from '@/device/webPage';
 import { darkStyle } from './darkStyle';
 
-/** What a framed page tells when the user taps a link, or a button that leads elsewhere. */
+/** The message that a page in the frame sends when the user taps a link or a script navigates. */
 export interface LinkMessage {
   link: string;
 }
 
 /**
- * Where scripts of a page lead elsewhere. Their real location can't be replaced, and would take the page out of its
- * frame. A location of their own, as routers keep, is never written this way.
+ * Matches the places in a page's scripts that navigate, such as `location.href = …`. Browsers don't allow replacing
+ * `window.location`, so these places are rewritten to use `appLocation`. Other variables called `location`, as in routers,
+ * aren't used like this.
  */
-const LEADS_AWAY =
+const NAVIGATION =
   /(?<![\w$.])(?:(?:window|self|document)\.)?location(?=\.(?:assign|replace)\(|\.href\s*=[^=])|(?<![\w$.])(?:window|self|document)\.location(?=\s*=[^=])/g;
 
-const leadToApp = (code: string) => code.replace(LEADS_AWAY, 'appLocation');
+const redirectNavigation = (code: string) => code.replace(NAVIGATION, 'appLocation');
 
-/** A web page as the text of a frame. What it leads to it only tells the app. */
+/** Loads a web page for the sandboxed frame. Its links send a `LinkMessage` to the app instead of navigating. */
 export async function loadFramedPage(address: string, isDark: boolean): Promise<string> {
-  const page = await loadWebPage(address, leadToApp);
+  const page = await loadWebPage(address, redirectNavigation);
   const script = page.createElement('script');
-  script.textContent = `(${tellLinks})()`;
+  script.textContent = `(${interceptLinks})()`;
   page.head.prepend(script);
   if (isDark) {
     const style = page.createElement('style');
@@ -27,33 +28,33 @@ export async function loadFramedPage(address: string, isDark: boolean): Promise<
     page.head.append(style);
     page.body.classList.add('quon-dark-mode');
   }
-  // As part of the page it would already count here, where the app's own rules forbid it.
+  // Not appended to the parsed document, where the app's content security policy would already block it.
   const base = page.createElement('base');
   base.href = address;
-  return `<!doctype html>${base.outerHTML}${leadToApp(page.documentElement.outerHTML)}`;
+  return `<!doctype html>${base.outerHTML}${redirectNavigation(page.documentElement.outerHTML)}`;
 }
 
-/** Runs in the frame, with nothing around it. */
-function tellLinks(): void {
-  const lead = (link: string) => {
+/** Runs inside the frame. Its source is copied there, so it can't use anything from this file. */
+function interceptLinks(): void {
+  const openLink = (link: string) => {
     const { href, hash } = new URL(link, document.baseURI);
-    const isHere = href.includes('#') && href.split('#')[0] === document.baseURI.split('#')[0];
-    if (!isHere) parent.postMessage({ link: href }, '*');
+    const isOnThisPage = href.includes('#') && href.split('#')[0] === document.baseURI.split('#')[0];
+    if (!isOnThisPage) parent.postMessage({ link: href }, '*');
     else if (hash) document.getElementById(decodeURIComponent(hash.slice(1)))?.scrollIntoView();
     else scrollTo(0, 0);
   };
   document.addEventListener('click', (event) => {
     const link = (event.target as Element).closest<HTMLAnchorElement>('a[href]');
-    // Such a link is a button that leads nowhere.
-    if (!link || event.defaultPrevented || link.protocol === 'javascript:') return;
+    const isScript = link?.protocol === 'javascript:';
+    if (!link || event.defaultPrevented || isScript) return;
     event.preventDefault();
-    lead(link.href);
+    openLink(link.href);
   });
-  const location = { assign: lead, replace: lead };
-  Object.defineProperty(location, 'href', { get: () => document.baseURI, set: lead });
-  const found = { get: () => location, set: lead };
-  Object.defineProperty(window, 'appLocation', found);
-  Object.defineProperty(window, 'open', { value: lead });
-  // The code of `onclick="location = …"` finds a name of the button before any other.
-  Object.defineProperty(HTMLElement.prototype, 'location', found);
+  const location = { assign: openLink, replace: openLink };
+  Object.defineProperty(location, 'href', { get: () => document.baseURI, set: openLink });
+  const property = { get: () => location, set: openLink };
+  Object.defineProperty(window, 'appLocation', property);
+  Object.defineProperty(window, 'open', { value: openLink });
+  // In `onclick="location = …"`, the browser looks for `location` on the button before it looks on the window.
+  Object.defineProperty(HTMLElement.prototype, 'location', property);
 }

@@ -1,24 +1,24 @@
 import { externalSites, trustedDomains, uploadDomains } from '@/app/addresses';
 import { outsideApps } from '@/device/outsideApps';
 
-const isWithin = (address: string, domains: readonly string[]) => {
+const isOnDomain = (address: string, domains: readonly string[]) => {
   const host = URL.canParse(address) ? new URL(address).hostname : '';
   return domains.some((domain) => `.${host}`.endsWith(`.${domain}`));
 };
 
-/** Only pages of these sites are shown inside the app. */
+/** Whether the app may show a page. Files that users have uploaded aren't trusted, although they are on our domains. */
 export const isTrusted = (address: string): boolean =>
-  /^https?:/i.test(address) && isWithin(address, trustedDomains) && !isWithin(address, uploadDomains);
+  /^https?:/i.test(address) && isOnDomain(address, trustedDomains) && !isOnDomain(address, uploadDomains);
 
 /**
- * Stores, WeChat and the product's downloads are the business of other apps. Any other address is only shown: with it,
- * a page could carry off what was typed there.
+ * Whether a link in a web page opens in another app: app stores, WeChat and our own downloads. All other links don't leave
+ * the app by themselves, because a page could use them to send out what the user has typed.
  */
 export const isOutsideLink = (address: string): boolean =>
   /^(weixin|itms-apps):\/\//.test(address) ||
-  isWithin(address, externalSites) ||
+  isOnDomain(address, externalSites) ||
   (/downloadLink|\/download\/|\.apk$/.test(address) && isTrusted(address));
 
 export function openExternalUrl(address: string): void {
-  if (!outsideApps.open(address)) console.debug('Nothing on this phone opens', address);
+  if (!outsideApps.open(address)) console.debug('No app on this phone can open', address);
 }

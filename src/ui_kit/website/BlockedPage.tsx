@@ -5,20 +5,20 @@ import { copyText } from '@/device/clipboard';
 import { Pressable } from '../buttons/Pressable';
 import styles from './InAppWebPage.module.css';
 
-/** For a page that the app doesn't show: its address, to copy and to open in a browser. */
-export const UnshownPage = observer(function UnshownPage({ url }: { url: string }) {
+/** Shown for a web page that the app can't or mustn't show. The user can copy its address and open it in a browser. */
+export const BlockedPage = observer(function UnshownPage({ url }: { url: string }) {
   const address = useRef<HTMLParagraphElement>(null);
-  const selected = useSelectedText(address);
+  const selectedText = useSelectedText(address);
   return (
-    <div className={styles.unshown}>
+    <div className={styles.blocked}>
       <p className={styles.hint}>{t('copyLinkToView')}</p>
       <p ref={address} className={styles.address}>
         {url}
       </p>
-      {selected && (
-        // Pressing a button would end the selection.
+      {selectedText && (
+        // Prevents that pressing a button ends the selection.
         <div className={styles.menu} onPointerDown={(event) => event.preventDefault()}>
-          <Pressable onClick={() => copyText(selected).then(() => getSelection()?.removeAllRanges())}>
+          <Pressable onClick={() => copyText(selectedText).then(() => getSelection()?.removeAllRanges())}>
             {t('copy')}
           </Pressable>
           <Pressable onClick={() => getSelection()?.selectAllChildren(address.current!)}>
@@ -30,17 +30,17 @@ export const UnshownPage = observer(function UnshownPage({ url }: { url: string 
   );
 });
 
-/** What the user has selected within an element. */
+/** Returns the text that the user has selected in an element. */
 function useSelectedText(element: React.RefObject<HTMLElement | null>): string {
   const [text, setText] = useState('');
   useEffect(() => {
-    const follow = () => {
+    const onSelectionChange = () => {
       const selection = getSelection();
-      const isWithin = selection?.anchorNode && element.current?.contains(selection.anchorNode);
-      setText(isWithin ? selection.toString() : '');
+      const isInElement = selection?.anchorNode && element.current?.contains(selection.anchorNode);
+      setText(isInElement ? selection.toString() : '');
     };
-    document.addEventListener('selectionchange', follow);
-    return () => document.removeEventListener('selectionchange', follow);
+    document.addEventListener('selectionchange', onSelectionChange);
+    return () => document.removeEventListener('selectionchange', onSelectionChange);
   }, [element]);
   return text;
 }
