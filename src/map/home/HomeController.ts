@@ -144,7 +144,7 @@ export class HomeController implements PageController {
     this.services.root?.showTab(0);
     if (!position) return;
     await this.map.flyTo(position, PIN_ZOOM);
-    this.map.onRest();
+    this.map.onMoveEnd();
   }
 
   /** Asks for the location permission, and opens the phone's settings if it was denied. */

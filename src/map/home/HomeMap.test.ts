@@ -67,10 +67,10 @@ async function openMap(neighbours: Neighbour[], answer = async () => {}) {
 }
 
 function drag(map: HomeMap, latitude: number, longitude = here.longitude) {
-  map.onHold(true);
+  map.onGestureChange(true);
   map.camera.setView({ centre: toWorld({ latitude, longitude }), zoom: map.camera.zoom }, 'gesture');
-  map.onHold(false);
-  map.onRest();
+  map.onGestureChange(false);
+  map.onMoveEnd();
 }
 
 test('searches a larger area when nobody is in view, and zooms out to the result', async () => {
@@ -134,10 +134,10 @@ test('overrides the user’s map movement with a late position only if the map s
     void map.locateMe();
     await vi.advanceTimersByTimeAsync(1000);
     drag(map, 31.5);
-    map.onHold(true);
+    map.onGestureChange(true);
     await vi.advanceTimersByTimeAsync(4000);
     expect(map.camera.position.latitude).toBeCloseTo(31.5);
-    map.onHold(false);
+    map.onGestureChange(false);
     await vi.advanceTimersByTimeAsync(3000);
     expect(map.isLocating).toBe(false);
     expect(map.camera.position.latitude).toBeCloseTo(isKnown ? 31.5 : 39.9);

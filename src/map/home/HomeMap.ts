@@ -135,13 +135,13 @@ export class HomeMap {
     this.newcomersTimer = setTimeout(() => this.markers.load(this.visibleRegion()), RELOAD_DEBOUNCE_MS);
   }
 
-  onHold(isHeld: boolean): void {
+  onGestureChange(isHeld: boolean): void {
     this.isHeld = isHeld;
     if (isHeld) this.stopLoading();
   }
 
   /** Called when the user has moved the map and it has come to rest. */
-  onRest(): void {
+  onMoveEnd(): void {
     const load = this.beginLoad();
     clearTimeout(this.reloadTimer);
     this.reloadTimer = setTimeout(async () => {
@@ -172,7 +172,7 @@ export class HomeMap {
         userMoves = this.userMoves;
       }
       if (!position) showToast(t(location.isAllowed ? 'locationNotFound' : 'locationUnavailable'));
-      // If the user has moved the map in the meantime, it stays there. `onRest` loads that area.
+      // If the user has moved the map in the meantime, it stays there. `onMoveEnd` loads that area.
       else if (userMoves === this.userMoves) await this.camera.flyTo({ centre: toWorld(position), zoom });
       if (userMoves === this.userMoves) await this.refresh({ savesToCache: true });
       await minBusyTime;

@@ -19,7 +19,7 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
   const { map } = home;
   const { settings } = useServices();
   useEffect(() => void home.startMap(), [home]);
-  useAutoRetry(map.markers.hasFailed, map.onRest);
+  useAutoRetry(map.markers.hasFailed, map.onMoveEnd);
   return (
     <div className={styles.view} data-held={map.isHeld}>
       <TileMap
@@ -27,11 +27,11 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
         camera={map.camera}
         loadTile={mapTiles(settings.isDark, texts.language)}
         onGestureChange={(isHeld) => {
-          map.onHold(isHeld);
+          map.onGestureChange(isHeld);
           home.showDisplayOptions(false);
         }}
         onTap={() => home.showDisplayOptions(false)}
-        onMoveEnd={() => map.onRest()}
+        onMoveEnd={() => map.onMoveEnd()}
       >
         <Markers home={home} />
       </TileMap>

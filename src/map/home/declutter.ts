@@ -1,5 +1,5 @@
 import type { Position } from '@/device/positioning';
-import { TILE } from '@/ui_kit/map/MapCamera';
+import { TILE_SIZE } from '@/ui_kit/map/MapCamera';
 import { toPosition, toWorld, type WorldPoint } from '@/ui_kit/map/mercator';
 import { distanceBetween } from '../distances';
 
@@ -32,7 +32,7 @@ export function spreadPlaces<Marker extends Position>(
   zoom: number,
 ): readonly Marker[] {
   if (zoom < MIN_SPREAD_ZOOM) return places;
-  const spacing = MIN_PLACE_DISTANCE / (TILE * 2 ** zoom);
+  const spacing = MIN_PLACE_DISTANCE / (TILE_SIZE * 2 ** zoom);
   const taken: WorldPoint[] = [];
   return places.map((place) => {
     const original = toWorld(place);

@@ -55,7 +55,7 @@ function submit(chooser: MapChooserController) {
 
 async function drag(chooser: MapChooserController, position: typeof shanghai) {
   move(chooser, position);
-  chooser.onRest();
+  chooser.onMoveEnd();
 }
 
 test('the tick, the mark and the answer are one place', async () => {
@@ -99,7 +99,7 @@ test('whoever confirms while the map still glides means what is under the mark b
   move(chooser, paris);
   expect(chooser.result).toMatchObject({ name: '', ...paris });
   chooser.choose(chooser.places[1]!);
-  chooser.onRest();
+  chooser.onMoveEnd();
   expect(chooser.result).toMatchObject({ name: '公园', latitude: 31.25 });
 });
 

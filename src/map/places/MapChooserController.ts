@@ -124,7 +124,7 @@ export class MapChooserController implements PageController {
   }
 
   /** The user has moved the map. Whoever has chosen a place while it glided has ended that, and keeps his choice. */
-  onRest(): void {
+  onMoveEnd(): void {
     if (!this.aim.place) void this.lookAround({ soon: true });
   }
 

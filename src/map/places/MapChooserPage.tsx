@@ -34,7 +34,7 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
           className={styles.tiles}
           camera={chooser.camera}
           loadTile={mapTiles(settings.isDark, texts.language)}
-          onMoveEnd={() => chooser.onRest()}
+          onMoveEnd={() => chooser.onMoveEnd()}
           onTap={() => field.current?.blur()}
         />
         <AppImage

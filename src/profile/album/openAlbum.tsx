@@ -39,7 +39,8 @@ interface AlbumOptions {
 /** Somebody's face, or his private album, over the whole screen. A tap closes it, holding offers what can be done. */
 export function openAlbum({ pictures, start, placeOf, isGone, ...about }: AlbumOptions): Promise<void> {
   const items: AlbumPhoto[] = pictures.map((url) => ({ url, ...about }));
-  const onHold = (viewer: Viewer<AlbumPhoto>) => void showRoundedBottomSheet(<PhotoSheet viewer={viewer} />);
+  const onLongPress = (viewer: Viewer<AlbumPhoto>) =>
+    void showRoundedBottomSheet(<PhotoSheet viewer={viewer} />);
   return openViewer({
     items,
     start,
@@ -47,7 +48,7 @@ export function openAlbum({ pictures, start, placeOf, isGone, ...about }: AlbumO
     isDeleted: isGone,
     controls: AlbumBars,
     closesOnTap: true,
-    onLongPress: onHold,
+    onLongPress,
   });
 }
 

@@ -1,9 +1,9 @@
 import { display } from '@/device/display';
 import type { Position } from '@/device/positioning';
-import { nearestTurn, toPosition, toWorld, type WorldPoint } from './mercator';
+import { nearestCopy, toPosition, toWorld, type WorldPoint } from './mercator';
 
 /** How wide a tile shows, in pixels, where the zoom is a whole number. */
-export const TILE = 256;
+export const TILE_SIZE = 256;
 
 export interface View {
   centre: WorldPoint;
@@ -44,12 +44,12 @@ export class MapCamera implements View {
 
   get position(): Position {
     const { x, y } = this.centre;
-    return toPosition({ x: nearestTurn(x, 0.5), y });
+    return toPosition({ x: nearestCopy(x, 0.5), y });
   }
 
   /** How many pixels wide the whole world is. */
   get worldSize(): number {
-    return TILE * 2 ** this.zoom;
+    return TILE_SIZE * 2 ** this.zoom;
   }
 
   /** Returns the way to stop following. */
@@ -76,9 +76,9 @@ export class MapCamera implements View {
   async flyTo({ centre, zoom }: View): Promise<void> {
     if (this.width === 0 || display.prefersLessMotion) return this.jumpTo({ centre, zoom });
     const from = { ...this.centre, zoom: this.zoom };
-    const to = { x: this.limits.wrapsAround ? nearestTurn(centre.x, from.x) : centre.x, y: centre.y, zoom };
+    const to = { x: this.limits.wrapsAround ? nearestCopy(centre.x, from.x) : centre.x, y: centre.y, zoom };
     const between = (share: number, key: keyof typeof to) => from[key] + (to[key] - from[key]) * share;
-    return this.move((seconds) => {
+    return this.animate((seconds) => {
       const share = easeInOut(Math.min(seconds / FLIGHT, 1));
       const next = { x: between(share, 'x'), y: between(share, 'y') };
       this.setView({ centre: next, zoom: between(share, 'zoom') }, 'program');
@@ -90,7 +90,7 @@ export class MapCamera implements View {
    * Calls a step with the seconds since the start, once a frame, until it answers false. Whatever moves the map next
    * ends it.
    */
-  move(step: (seconds: number) => boolean): Promise<void> {
+  animate(step: (seconds: number) => boolean): Promise<void> {
     this.stop();
     return new Promise((resolve) => {
       const start = performance.now();
@@ -136,18 +136,18 @@ export class MapCamera implements View {
   }
 
   /** Where a point of the map shows, on whole pixels of the screen: between two of them pictures blur. */
-  onScreen({ x, y }: WorldPoint): { x: number; y: number } {
+  toScreen({ x, y }: WorldPoint): { x: number; y: number } {
     const { centre, worldSize, width, height } = this;
     return {
-      x: snap((x - centre.x) * worldSize + width / 2),
-      y: snap((y - centre.y) * worldSize + height / 2),
+      x: roundToDevicePixels((x - centre.x) * worldSize + width / 2),
+      y: roundToDevicePixels((y - centre.y) * worldSize + height / 2),
     };
   }
 
   /** The view in which a point of the map shows at a point of the screen. */
-  viewWith(point: WorldPoint, x: number, y: number, zoom = this.zoom): View {
+  viewWithPointAt(point: WorldPoint, x: number, y: number, zoom = this.zoom): View {
     const limited = this.limit(zoom);
-    const worldSize = TILE * 2 ** limited;
+    const worldSize = TILE_SIZE * 2 ** limited;
     const centre = {
       x: point.x - (x - this.width / 2) / worldSize,
       y: point.y - (y - this.height / 2) / worldSize,
@@ -159,7 +159,7 @@ export class MapCamera implements View {
   viewThatFits(positions: readonly Position[], padding: number): View {
     const points = positions.map(toWorld);
     const start = points[0]!.x;
-    const xs = points.map(({ x }) => (this.limits.wrapsAround ? nearestTurn(x, start) : x));
+    const xs = points.map(({ x }) => (this.limits.wrapsAround ? nearestCopy(x, start) : x));
     const ys = points.map(({ y }) => y);
     const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
     const worldSize = Math.min(
@@ -167,7 +167,7 @@ export class MapCamera implements View {
       Math.max(this.height - 2 * padding, 1) / (bottom - top),
     );
     const centre = { x: (left + right) / 2, y: (top + bottom) / 2 };
-    return { centre, zoom: this.limit(Math.log2(worldSize / TILE)) };
+    return { centre, zoom: this.limit(Math.log2(worldSize / TILE_SIZE)) };
   }
 
   private limit(zoom: number): number {
@@ -175,7 +175,8 @@ export class MapCamera implements View {
   }
 }
 
-export const snap = (pixels: number) => Math.round(pixels * devicePixelRatio) / devicePixelRatio;
+export const roundToDevicePixels = (pixels: number) =>
+  Math.round(pixels * devicePixelRatio) / devicePixelRatio;
 
 /** Where there is no room between the limits, the middle. */
 const within = (value: number, least: number, most: number) =>

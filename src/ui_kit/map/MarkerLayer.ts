@@ -1,5 +1,5 @@
-import { type MapCamera, snap } from './MapCamera';
-import { nearestTurn, type WorldPoint } from './mercator';
+import { type MapCamera, roundToDevicePixels } from './MapCamera';
+import { nearestCopy, type WorldPoint } from './mercator';
 
 /** Markers so many pixels outside the view still show, so that none comes late. */
 const MARGIN = 100;
@@ -57,19 +57,19 @@ export class MarkerLayer {
     const down = (height / 2 + MARGIN) / worldSize;
     for (const marker of this.markers) {
       const isNear =
-        Math.abs(nearestTurn(marker.x, centre.x) - centre.x) < across && Math.abs(marker.y - centre.y) < down;
+        Math.abs(nearestCopy(marker.x, centre.x) - centre.x) < across && Math.abs(marker.y - centre.y) < down;
       // Not `display`, which would play the marker's entrance again.
       if (isNear !== marker.isNear) marker.element.style.visibility = isNear ? '' : 'hidden';
       if (isNear && (zooms || !marker.isNear)) this.place(marker);
       marker.isNear = isNear;
     }
-    const { x, y } = this.camera.onScreen(this.anchor);
+    const { x, y } = this.camera.toScreen(this.anchor);
     layer.style.transform = `translate(${x}px, ${y}px)`;
   }
 
   private place({ element, x, y }: Marker): void {
-    const left = snap((nearestTurn(x, this.camera.centre.x) - this.anchor.x) * this.worldSize);
-    const top = snap((y - this.anchor.y) * this.worldSize);
+    const left = roundToDevicePixels((nearestCopy(x, this.camera.centre.x) - this.anchor.x) * this.worldSize);
+    const top = roundToDevicePixels((y - this.anchor.y) * this.worldSize);
     element.style.transform = `translate(${left}px, ${top}px)`;
   }
 }

@@ -1,5 +1,5 @@
 import { mediaAddress } from '@/device/mediaFile';
-import { type MapCamera, TILE } from './MapCamera';
+import { type MapCamera, TILE_SIZE } from './MapCamera';
 
 export type LoadTile = (z: number, x: number, y: number) => Promise<Blob>;
 
@@ -52,7 +52,7 @@ class Level {
 
   place(camera: MapCamera): void {
     const count = 2 ** this.zoom;
-    const { x, y } = camera.onScreen({ x: this.originX / count, y: this.originY / count });
+    const { x, y } = camera.toScreen({ x: this.originX / count, y: this.originY / count });
     this.element.style.transform = `translate(${x}px, ${y}px) scale(${2 ** (camera.zoom - this.zoom)})`;
   }
 
@@ -83,8 +83,8 @@ class Level {
   }
 
   show({ key, x, y }: Tile, picture: HTMLElement): void {
-    picture.style.left = `${(x - this.originX) * TILE}px`;
-    picture.style.top = `${(y - this.originY) * TILE}px`;
+    picture.style.left = `${(x - this.originX) * TILE_SIZE}px`;
+    picture.style.top = `${(y - this.originY) * TILE_SIZE}px`;
     this.element.append(picture);
     this.shown.set(key, picture);
   }

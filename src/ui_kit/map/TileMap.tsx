@@ -2,10 +2,10 @@ import { createContext, type ReactNode, use, useLayoutEffect, useRef, useState }
 import type { Position } from '@/device/positioning';
 import { addMapGestures, type GestureEvents } from './addMapGestures';
 import type { MapCamera } from './MapCamera';
-import { MapGround } from './MapGround';
 import { MarkerLayer } from './MarkerLayer';
 import { toWorld } from './mercator';
 import type { LoadTile } from './TileLayer';
+import { TileLayers } from './TileLayers';
 import styles from './TileMap.module.css';
 
 const Markers = createContext<MarkerLayer | undefined>(undefined);
@@ -30,7 +30,7 @@ export function TileMap({ camera, loadTile, className = '', children, ...events 
   useLayoutEffect(() => {
     tell.current = events;
   });
-  const [ground] = useState(() => new MapGround(camera, () => tell.current.onComplete?.()));
+  const [ground] = useState(() => new TileLayers(camera, () => tell.current.onComplete?.()));
   const [markerLayer] = useState(() => new MarkerLayer(camera));
 
   useLayoutEffect(() => {

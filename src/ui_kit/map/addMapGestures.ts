@@ -110,12 +110,12 @@ export function addMapGestures(
     }
     if (pulls) {
       const zoom = grip.zoom + (y - grip.y) / PULL_DOUBLES;
-      show(camera.viewWith(grip.point, grip.x, grip.y, zoom));
+      show(camera.viewWithPointAt(grip.point, grip.x, grip.y, zoom));
     } else {
       const time = performance.now();
       recent = [...recent.filter((sample) => time - sample.time < RECENT), { time, x, y }];
       const zoom = grip.zoom + Math.log2(apart / grip.apart);
-      show(camera.viewWith(grip.point, x, y, zoom));
+      show(camera.viewWithPointAt(grip.point, x, y, zoom));
     }
   };
 
@@ -145,10 +145,10 @@ export function addMapGestures(
     const speed = { x: (last.x - first.x) / seconds, y: (last.y - first.y) / seconds };
     const point = camera.pointAt(last.x, last.y);
     glides = true;
-    await camera.move((time) => {
+    await camera.animate((time) => {
       const left = Math.exp(-time / INERTIA);
       const way = INERTIA * (1 - left);
-      show(camera.viewWith(point, last.x + speed.x * way, last.y + speed.y * way));
+      show(camera.viewWithPointAt(point, last.x + speed.x * way, last.y + speed.y * way));
       return Math.hypot(speed.x, speed.y) * left > 15;
     });
     glides = false;
@@ -156,9 +156,9 @@ export function addMapGestures(
 
   const zoomIn = (point: WorldPoint, x: number, y: number) => {
     const from = camera.zoom;
-    return camera.move((time) => {
+    return camera.animate((time) => {
       const part = Math.min(time / 0.25, 1);
-      show(camera.viewWith(point, x, y, from + 1 - (1 - part) ** 3));
+      show(camera.viewWithPointAt(point, x, y, from + 1 - (1 - part) ** 3));
       return part < 1;
     });
   };
@@ -217,7 +217,7 @@ export function addMapGestures(
       const { x, y } = locate(event);
       // Browsers tell two fingers on a trackpad as a wheel with this key.
       const zoom = camera.zoom - event.deltaY / (event.ctrlKey ? 100 : WHEEL_DOUBLES);
-      show(camera.viewWith(camera.pointAt(x, y), x, y, zoom));
+      show(camera.viewWithPointAt(camera.pointAt(x, y), x, y, zoom));
       clearTimeout(wheelRest);
       wheelRest = setTimeout(rest, WHEEL_RESTS);
     },

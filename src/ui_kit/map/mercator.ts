@@ -21,4 +21,4 @@ export function toPosition({ x, y }: WorldPoint): Position {
 }
 
 /** Beyond the date line the map goes on: the same point, on the turn of the world that is nearest to another. */
-export const nearestTurn = (x: number, other: number) => x + Math.round(other - x);
+export const nearestCopy = (x: number, other: number) => x + Math.round(other - x);

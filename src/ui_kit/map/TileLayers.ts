@@ -5,7 +5,7 @@ import { type LoadTile, TileLayer } from './TileLayer';
 const TIMEOUT = 1000;
 
 /** What lies beneath the markers. In another theme the old tiles stay until the new ones are all there. */
-export class MapGround {
+export class TileLayers {
   private layers: TileLayer[] = [];
 
   constructor(
