@@ -102,7 +102,7 @@ export class Purchases {
     });
     if (reply?.isPaid) {
       runInAction(() => this.sold.set(order));
-      void Product.forgetActivityList();
+      void Product.removeCachedActivityList();
       await this.orders.notePaid(number, 'server');
       return false;
     }

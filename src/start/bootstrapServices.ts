@@ -83,7 +83,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
       get isWaiting() {
         return overlay.isRunning;
       },
-      get isTouched() {
+      get hasJustTapped() {
         return hasJustTapped();
       },
     },

@@ -2,30 +2,30 @@ import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 
 export type NetworkFault = 'killed' | 'offline' | 'replies lost' | 'replies delayed';
 
-/** For tests: a phone's line to the gateway, and what can happen on it. */
+/** For tests: a phone's connection to the gateway, which can have faults. */
 export class FaultyNetwork {
   fault?: NetworkFault;
-  private readonly late: (() => void)[] = [];
+  private readonly delayedReplies: (() => void)[] = [];
 
   readonly interceptor: Interceptor = (next) => async (call) => {
     const { fault } = this;
     if (fault === 'killed') return new Promise(() => {});
-    if (fault === 'offline') throw noAnswer();
+    if (fault === 'offline') throw connectionError();
     const answer = await next(call);
-    if (fault === 'replies lost') throw noAnswer();
-    if (fault === 'replies delayed') await new Promise<void>((resolve) => this.late.push(resolve));
+    if (fault === 'replies lost') throw connectionError();
+    if (fault === 'replies delayed') await new Promise<void>((resolve) => this.delayedReplies.push(resolve));
     return answer;
   };
 
-  /** The server has answered, and the phone doesn't know it yet. */
+  /** The server has answered, but the phone hasn't received the reply yet. */
   get hasDelayedReplies(): boolean {
-    return this.late.length > 0;
+    return this.delayedReplies.length > 0;
   }
 
   repair(): void {
     this.fault = undefined;
-    for (const arrive of this.late.splice(0)) arrive();
+    for (const deliver of this.delayedReplies.splice(0)) deliver();
   }
 }
 
-const noAnswer = () => new ConnectError('', Code.Unavailable);
+const connectionError = () => new ConnectError('', Code.Unavailable);

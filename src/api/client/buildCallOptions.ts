@@ -1,10 +1,13 @@
 import { deviceFields, storedPosition } from './deviceFields';
 import { apiEnvironment } from './environment';
 
-/** In ms, for one attempt. */
-export const DEADLINE = 10_000;
+/** The timeout of a single attempt. */
+export const DEADLINE_MS = 10_000;
 
-/** The headers and the deadline of one attempt, read anew for each: a retry must carry the latest token. */
+/**
+ * Returns the headers and the timeout of one attempt. Call it again for each retry, which must contain the latest
+ * token.
+ */
 export function buildCallOptions(): { headers: Record<string, string>; timeoutMs: number } {
   const { session, ui, isUsedOnOtherDevice } = apiEnvironment();
   const device = deviceFields();
@@ -19,19 +22,19 @@ export function buildCallOptions(): { headers: Record<string, string>; timeoutMs
       'X-Manufacturer': ascii(device.manufacturer),
       'X-Model': ascii(device.model),
       ...(!isUsedOnOtherDevice && { 'X-Lng': decimalText(lng), 'X-Lat': decimalText(lat) }),
-      // Times, places and refusals come as finished texts.
+      // The server writes times, place names and error messages in this language.
       'X-Language': ui.language,
     },
-    timeoutMs: DEADLINE,
+    timeoutMs: DEADLINE_MS,
   };
 }
 
-/** Some phones have a Chinese model name; a header that isn't ASCII would fail every call. */
+/** Removes characters that headers can't contain. Some phones have a Chinese model name. */
 function ascii(text: string): string {
   return text.replace(/[^ -~]/g, '').trim();
 }
 
-/** The gateway expects a decimal point in whole degrees too: "0.0". */
+/** The gateway expects a decimal point even in whole numbers: "0.0". */
 function decimalText(degrees: number): string {
   return Number.isInteger(degrees) ? degrees.toFixed(1) : String(degrees);
 }

@@ -13,7 +13,7 @@ import { Search } from './search';
 import { SnsBlacklist, SnsLike, SnsRelation } from './sns';
 import { TrackOnline } from './track';
 
-/** A back end whose lists have this many items. */
+/** A fake server whose lists have this many items. */
 const listsOf = (length: number) => (router: ConnectRouter) => {
   const list = Array.from({ length }, () => ({}));
   const reply = () => ({ list });
@@ -31,41 +31,36 @@ const listsOf = (length: number) => (router: ConnectRouter) => {
 };
 
 it.each<[string, () => Promise<unknown>, items: number, key?: string]>([
-  ['an emptied Follow feed', () => FeedPost.getListByFollow(0), 0, '7_follow_post_list'],
-  ['more of the Follow feed', () => FeedPost.getListByFollow(3.5), 20],
+  ['an empty Follow feed', () => FeedPost.getListByFollow(0), 0, '7_follow_post_list'],
+  ['the second page of the Follow feed', () => FeedPost.getListByFollow(3.5), 20],
   ['a full page of the HOT feed', () => FeedPost.getListByPublic(3.5), 16, 'public_post_list'],
   ['a short page of the HOT feed', () => FeedPost.getListByPublic(0), 15],
-  ['own posts', () => FeedPost.getListBySelf(10, 0), 1, '7_my_post_list'],
-  ['more own posts', () => FeedPost.getListBySelf(10, 3.5), 1],
+  ['the user’s own posts', () => FeedPost.getListBySelf(10, 0), 1, '7_my_post_list'],
+  ['the second page of the user’s own posts', () => FeedPost.getListBySelf(10, 3.5), 1],
   ['the posts of a place', () => FeedPost.getListByClubId(4, 0), 1, 'club_post_list_4'],
   ['followers', () => SnsRelation.getFollower(0), 1, '7_fans_list'],
-  [
-    'the posts of somebody who has taken back the last one',
-    () => FeedPost.getListByUser(5, 0),
-    0,
-    'post_list_5',
-  ],
-  ['more followers', () => SnsRelation.getFollower(12.5), 1],
-  ['no likes', () => SnsLike.getLikedList(0), 0, '7_belike_list'],
+  ['the posts of a user who has deleted all of them', () => FeedPost.getListByUser(5, 0), 0, 'post_list_5'],
+  ['the second page of followers', () => SnsRelation.getFollower(12.5), 1],
+  ['an empty list of likes', () => SnsLike.getLikedList(0), 0, '7_belike_list'],
   ['all users to mention', () => SnsRelation.getMentionList('', 1), 0, 'at_users_list'],
   ['users to mention by name', () => SnsRelation.getMentionList('a', 1), 1],
   ['users nearby', () => Search.queryNearbyUser({ page: 1 }), 1, 'nearby_list'],
-  ['more users nearby', () => Search.queryNearbyUser({ page: 2 }), 1],
+  ['the second page of users nearby', () => Search.queryNearbyUser({ page: 2 }), 1],
   [
-    'no users of a region',
+    'an empty list of users in a region',
     () => Search.queryUserByCode({ adminCode: '330000' }),
     0,
     'nearby_user_list_330000',
   ],
   ['the region of a position', () => TrackOnline.getAdminCodeByGeo(), 1, 'my_area'],
   ['a position without a region', () => TrackOnline.getAdminCodeByGeo(), 0],
-])('%s', async (_, call, items, key) => {
+])('caches only replies that a page can show first when it opens: %s', async (_, call, items, key) => {
   const app = fakeApi(listsOf(items));
   await call();
   expect([...app.cached.keys()]).toEqual(key ? [key] : []);
 });
 
-it('keeps what the same question finds again, without a call', async () => {
+it('cachedReply returns the cached reply of the same request without sending it', async () => {
   const app = fakeApi(listsOf(2));
   expect(await cachedReply(() => FeedPost.getListByClubId(4, 0))).toBeUndefined();
   expect(app.calls).toHaveLength(0);
@@ -75,7 +70,7 @@ it('keeps what the same question finds again, without a call', async () => {
   expect(app.calls).toHaveLength(1);
 });
 
-it('remembers a balance and a block list that went down to nothing', async () => {
+it('stores a balance and a block count of 0', async () => {
   const app = fakeApi(({ service }) => {
     service(ProductService, { getCoin: () => ({ coin: 0 }) });
     service(Blacklist, { getCount: () => ({ count: 0 }) });

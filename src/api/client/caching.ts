@@ -1,15 +1,15 @@
 import { apiEnvironment } from './environment';
 
-/** A key that belongs to the signed-in user: the user's id, then the suffix. */
+/** A storage key of the signed-in user. */
 export function userKey(suffix: string): string {
   return `${apiEnvironment().session.userId}${suffix}`;
 }
 
 /**
- * Options for a call: a page opens with the first page of its list. An empty one is kept as any other, for what was there
- * before may have been taken back.
+ * Call options that cache the first page of a list, to show it when the list is opened next time. Empty pages are
+ * cached, too, because the items of the previous one may have been deleted.
  */
-export const firstPage = (cache: string | undefined, isFirst: boolean) => ({
-  cache,
+export const cacheFirstPage = (key: string | undefined, isFirst: boolean) => ({
+  cache: key,
   cacheIf: () => isFirst,
 });

@@ -19,8 +19,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** The result of a call while the waits between its attempts pass. */
-async function settle<T>(call: Promise<T>): Promise<T> {
+/** Waits for a call while the delays between its attempts pass. */
+async function withRetries<T>(call: Promise<T>): Promise<T> {
   await vi.advanceTimersByTimeAsync(1000);
   return call;
 }
@@ -28,12 +28,12 @@ async function settle<T>(call: Promise<T>): Promise<T> {
 const posts = (likePost: () => object) => (router: ConnectRouter) => {
   router.service(Post, { likePost });
 };
-const refuse = (message: string, code: Code) => () => {
+const failWith = (message: string, code: Code) => () => {
   throw new ConnectError(message, code);
 };
 
-describe('a call', () => {
-  it('carries the phone and the session, in a form that headers allow', async () => {
+describe('callApi', () => {
+  it('sends the phone’s data and the session’s token in ASCII headers', async () => {
     const app = fakeApi(posts(() => ({})));
     app.stored.set('device_model', '小米 Mi 9').set('location_latitude', 31.25);
     await FeedPost.likePost(1);
@@ -47,7 +47,7 @@ describe('a call', () => {
     });
   });
 
-  it('goes out without a token when nobody is logged in, and a login through WeChat without any metadata', async () => {
+  it('sends no token while nobody is logged in, and no headers at all with a WeChat login', async () => {
     const app = fakeApi(({ service }) => {
       service(Login, { loginByWechat: () => ({}), checkRiskByPhone: () => ({}) });
     });
@@ -59,7 +59,7 @@ describe('a call', () => {
     expect([risk!.has('authorization'), risk!.has('x-guid')]).toEqual([false, true]);
   });
 
-  it('is repeated over a broken connection, with the token of the moment', async () => {
+  it('retries after a broken connection with the current token', async () => {
     const app = fakeApi(
       posts(() => {
         app.session.token = `token-${app.calls.length + 1}`;
@@ -67,44 +67,44 @@ describe('a call', () => {
         return {};
       }),
     );
-    expect(await settle(FeedPost.likePost(1))).toBe(true);
+    expect(await withRetries(FeedPost.likePost(1))).toBe(true);
     const tokens = app.calls.map(({ headers }) => headers.get('authorization'));
     expect(tokens).toEqual(['Bearer token-1', 'Bearer token-2', 'Bearer token-3']);
   });
 
-  it('isn’t repeated for the next user of the phone', async () => {
+  it('doesn’t retry after another user has logged in', async () => {
     const app = fakeApi(
       posts(() => {
         Object.assign(app.session, { token: 'token-2', userId: 8 });
         throw new ConnectError('Connection refused', Code.Unavailable);
       }),
     );
-    const failing = expect(FeedPost.likePost(1)).rejects.toThrow('Its user has left');
-    await settle(failing);
+    const failing = expect(FeedPost.likePost(1)).rejects.toThrow('The user has logged out');
+    await withRetries(failing);
     expect([app.calls.length, app.toasts]).toEqual([1, []]);
   });
 
-  it('that fails for good is reported once and gives false or nothing', async () => {
+  it('shows the error of a failed call once, and resolves with false or undefined', async () => {
     const app = fakeApi(({ service }) => {
       service(Post, {
-        likePost: refuse('点赞太快', Code.FailedPrecondition),
-        getDetail: refuse('Connection reset', Code.Unavailable),
+        likePost: failWith('点赞太快', Code.FailedPrecondition),
+        getDetail: failWith('Connection reset', Code.Unavailable),
       });
     });
     app.ui.isWaiting = true;
-    expect(await settle(FeedPost.likePost(1))).toBe(false);
-    expect(await settle(FeedPost.getDetail(1))).toBeUndefined();
+    expect(await withRetries(FeedPost.likePost(1))).toBe(false);
+    expect(await withRetries(FeedPost.getDetail(1))).toBeUndefined();
     expect(app.toasts).toEqual(['点赞太快', 'serviceUnavailable']);
     expect(app.calls).toHaveLength(1 + 3);
   });
 
-  it('finds out after a silence whether it went through, and tells whoever waits when time runs out', async () => {
-    const silence = () => new Promise<object>(() => {});
-    const initPwd = vi.fn(() => ({})).mockImplementationOnce(silence as () => object);
+  it('repeats a call after a timeout if it sets a state, and shows an error only if the user is waiting for the result', async () => {
+    const noReply = () => new Promise<object>(() => {});
+    const initPwd = vi.fn(() => ({})).mockImplementationOnce(noReply as () => object);
     const app = fakeApi(({ service }) => {
       service(UserService, { initPwd });
-      service(Post, { getDetail: silence });
-      service(Call, { startCall: silence });
+      service(Post, { getDetail: noReply });
+      service(Call, { startCall: noReply });
     });
     const afterDeadlines = async <T>(call: Promise<T>) => {
       await vi.advanceTimersByTimeAsync(20_000);
@@ -118,7 +118,7 @@ describe('a call', () => {
     expect(app.toasts).toEqual(['requestTimedOut']);
   });
 
-  it('lets a fault in the handling of its reply reach the caller', async () => {
+  it('rejects if the handling of the reply throws an error', async () => {
     const app = fakeApi(({ service }) => service(Post, { sharePost: () => ({}) }));
     app.cached.set = () => {
       throw new TypeError('no such thing');
@@ -127,7 +127,7 @@ describe('a call', () => {
     expect(app.toasts).toEqual([]);
   });
 
-  it('leaves nothing behind when its session ended meanwhile', async () => {
+  it('doesn’t cache a reply that arrives after the logout', async () => {
     const app = fakeApi(({ service }) => {
       service(UserService, {
         getProfile: () => {
@@ -141,7 +141,7 @@ describe('a call', () => {
     expect(app.cached.size).toBe(0);
   });
 
-  it('ends nobody else’s session, nor tells him, when it is refused after its own has ended', async () => {
+  it('ignores an expired session if another user has logged in meanwhile', async () => {
     const app = fakeApi(({ service }) =>
       service(Post, {
         getDetail: () => {
@@ -150,28 +150,28 @@ describe('a call', () => {
         },
       }),
     );
-    app.ui.isTouched = true;
+    app.ui.hasJustTapped = true;
     expect(await FeedPost.getDetail(1)).toBeUndefined();
     expect([app.session.logouts, app.toasts]).toEqual([[], []]);
   });
 
-  it('can ask for one attempt only, and can expect a failure', async () => {
+  it('can limit a call to one attempt, and can pass an expected error to the caller', async () => {
     const app = fakeApi(({ service }) => {
-      service(SystemService, { getCooperationData: refuse('Connection refused', Code.Unavailable) });
-      service(Call, { startCall: refuse('扣费失败', Code.FailedPrecondition) });
+      service(SystemService, { getCooperationData: failWith('Connection refused', Code.Unavailable) });
+      service(Call, { startCall: failWith('扣费失败', Code.FailedPrecondition) });
     });
     app.ui.isWaiting = true;
     await System.getCooperationData();
     expect(app.calls).toHaveLength(1);
-    const offer = vi.fn();
-    expect(await SnsCall.startCall('7_1', 0, offer)).toBe(false);
-    expect(offer).toHaveBeenCalledOnce();
+    const offerSparks = vi.fn();
+    expect(await SnsCall.startCall('7_1', 0, offerSparks)).toBe(false);
+    expect(offerSparks).toHaveBeenCalledOnce();
     expect(app.toasts).toEqual(['serviceUnavailable']);
   });
 });
 
-describe('guards', () => {
-  it('make no call for a post without an id; comments have no such guard', async () => {
+describe('guards and throttling', () => {
+  it('send no request for a post without an id, and show an error', async () => {
     const app = fakeApi(({ service }) => {
       service(Post, { likePost: () => ({}), getDetail: () => ({}) });
       service(Comment, { likeComment: () => ({}) });
@@ -183,8 +183,8 @@ describe('guards', () => {
     expect(app.calls).toHaveLength(1);
   });
 
-  it('let one call of a throttled method start in 3 s, failed ones included, and begin anew with a session', async () => {
-    const getBanInfoList = vi.fn(refuse('坏了', Code.Internal));
+  it('allow one call of a throttled method in 3 s, even if it fails, and start again with a new session', async () => {
+    const getBanInfoList = vi.fn(failWith('坏了', Code.Internal));
     const app = fakeApi(({ service }) => service(UserService, { getBanInfoList }));
     vi.advanceTimersByTime(6000);
     await User.getBanInfoList();
@@ -198,7 +198,7 @@ describe('guards', () => {
     expect(getBanInfoList).toHaveBeenCalledTimes(3);
   });
 
-  it('let those who ask too soon for what was just paid share a later answer', async () => {
+  it('give callers that are throttled one shared, later reply', async () => {
     let coin = 6;
     const app = fakeApi(({ service }) => service(ProductService, { getCoin: () => ({ coin }) }));
     vi.advanceTimersByTime(3000);

@@ -1,9 +1,8 @@
 /**
- * How the app talks to the back end. Every API function (`FeedPost.likePost`, `User.getHomepage`) is one line
- * around `callApi`: the method, the request, and what is special about it. Here is what they have in common:
- * an argument that can't be meant makes no call; a broken connection is retried;
- * a reply that a page shows at once when it opens is cached; a refusal is shown to the user here and nowhere
- * else. Callers get the reply, or undefined when there is none; methods that answer nothing give true or false.
+ * The app's API client. Each API function, such as `FeedPost.likePost`, calls `callApi` with a method, a request and
+ * its own options. `callApi` does what all calls have in common: it retries broken connections, caches replies for
+ * pages that open later, and shows errors to the user. It resolves with the reply, or with undefined if there is
+ * none. Methods with an empty reply resolve with true or false.
  */
 import type { DescMessage, DescMethodUnary, MessageInitShape, MessageShape } from '@bufbuild/protobuf';
 import { type Empty, EmptySchema } from '@bufbuild/protobuf/wkt';
@@ -23,59 +22,62 @@ import { runWithRetry } from './runWithRetry';
 import { throttle } from './throttle';
 
 export interface ApiCallOptions<Reply> {
-  /** False makes no call and answers like a failed one. */
+  /** With false, no request is sent, and the call resolves as if it had failed. */
   guard?: boolean;
-  /** For what many ask for at once: see `throttle`. */
+  /** For data that many callers request at once: see `throttle`. */
   throttle?: true;
   /**
-   * Caches the reply under this key, for the page that opens next, until the server says that there is no such thing, or
-   * none for this user.
+   * Caches the reply under this key, so that a page can show it immediately when it opens. The reply is removed if
+   * the server reports that the item doesn't exist or that this user may not see it.
    */
   cache?: string;
-  /** Which replies are worth caching; without it all are. */
+  /** Which replies are cached. By default, all are. */
   cacheIf?: (reply: Reply) => boolean;
-  /** Keeps a value of the reply beyond the call. */
+  /** Stores a value of the reply. Doesn't run if the session has ended meanwhile. */
   onReply?: (reply: Reply) => void;
-  /** Sends no headers: a login through another service must not carry an older session. */
+  /** Sends no headers: a login through WeChat or QQ must not contain the token of an older session. */
   bare?: boolean;
-  /** Failures that the caller deals with himself, by their exact message. */
-  expected?: Record<string, () => void>;
+  /** Handlers for errors that the caller expects, by the server's exact message. The user doesn't see these errors. */
+  expectedErrors?: Record<string, () => void>;
   /**
-   * Hears of a refusal, but not of a server that was never reached: what was typed is at fault. The code tells what
-   * is wrong in itself from what only can't be done now.
+   * Runs when the server refuses the request, for example because the input is wrong, but not when it can't be
+   * reached. The code tells whether the input is invalid or just not possible at the moment.
    */
   onRefused?: (code: Code) => void;
-  /** What follows when no answer comes. By default a broken connection is tried again, and then the call has failed. */
+  /** What happens if no reply arrives. By default, broken connections are retried, and then the call fails. */
   unanswered?: Unanswered;
-  /** A refusal is what the caller wants to know, and no news to the user. */
+  /** Shows no error to the user if the server refuses. */
   silent?: boolean;
-  /** In place of a message to the user: what he asks for doesn't exist, or no longer. */
+  /** Runs instead of an error message if the requested item doesn't exist. */
   onMissing?: () => void;
 }
 
-/** Without an answer nobody knows whether the call went through. */
+/** What to do if no reply arrives. Nobody knows then whether the server has executed the call. */
 export type Unanswered =
-  /** There was one attempt, and there is no other. */
+  /** The call fails after the first attempt. */
   | 'fail without retry'
-  /** It sets a state, so saying it once more does no harm and tells. */
+  /** A timeout is retried, too. Only for calls that can be repeated without harm, because they set a state. */
   | 'retry after timeout'
-  /** The caller says it until he is answered: it is an error to him, and no news to the user. */
+  /** Throws a ConnectError and shows no message. For callers that retry until the server answers. */
   | 'throw'
-  /** The same for what must happen once: after one attempt the caller looks for it before he calls again. */
+  /**
+   * Throws after the first attempt. For calls that must not be repeated: before retrying, the caller checks whether
+   * the first attempt was executed.
+   */
   | 'throw without retry';
 
-const withdrawals = new Set([Code.NotFound, Code.PermissionDenied]);
+const withdrawnCodes = new Set([Code.NotFound, Code.PermissionDenied]);
 
-/** The user has waited ten seconds already. */
-const LAST_TIMEOUT = 5000;
+/** Shorter than the first timeout, because the user has already waited for that one. */
+const SECOND_TIMEOUT_MS = 5000;
 
 type ApiResult<Output extends DescMessage> =
   MessageShape<Output> extends Empty ? boolean : MessageShape<Output> | undefined;
 
-/** One that is a function is built anew for each attempt. */
+/** A function is called again for each attempt. */
 type RequestOf<Input extends DescMessage> = MessageInitShape<Input> | (() => MessageInitShape<Input>);
 
-const answersNothing = ({ output }: DescMethodUnary) => output.typeName === EmptySchema.typeName;
+const hasEmptyReply = ({ output }: DescMethodUnary) => output.typeName === EmptySchema.typeName;
 
 export async function callApi<Input extends DescMessage, Output extends DescMessage>(
   method: DescMethodUnary<Input, Output>,
@@ -85,12 +87,12 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   if (isReadingCache) return readCached(method.output, options.cache) as Promise<ApiResult<Output>>;
   const call = async () => {
     const reply = options.guard === false ? undefined : await performCall(method, request, options);
-    return (answersNothing(method) ? reply !== undefined : reply) as ApiResult<Output>;
+    return (hasEmptyReply(method) ? reply !== undefined : reply) as ApiResult<Output>;
   };
   return options.throttle ? throttle(method, call) : call();
 }
 
-/** The reply, or nothing: then whoever can do something about it has been told. */
+/** Resolves with undefined if the call has failed and the error was handled. */
 async function performCall<Input extends DescMessage, Output extends DescMessage>(
   method: DescMethodUnary<Input, Output>,
   request: RequestOf<Input>,
@@ -105,13 +107,13 @@ async function performCall<Input extends DescMessage, Output extends DescMessage
   } catch (error) {
     if (!(error instanceof RpcStatusError)) throw error;
     if (!isUnanswered(error)) recordReply();
-    // Of one that outlived its session the next user hears nothing, and his own doesn't end for it.
-    if (session.token === token) tellFailure(error, options, answersNothing(method));
+    // If another user has logged in meanwhile, they must not see this error, and it must not end their session.
+    if (session.token === token) handleFailure(error, options, hasEmptyReply(method));
     else if (throwsUnanswered(options)) throw error;
     return undefined;
   }
   recordReply();
-  // A reply that outlived its session must leave nothing of the old account to the next one.
+  // The reply belongs to another account if the session has changed meanwhile.
   if (session.token === token) cacheReply(method.output, reply, options);
   return reply;
 }
@@ -124,8 +126,9 @@ async function send<Input extends DescMessage, Output extends DescMessage>(
   const { transport, session } = apiEnvironment();
   const { userId } = session;
   const attempt = async (timeout?: number) => {
-    // The next user of the phone says nothing for the last one.
-    if (userId && session.userId !== userId) throw new RpcStatusError('Its user has left', Code.Canceled);
+    // A retry must not contain the token of another user who has logged in meanwhile.
+    if (userId && session.userId !== userId)
+      throw new RpcStatusError('The user has logged out', Code.Canceled);
     const { headers, timeoutMs } = buildCallOptions();
     const input = typeof request === 'function' ? request() : request;
     const sent = bare ? undefined : headers;
@@ -134,39 +137,46 @@ async function send<Input extends DescMessage, Output extends DescMessage>(
   if (unanswered === 'fail without retry' || unanswered === 'throw without retry') return attempt();
   return runWithRetry(() => attempt()).catch((error) => {
     if (unanswered === 'retry after timeout' && isTimeout(error))
-      return runWithRetry(() => attempt(LAST_TIMEOUT));
+      return runWithRetry(() => attempt(SECOND_TIMEOUT_MS));
     throw error;
   });
 }
 
-/** Whether the caller deals himself with a call that wasn't answered. */
+/** Whether the caller handles missing replies itself. */
 const throwsUnanswered = ({ unanswered }: { unanswered?: Unanswered }) =>
   unanswered === 'throw' || unanswered === 'throw without retry';
 
-/** To the one who can do something about it: the caller or the user. */
-function tellFailure<Reply>(error: RpcStatusError, options: ApiCallOptions<Reply>, isChange: boolean): void {
-  const { unanswered, cache, expected = {}, onMissing, onRefused, silent } = options;
+/** Passes the error to the caller's handlers or shows it to the user. */
+function handleFailure<Reply>(
+  error: RpcStatusError,
+  options: ApiCallOptions<Reply>,
+  isChange: boolean,
+): void {
+  const { unanswered, cache, expectedErrors: expected = {}, onMissing, onRefused, silent } = options;
   if (throwsUnanswered(options) && isUnanswered(error)) {
     if (error.code === Code.Unauthenticated) reportRpcError(error);
     throw error;
   }
   const isMissing = error.code === Code.NotFound;
-  if (cache && withdrawals.has(error.code)) apiEnvironment().cache.remove(cache);
+  if (cache && withdrawnCodes.has(error.code)) apiEnvironment().cache.remove(cache);
   if (isMissing && onMissing) onMissing();
   else if (Object.hasOwn(expected, error.rawMessage)) expected[error.rawMessage]!();
   else if (!silent) reportRpcError(error, isAwaited(unanswered, isChange));
   if (isRefusal(error)) onRefused?.(error.code);
 }
 
-/** The user has done something, perhaps a while ago, and counts on it. All else pages ask for, and ask again by themselves. */
+/**
+ * Whether the user counts on the result, because they have changed something. Pages that load data retry by
+ * themselves.
+ */
 const isAwaited = (unanswered: Unanswered | undefined, isChange: boolean): boolean =>
   unanswered === 'throw' ? isChange : unanswered !== undefined && unanswered !== 'fail without retry';
 
 let isReadingCache = false;
 
 /**
- * What the phone kept of the last answer to the same question, for a page that opens: makes no call.
- * `cachedReply(() => SnsRelation.getFollower(0))`
+ * Returns the cached reply of a call without sending it, as in `cachedReply(() => SnsRelation.getFollower(0))`. The
+ * function has to call the API before its first `await`.
  */
 export function cachedReply<Reply>(call: () => Promise<Reply>): Promise<Reply | undefined> {
   isReadingCache = true;
@@ -185,7 +195,7 @@ async function readCached(schema: DescMessage, key: string | undefined) {
 
 const cachedReplies = new WeakSet<object>();
 
-/** Such a reply may be stale: what is known otherwise goes before it. */
+/** Whether a reply comes from the cache. It may be outdated, so newer data takes precedence. */
 export const isFromCache = (reply: object): boolean => cachedReplies.has(reply);
 
 function cacheReply<Output extends DescMessage>(
@@ -194,7 +204,7 @@ function cacheReply<Output extends DescMessage>(
   { cache, cacheIf, onReply }: ApiCallOptions<MessageShape<Output>>,
 ): void {
   if (cache && (!cacheIf || cacheIf(reply))) {
-    // Its times are relative to now.
+    // Needed to update relative times such as "3 min ago" when the reply is read.
     const cached = { ...messageToJsonMap(schema, reply), keptAt: Date.now() };
     apiEnvironment().cache.cacheReplyJson(cache, cached);
   }

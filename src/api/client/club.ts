@@ -5,7 +5,7 @@ import { storedPosition } from './deviceFields';
 
 const club = schema.Club.method;
 
-/** Places: bars, baths, lodgings and other venues. */
+/** Clubs are places: bars, baths, lodgings and other venues. */
 export const ClubClub = {
   applyClub: (place: MessageInitShape<typeof schema.ApplyClubReqSchema>) =>
     callApi(club.applyClub, place, { unanswered: 'throw without retry' }),

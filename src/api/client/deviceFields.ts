@@ -1,6 +1,6 @@
 import { apiEnvironment } from './environment';
 
-/** The phone as the back end knows it; what was never stored is empty text. */
+/** Information about the phone for the server. Missing values are empty texts. */
 export function deviceFields() {
   const { device, store } = apiEnvironment();
   return {
@@ -13,7 +13,7 @@ export function deviceFields() {
   };
 }
 
-/** The last known position, 0/0 before the first fix. The longitude's key is spelled so on every phone. */
+/** The last known position, or 0/0 without one. The misspelled key is stored on all phones. */
 export function storedPosition() {
   const { store } = apiEnvironment();
   return { lng: store.getDouble('location_longtitude'), lat: store.getDouble('location_latitude') };

@@ -1,13 +1,16 @@
 import type { DescMessage, JsonValue, MessageShape } from '@bufbuild/protobuf';
 import type { Transport } from '@connectrpc/connect';
 
-/** What the API client needs from the app around it; the app hands it over once, at start-up. */
+/** What the API client needs from the app, which sets it once at start-up. */
 export interface ApiEnvironment {
-  /** Reaches the gateway. Every failure arrives as a gRPC status, an unreachable gateway as "unavailable". */
+  /**
+   * Connects to the gateway. All errors arrive as gRPC statuses, with "unavailable" for a gateway that can't be
+   * reached.
+   */
   transport: Transport;
   session: ApiSession;
   device: { readonly appVersion: string };
-  /** Another phone uses the account: where this one is says nothing of its user. */
+  /** The user has moved on to another device, so this phone's position isn't theirs. */
   readonly isUsedOnOtherDevice: boolean;
   store: ApiStore;
   cache: {
@@ -27,13 +30,13 @@ export interface ApiSession {
   /** The signed-in user's id, 0 while no profile is loaded. */
   readonly userId: number;
   readonly loggingOut: boolean;
-  /** The account was registered on this phone and its first steps are still to come. */
+  /** The account was registered on this phone, and the registration isn't complete. */
   firstRegister: boolean;
   /** Ends the session and shows the message on the login page. */
   logout(options: { message: string }): unknown;
 }
 
-/** The key-value store: reading is synchronous and gives '' or 0 for a missing key. */
+/** The key-value store. Reading is synchronous and returns '' or 0 for missing keys. */
 export interface ApiStore {
   getString(key: string): string;
   getDouble(key: string): number;
@@ -44,15 +47,18 @@ export interface ApiStore {
 }
 
 export interface ApiUi {
-  /** Shows a short text, for 3 s unless told otherwise. `modal` keeps touches from the page; a tap closes it. */
+  /**
+   * Shows a short message, by default for 3 s. With `modal`, the user can't touch the page until the message
+   * disappears; a tap closes it.
+   */
   toast(text: string, options?: { durationMs?: number; modal?: boolean }): unknown;
-  /** The text of a key in the current language. */
+  /** Returns the text of a key in the current language. */
   text(key: string): string;
-  /** The user sees the loading sign, and nothing else until it goes. */
+  /** A loading indicator covers the screen. */
   readonly isWaiting: boolean;
   /** The user has tapped something within the last few seconds. */
-  readonly isTouched: boolean;
-  /** The language in force: "zh" or "en". */
+  readonly hasJustTapped: boolean;
+  /** The app's language: "zh" or "en". */
   readonly language: string;
 }
 

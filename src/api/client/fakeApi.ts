@@ -4,8 +4,8 @@ import { configureApi } from './environment';
 import { mergeProto3Json } from './protoJson';
 
 /**
- * For tests: connects the API client to a back end made of the given routes, and to an app whose state, caches
- * and toasts lie open.
+ * For tests: connects the API client to a fake server with the given routes, and to fake app state that tests can
+ * read and change.
  */
 export function fakeApi(routes: (router: ConnectRouter) => void) {
   const calls: { path: string; request: Message; headers: Headers }[] = [];
@@ -27,7 +27,7 @@ export function fakeApi(routes: (router: ConnectRouter) => void) {
     text: (key: string) => key,
     language: 'zh',
     isWaiting: false,
-    isTouched: false,
+    hasJustTapped: false,
   };
   configureApi({
     transport: createRouterTransport(routes, {

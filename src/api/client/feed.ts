@@ -1,19 +1,19 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
 import type { Code } from '@connectrpc/connect';
 import * as schema from '@/api/schema/gen/feed/v1/feed_pb';
-import { firstPage, userKey } from './caching';
+import { cacheFirstPage, userKey } from './caching';
 import { type ApiCallOptions, callApi } from './callApi';
 import { apiEnvironment } from './environment';
 
 const post = schema.Post.method;
 const comment = schema.Comment.method;
 
-/** Of everybody's posts only a whole screen of them is kept for the next start. */
+/** The public feed is cached only if the page fills the screen. */
 export const isCacheablePage = ({ list }: { list: readonly unknown[] }) => list.length >= 16;
 
 export const FeedPost = {
   getListByFollow: (last: number) =>
-    callApi(post.getListByFollow, { last, size: 20 }, firstPage(userKey('_follow_post_list'), !last)),
+    callApi(post.getListByFollow, { last, size: 20 }, cacheFirstPage(userKey('_follow_post_list'), !last)),
   getListByPublic: (last: number) =>
     callApi(
       post.getListByPublic,
@@ -24,20 +24,20 @@ export const FeedPost = {
     callApi(
       post.getListByCodeNew,
       { last, size: 20, code },
-      firstPage(isHere ? 'nearby_post_v2' : undefined, !last),
+      cacheFirstPage(isHere ? 'nearby_post_v2' : undefined, !last),
     ),
   getListByCodeAll: (code: string, last: number) => callApi(post.getListByCodeAll, { last, size: 20, code }),
   getListByLike: (size: number, userId: number, last: number) =>
-    callApi(post.getListByLike, { userId, last, size }, firstPage(`like_list_${userId}`, !last)),
+    callApi(post.getListByLike, { userId, last, size }, cacheFirstPage(`like_list_${userId}`, !last)),
   getListBySelf: (size: number, last: number) =>
-    callApi(post.getListBySelf, { last, size }, firstPage(userKey('_my_post_list'), !last)),
+    callApi(post.getListBySelf, { last, size }, cacheFirstPage(userKey('_my_post_list'), !last)),
   getListByUser: (sourceId: number, last: number) =>
-    callApi(post.getListByUser, { last, size: 20, sourceId }, firstPage(`post_list_${sourceId}`, !last)),
+    callApi(post.getListByUser, { last, size: 20, sourceId }, cacheFirstPage(`post_list_${sourceId}`, !last)),
   getListByClubId: (clubId: number, cursor: number) =>
     callApi(
       post.getListByClubId,
       { clubId, cursor, size: 20 },
-      firstPage(`club_post_list_${clubId}`, !cursor),
+      cacheFirstPage(`club_post_list_${clubId}`, !cursor),
     ),
 
   getDetail: (
@@ -87,7 +87,7 @@ export const FeedComment = {
     callApi(
       comment.getCommentList,
       { last, size: 20, postId },
-      { ...firstPage(`post_comment_list_${postId}`, !last), silent },
+      { ...cacheFirstPage(`post_comment_list_${postId}`, !last), silent },
     ),
   getCommentSubList: (commentId: number, postId: number, last: number) =>
     callApi(comment.getCommentSubList, { last, size: 10, postId, commentId }),
@@ -98,21 +98,22 @@ export const FeedComment = {
   likeComment: (commentId: number) => callApi(comment.likeComment, { commentId }, { unanswered: 'throw' }),
   dislikeComment: (commentId: number) =>
     callApi(comment.dislikeComment, { commentId }, { unanswered: 'throw' }),
-  /** One that is gone already, by an earlier call or by the post's author, is as deleted as any. */
+  /** Also succeeds if the comment has already been deleted, by an earlier call or by the post's author. */
   async deleteComment(commentId: number): Promise<boolean> {
-    let isGone = false;
+    let isAlreadyDeleted = false;
     const onMissing = () => {
-      isGone = true;
+      isAlreadyDeleted = true;
     };
     return (
-      (await callApi(comment.deleteComment, { commentId }, { onMissing, unanswered: 'throw' })) || isGone
+      (await callApi(comment.deleteComment, { commentId }, { onMissing, unanswered: 'throw' })) ||
+      isAlreadyDeleted
     );
   },
   reportComment: (category: string, commentId: number, opinion: string) =>
     callApi(comment.reportComment, { commentId, category, opinion }, { unanswered: 'retry after timeout' }),
 };
 
-/** Id 0 belongs to a post that isn't on the server: tell the user and make no call. */
+/** Posts that aren't on the server yet have the id 0. Shows an error for them. */
 function checkPostId(postId: number): boolean {
   if (postId === 0) apiEnvironment().ui.toast('ID错误，请联系管理员');
   return postId !== 0;

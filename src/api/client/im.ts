@@ -6,7 +6,10 @@ const user = schema.User.method;
 const conversation = schema.Conversation.method;
 const channel = schema.Channel.method;
 
-/** The server finds a channel by its id and expects this type for groups too, unless a function takes one. */
+/**
+ * The server identifies channels by their id. It expects this type even for groups, except where a function takes the
+ * type as an argument.
+ */
 const channelType = schema.ChannelType.ChannelTypePerson;
 
 export const ImMessage = {
@@ -30,14 +33,14 @@ export const ImMessage = {
       { channelId, channelType, messageId },
       { guard: isMessageId(messageId), unanswered: 'throw' },
     ),
-  /** Asks to see a burn-after-reading picture, which then is spent. */
+  /** Opens a burn-after-reading picture, which can be opened only once. */
   flame: (channelId: string, messageId: string) =>
     callApi(
       message.flame,
       { channelId, channelType, messageId },
       { guard: isMessageId(messageId), unanswered: 'retry after timeout' },
     ),
-  /** Hides a channel's messages up to this one. */
+  /** Hides the messages of a channel up to this one. */
   offset: (channelId: string, messageSeq: number) =>
     callApi(
       message.offset,
@@ -97,7 +100,7 @@ export const ImChannel = {
       },
       { unanswered: throwIfUnanswered ? 'throw' : undefined },
     ),
-  /** Opens a photo exchange with a user, or asks how the one with this id stands. */
+  /** Starts a photo exchange with a user, or returns the state of the one with this id. */
   prepareImageExchange: (exchange: { exchangeId?: string; toUserId?: number }) =>
     callApi(
       channel.prepareImageExchange,
@@ -114,7 +117,10 @@ export interface MessageRange {
   pullMode: schema.PullMode;
 }
 
-/** Ids are text in the app and signed 64-bit numbers on the wire; a message not yet sent has none. */
+/**
+ * Message ids are texts in the app and signed 64-bit integers in the protocol. Messages that haven't been sent yet
+ * have none.
+ */
 function isMessageId(text: string): boolean {
   return /^-?\d+$/.test(text) && BigInt.asIntN(64, BigInt(text)) === BigInt(text);
 }

@@ -2,7 +2,7 @@ import { ChannelType, Text } from '@/api/schema/gen/imrisk/v1/imrisk_pb';
 import { callApi } from './callApi';
 
 export const ImriskText = {
-  /** Has a picture checked that was just uploaded for a chat. */
+  /** Checks a picture that was just uploaded for a chat. */
   checkChatImage: (image: { channelId: string; channelType: number; detectId: string; imageUrl: string }) =>
     callApi(
       Text.method.checkChatImage,
@@ -17,7 +17,7 @@ export const ImriskText = {
     ),
 };
 
-/** The path of the address, or the text itself when it is a path already. */
+/** Returns the path of an address. Texts that are already paths stay as they are. */
 function objectKeyOf(imageUrl: string): string {
   return new URL(imageUrl, 'https://any.host').pathname.slice(1);
 }

@@ -9,8 +9,8 @@ const offersKey = () => userKey('_new_user_vip_activity');
 
 export const Product = {
   getActivityList: () => callApi(product.getActivityList, {}, { cache: offersKey() }),
-  /** After a purchase: what was offered until then mustn't show again before the server has answered. */
-  forgetActivityList: () => apiEnvironment().cache.remove(offersKey()),
+  /** Call this after a purchase, so that the old offers don't appear again before the server answers. */
+  removeCachedActivityList: () => apiEnvironment().cache.remove(offersKey()),
   getCoin: () => {
     const key = userKey('_spark_balance');
     const onReply = ({ coin }: schema.GetCoinReply) => apiEnvironment().store.setDouble(key, coin);
@@ -23,7 +23,7 @@ export const Product = {
       {},
       { cache: userKey('_my_shadow'), unanswered: throwIfUnanswered ? 'throw' : undefined },
     ),
-  /** Moves a map pin; 0, 0 takes it off the map. */
+  /** Moves a map pin. The position 0, 0 removes it from the map. */
   updateShadowLocation: (shadowNumber: number, latitude: number, longitude: number) =>
     callApi(product.updateShadowLocation, { shadowNumber, latitude, longitude }, { unanswered: 'throw' }),
   updateShadowValid: (shadowNumber: number, valid: boolean) =>

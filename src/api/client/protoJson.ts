@@ -7,7 +7,10 @@ import {
   toJson,
 } from '@bufbuild/protobuf';
 
-/** The JSON object of a message: unset fields left out, 64-bit integers as texts, enums by name. */
+/**
+ * Converts a message to a JSON object. Unset fields are left out, 64-bit integers become texts, and enum values
+ * become names.
+ */
 export function messageToJsonMap<Desc extends DescMessage>(
   schema: Desc,
   message: MessageShape<Desc>,
@@ -16,8 +19,8 @@ export function messageToJsonMap<Desc extends DescMessage>(
 }
 
 /**
- * Fills a message from such an object. A name that the schema doesn't have is an error, unless the object is
- * an older one from the cache: then what is still known counts.
+ * Fills a message from a JSON object. Unknown fields are an error unless `ignoreUnknownFields` is set, as for replies
+ * that an older version of the app has cached.
  */
 export function mergeProto3Json<Desc extends DescMessage>(
   schema: Desc,

@@ -28,7 +28,7 @@ it.each([
   expect(app.toasts).toHaveLength(shown ? 1 : 0);
 });
 
-it('tells whoever waits that no answer came', () => {
+it('reports outages and timeouts to a user who is waiting', () => {
   const app = fakeApi(() => {});
   app.ui.isWaiting = true;
   report('x', Code.Unavailable);
@@ -37,10 +37,10 @@ it('tells whoever waits that no answer came', () => {
   expect(app.toasts).toEqual(['serviceUnavailable', 'serviceUnavailable', 'requestTimedOut']);
 });
 
-it('speaks of an outage once, to whoever uses the app', () => {
+it('reports an outage once to a user who has just tapped, and again after the server has answered', () => {
   const app = fakeApi(() => {});
   report('x', Code.Unavailable);
-  app.ui.isTouched = true;
+  app.ui.hasJustTapped = true;
   report('x', Code.Unavailable);
   report('x', Code.Unavailable);
   expect(app.toasts).toEqual(['serviceUnavailable']);
@@ -49,7 +49,7 @@ it('speaks of an outage once, to whoever uses the app', () => {
   expect(app.toasts).toHaveLength(2);
 });
 
-it('tells once what a page is refused that tries again by itself, and always what the user has done', () => {
+it('shows an error of a page’s automatic retries once, and an error of the user’s own action each time', () => {
   const app = fakeApi(() => {});
   const refuse = (isAwaited = false) =>
     reportRpcError(new ConnectError('服务器开小差了', Code.Internal), isAwaited);
@@ -59,27 +59,27 @@ it('tells once what a page is refused that tries again by itself, and always wha
   }
   expect(app.toasts).toHaveLength(1);
   refuse(true);
-  app.ui.isTouched = true;
+  app.ui.hasJustTapped = true;
   refuse();
   expect(app.toasts).toHaveLength(3);
 });
 
-it('tells a refusal to whoever has tapped for it, also when the server took its time', async () => {
+it('shows an error after a tap even if the server answers late', async () => {
   const refuse = () => {
-    app.ui.isTouched = false;
+    app.ui.hasJustTapped = false;
     throw new ConnectError('服务器忙', Code.Internal);
   };
   const app = fakeApi(({ service }) => {
     service(User, { checkPhone: refuse });
   });
-  for (const isTouched of [false, false, true, false]) {
-    app.ui.isTouched = isTouched;
+  for (const hasJustTapped of [false, false, true, false]) {
+    app.ui.hasJustTapped = hasJustTapped;
     await UserApi.checkPhone('1');
   }
   expect(app.toasts).toHaveLength(2);
 });
 
-it('ends an expired session once, and the next one too', () => {
+it('logs the user out once per expired session', () => {
   const app = fakeApi(() => {});
   app.session.token = 'first';
   report('', Code.Unauthenticated);
@@ -93,7 +93,7 @@ it('ends an expired session once, and the next one too', () => {
   expect(app.session.logouts).toHaveLength(2);
 });
 
-it('takes a ban to the login page, or shows it when the user is there already', () => {
+it('logs a banned user out and shows the reason on the login page', () => {
   const app = fakeApi(() => {});
   app.session.token = 'of a banned user';
   report('账号已禁止使用', Code.Unknown);

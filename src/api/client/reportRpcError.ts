@@ -1,7 +1,7 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { apiEnvironment } from './environment';
 
-/** Failures with a text of ours; for all others the server's own message is written for the user. */
+/** The app has its own texts for these errors. For all others, the server's message is shown. */
 const TEXT_KEYS: Partial<Record<Code, string>> = {
   [Code.Canceled]: 'requestAborted',
   [Code.DeadlineExceeded]: 'requestTimedOut',
@@ -11,22 +11,25 @@ const TEXT_KEYS: Partial<Record<Code, string>> = {
   [Code.Unauthenticated]: 'loginExpired',
 };
 
-/** Pages say themselves that they lack something: one word about the whole is enough, until the server answers. */
-let isOutageTold = false;
+/**
+ * True after the user was told that the server can't be reached. The message isn't repeated until the server answers
+ * again.
+ */
+let isOutageReported = false;
 
 export function recordReply(): void {
-  isOutageTold = false;
+  isOutageReported = false;
 }
 
-/** The refusals that were told since the user last asked for something. */
+/** Error messages that the user has seen since their last request. */
 const shownErrors = new Set<string>();
 
-/** Whoever has tapped for a call hears why it is refused, however late. */
+/** After a tap, an error is shown again even if the user has seen it before, however late it arrives. */
 export function recordCall(): void {
-  if (apiEnvironment().ui.isTouched) shownErrors.clear();
+  if (apiEnvironment().ui.hasJustTapped) shownErrors.clear();
 }
 
-/** Tells the user about a call that failed for good, and ends the session when the server says it is over. */
+/** Shows the error of a failed call to the user, and logs the user out if the server has ended the session. */
 export function reportRpcError(error: ConnectError, isAwaited = false): void {
   const { session, ui } = apiEnvironment();
   if (session.loggingOut) return;
@@ -34,50 +37,50 @@ export function reportRpcError(error: ConnectError, isAwaited = false): void {
   if (isBan(error) && endSession(text)) return;
   if (error.code === Code.Unauthenticated && !endSession(text)) return;
   const isWaiting = isAwaited || ui.isWaiting;
-  if (!isWaiting && !isNews(error, text)) return;
+  if (!isWaiting && !isWorthReporting(error, text)) return;
   shownErrors.add(text);
-  isOutageTold = isUnreached(error);
-  // Whoever does something else meanwhile goes on with it.
-  ui.toast(text, { durationMs: 2000, modal: isWaiting && !isOutageTold });
+  isOutageReported = isUnreachable(error);
+  // An outage doesn't block the page, so that the user can continue with other things.
+  ui.toast(text, { durationMs: 2000, modal: isWaiting && !isOutageReported });
 }
 
 /**
- * To somebody who doesn't wait for it: pages try again by themselves. That no answer came concerns only who uses the app,
- * and a refusal he hears once.
+ * Whether to show an error to a user who isn't waiting for this call. Pages retry by themselves, so an outage is
+ * reported only to active users, and a refusal is repeated only after a tap.
  */
-function isNews(error: ConnectError, text: string): boolean {
-  const { isTouched } = apiEnvironment().ui;
-  if (isGivenUp(error)) return false;
-  return isUnreached(error) ? isTouched && !isOutageTold : isTouched || !shownErrors.has(text);
+function isWorthReporting(error: ConnectError, text: string): boolean {
+  const { hasJustTapped } = apiEnvironment().ui;
+  if (isClientTimeout(error)) return false;
+  return isUnreachable(error) ? hasJustTapped && !isOutageReported : hasJustTapped || !shownErrors.has(text);
 }
 
 function textOf(error: ConnectError): string {
   const { ui } = apiEnvironment();
-  // Its words are a sign to all clients, hence Chinese for every reader.
+  // The server sends this message in Chinese to all users, because clients recognise a ban by it.
   if (isBan(error) && ui.language !== 'zh') return ui.text('accountSuspended');
-  const key = TEXT_KEYS[isUnreached(error) ? Code.Unavailable : error.code];
+  const key = TEXT_KEYS[isUnreachable(error) ? Code.Unavailable : error.code];
   return key ? ui.text(key) : error.rawMessage || ui.text('errorOccurred');
 }
 
-const isUnreached = (error: ConnectError) => error.code === Code.Unavailable || isProxyTalk(error);
+const isUnreachable = (error: ConnectError) => error.code === Code.Unavailable || isProxyError(error);
 
-/** Something on the way has answered in place of the server. */
-const isProxyTalk = ({ code, rawMessage }: ConnectError) =>
+/** A proxy has answered instead of the server. */
+const isProxyError = ({ code, rawMessage }: ConnectError) =>
   code === Code.Unknown && rawMessage.includes('HTTP');
 
-/** By ourselves: in the words of the host or of the browser side. */
-const isGivenUp = ({ code, rawMessage }: ConnectError) =>
+/** The browser or the host has ended the call because of its timeout, not the server. */
+const isClientTimeout = ({ code, rawMessage }: ConnectError) =>
   code === Code.DeadlineExceeded && /Deadline exceeded|the operation timed out/.test(rawMessage);
 
-/** Nobody knows whether the call went through: it was given up, on this side or on the way. */
+/** The call has timed out, so nobody knows whether the server has executed it. */
 export const isTimeout = (error: unknown): boolean =>
   error instanceof ConnectError && error.code === Code.DeadlineExceeded;
 
-/** The server has looked at the call and said no. */
+/** The server has received the request and refused it. */
 export const isRefusal = (error: ConnectError): boolean =>
-  !isProxyTalk(error) && !notRefusals.has(error.code);
+  !isProxyError(error) && !notRefusalCodes.has(error.code);
 
-const notRefusals = new Set([
+const notRefusalCodes = new Set([
   Code.Canceled,
   Code.DeadlineExceeded,
   Code.Unavailable,
@@ -85,20 +88,28 @@ const notRefusals = new Set([
   Code.Internal,
 ]);
 
-/** The server may say something else when it is asked again: once it is reached, or the user has logged in. */
+/** Whether the same call may succeed later, when the server can be reached or the user has logged in again. */
 export const isUnanswered = (error: ConnectError): boolean =>
-  isProxyTalk(error) || unanswered.has(error.code);
+  isProxyError(error) || unansweredCodes.has(error.code);
 
-const unanswered = new Set([Code.Canceled, Code.DeadlineExceeded, Code.Unavailable, Code.Unauthenticated]);
+const unansweredCodes = new Set([
+  Code.Canceled,
+  Code.DeadlineExceeded,
+  Code.Unavailable,
+  Code.Unauthenticated,
+]);
 
 function isBan({ code, rawMessage }: ConnectError): boolean {
   return code === Code.Unknown && rawMessage.includes('禁止使用');
 }
 
-/** The session that was ended last. It ends once, however many of its calls are refused. */
+/**
+ * The token of the session that was ended last. All of its open calls fail, but the user must be logged out only
+ * once.
+ */
 let endedToken = '';
 
-/** Logs the user out with a message for the login page; false when there is no session left to end. */
+/** Logs the user out and shows the message on the login page. Returns false if there is no session to end. */
 function endSession(message: string): boolean {
   const { session } = apiEnvironment();
   if (!session.token || session.token === endedToken) return false;

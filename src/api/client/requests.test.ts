@@ -26,13 +26,13 @@ beforeEach(() => {
 
 const requests = () => app.calls.map(({ request }) => request);
 
-it('sends message ids as they are and leaves out what is no id', async () => {
-  const beyondDoubles = '1844674407370955161';
-  expect(await ImMessage.read('quon-9', beyondDoubles)).toBe(true);
+it('sends 64-bit message ids unchanged and leaves out invalid ones', async () => {
+  const aboveMaxSafeInteger = '1844674407370955161';
+  expect(await ImMessage.read('quon-9', aboveMaxSafeInteger)).toBe(true);
   expect(await ImMessage.read('quon-9', '-5')).toBe(true);
   expect(await ImMessage.delete('quon-9', ['1', 'x', '', '99999999999999999999', '3'])).toBe(true);
   expect(requests()).toMatchObject([
-    { messageId: beyondDoubles, channelType: 1 },
+    { messageId: aboveMaxSafeInteger, channelType: 1 },
     { messageId: '-5' },
     { messageIds: ['1', '3'] },
   ]);
@@ -42,12 +42,12 @@ it('sends message ids as they are and leaves out what is no id', async () => {
   expect(requests()).toHaveLength(3);
 });
 
-it('syncs messages by sequence numbers', async () => {
+it('sends sequence numbers as 64-bit integers', async () => {
   await ImChannel.syncMsg({ channelId: 'a', startMessageSeq: 2, endMessageSeq: 40, limit: 20, pullMode: 1 });
   expect(requests()).toMatchObject([{ startMessageSeq: 2n, endMessageSeq: 40n, limit: 20, pullMode: 1 }]);
 });
 
-it('asks for no map region without extent, and sends the others unclamped', async () => {
+it('requests no map region that is empty within the map’s limits, and sends the bounds of others unchanged', async () => {
   const bounds = { latMin: 95, latMax: 100, lngMin: 0, lngMax: 10 };
   expect(await Search.queryMapHome(bounds)).toMatchObject({ userList: [] });
   expect(await Search.queryMapHome({ ...bounds, latMin: 0, lngMin: -200, lngMax: -180 })).toBeDefined();
@@ -56,7 +56,7 @@ it('asks for no map region without extent, and sends the others unclamped', asyn
   expect(requests()).toMatchObject([{ latMin: 1.12346, latMax: 95, isVip: true }]);
 });
 
-it('fills in the last known position', async () => {
+it('adds the last known position to requests that need one', async () => {
   app.stored.set('location_latitude', 31.2).set('location_longtitude', 121.4);
   await TrackOnline.getAdminCodeByGeo(30);
   await ClubClub.getClubDetail(5);
@@ -70,7 +70,7 @@ it.each([
   [31.2, 121.4],
   [121.4, 31.2],
 ])(
-  'completes a registration with latitude and longitude in their places (stored %d, %d)',
+  'completes a registration with the right latitude and longitude even if they were stored in the wrong order (%d, %d)',
   async (lat, lng) => {
     app.stored.set('location_latitude', lat).set('location_longtitude', lng);
     await User.initComplete();
@@ -78,7 +78,7 @@ it.each([
   },
 );
 
-it('never touches the private album with the profile', async () => {
+it('updateInfo doesn’t change the private album', async () => {
   await User.updateInfo({ nickname: 'Lin', privateAlbum: ['a.jpg'] });
   expect(requests()).toMatchObject([{ nickname: 'Lin', privateAlbum: [] }]);
 });
@@ -86,7 +86,7 @@ it('never touches the private album with the profile', async () => {
 it.each([
   ['https://im.example/chat/2024/a%20b.jpg?width=80', 'chat/2024/a%20b.jpg'],
   ['chat/a.jpg', 'chat/a.jpg'],
-])('has the picture %s checked by its path', async (imageUrl, objectKey) => {
+])('checks the picture %s by its path', async (imageUrl, objectKey) => {
   await ImriskText.checkChatImage({ channelId: 'c', channelType: 5, detectId: 'd', imageUrl });
   expect(requests()).toMatchObject([{ objectKey, channelType: 0 }]);
 });

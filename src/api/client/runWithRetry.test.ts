@@ -8,13 +8,13 @@ afterEach(() => {
 
 it.each([
   ['a refused connection', new ConnectError('Connection REFUSED', Code.Unavailable), 3],
-  ['a server that is down for other reasons', new ConnectError('maintenance', Code.Unavailable), 1],
-  ['a broken stream under another status', new ConnectError('http2: GOAWAY', Code.Internal), 3],
-  ['a deadline, whatever it says', new ConnectError('connection reset', Code.DeadlineExceeded), 1],
+  ['a server under maintenance', new ConnectError('maintenance', Code.Unavailable), 1],
+  ['a broken stream with another status', new ConnectError('http2: GOAWAY', Code.Internal), 3],
+  ['a timeout', new ConnectError('connection reset', Code.DeadlineExceeded), 1],
   ['a refusal by the server', new ConnectError('不可以', Code.PermissionDenied), 1],
-  ['a socket that broke', new Error('Broken pipe'), 3],
-  ['a fault of our own', new TypeError('undefined is not a function'), 1],
-])('%s', async (_, error, attempts) => {
+  ['a broken socket', new Error('Broken pipe'), 3],
+  ['an error in the app’s own code', new TypeError('undefined is not a function'), 1],
+])('retries only after connection errors: %s', async (_, error, attempts) => {
   vi.useFakeTimers();
   const call = vi.fn(() => Promise.reject(error));
   const result = expect(runWithRetry(call)).rejects.toBe(error);

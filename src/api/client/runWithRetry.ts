@@ -1,10 +1,9 @@
 import { Code, ConnectError as RpcStatusError } from '@connectrpc/connect';
 
-/** The wait before the second and the third attempt. */
-const WAITS = [150, 400];
+const RETRY_DELAYS_MS = [150, 400];
 
-/** What transports say when a connection broke under a call, as opposed to the server refusing it. */
-const BROKEN_CONNECTION = [
+/** Parts of error messages that mean that the connection has failed, not that the server has refused the call. */
+const BROKEN_CONNECTION_PHRASES = [
   'can therefore be retried',
   'remote end was telling us to stop',
   'streamexception',
@@ -22,9 +21,9 @@ const BROKEN_CONNECTION = [
   'timed out waiting for connection',
 ];
 
-/** Runs one RPC, up to three times while it fails for a passing transport problem. The last error is thrown. */
+/** Makes up to three attempts as long as the connection fails. Throws the last error. */
 export async function runWithRetry<T>(call: () => Promise<T>): Promise<T> {
-  for (const wait of WAITS) {
+  for (const wait of RETRY_DELAYS_MS) {
     try {
       return await call();
     } catch (error) {
@@ -43,5 +42,5 @@ function isWorthRetrying(error: unknown): boolean {
 
 export function isRetryableTransportError(text: string): boolean {
   const lowerCase = text.toLowerCase();
-  return BROKEN_CONNECTION.some((phrase) => lowerCase.includes(phrase));
+  return BROKEN_CONNECTION_PHRASES.some((phrase) => lowerCase.includes(phrase));
 }

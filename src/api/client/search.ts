@@ -1,6 +1,6 @@
 import { create, type MessageInitShape } from '@bufbuild/protobuf';
 import * as schema from '@/api/schema/gen/search/v1/search_pb';
-import { firstPage, userKey } from './caching';
+import { cacheFirstPage, userKey } from './caching';
 import { callApi } from './callApi';
 import { storedPosition } from './deviceFields';
 
@@ -12,10 +12,18 @@ export const Search = {
       ? Promise.resolve(create(schema.QueryMapHomeReplySchema))
       : callApi(search.queryMapHome, { ...region, ...roundedBounds(region) }),
   queryNearbyUser: (query: MessageInitShape<typeof schema.QueryNearbyUserReqSchema>) =>
-    callApi(search.queryNearbyUser, { ...query, pageSize: 30 }, firstPage('nearby_list', query.page === 1)),
+    callApi(
+      search.queryNearbyUser,
+      { ...query, pageSize: 30 },
+      cacheFirstPage('nearby_list', query.page === 1),
+    ),
   queryUserByCode: (query: MessageInitShape<typeof schema.QueryUserByCodeReqSchema>) =>
-    callApi(search.queryUserByCode, query, firstPage(`nearby_user_list_${query.adminCode}`, !query.cursor)),
-  /** The users of a region who chose a picture of themselves. The phone keeps those of the region around it. */
+    callApi(
+      search.queryUserByCode,
+      query,
+      cacheFirstPage(`nearby_user_list_${query.adminCode}`, !query.cursor),
+    ),
+  /** Returns only users with an avatar of their own. The reply is cached for the region in which the user is. */
   queryActiveUserByCode: async (adminCode: string, isHere = false) => {
     const reply = await callApi(
       search.queryActiveUserByCode,
@@ -37,28 +45,28 @@ export const Search = {
     callApi(
       search.queryUsersByTags,
       { tag, page, pageSize: 20 },
-      firstPage(`query_user_by_tag_${tag}`, page === 1),
+      cacheFirstPage(`query_user_by_tag_${tag}`, page === 1),
     ),
   getCallingList: (page: number, roles?: schema.UserRole[]) =>
     callApi(
       search.getCallingList,
       { page, pageSize: 21, roles },
-      firstPage('calling_list', page === 1 && !roles?.length),
+      cacheFirstPage('calling_list', page === 1 && !roles?.length),
     ),
   getCallingTop5: () => callApi(search.getCallingTop5, {}),
   queryCoinFlowList: (cursor: number) =>
-    callApi(search.queryCoinFlowList, { cursor }, firstPage(userKey('_coin_flow_list'), !cursor)),
+    callApi(search.queryCoinFlowList, { cursor }, cacheFirstPage(userKey('_coin_flow_list'), !cursor)),
 };
 
-/** Nobody has approved the picture yet: it is still at the object store's own address. */
+/** Pictures that haven't been approved yet have the address of the object store. */
 export const isUnderReview = ({ avatar }: { avatar: string }): boolean =>
   avatar.toLowerCase().startsWith('https://oss');
 
-/** A picture under review, or the one everybody starts with. */
+/** Users whose avatar is still under review count as users without one. */
 export const isDefaultAvatar = (user: { avatar: string }): boolean =>
   isUnderReview(user) || user.avatar.toLowerCase().includes('avatar.jpg');
 
-/** In degrees. A map zoomed far out may name a region that reaches beyond the poles or the date line. */
+/** The bounds of a map in degrees. When the map is zoomed out, they can lie beyond the poles or the date line. */
 export interface MapRegion {
   latMin: number;
   latMax: number;
@@ -74,7 +82,7 @@ function clamp(degrees: number, limit: number): number {
   return Math.min(Math.max(degrees, -limit), limit);
 }
 
-/** Five decimals are about a metre. */
+/** Five decimals are precise to about 1 m. */
 function roundedBounds({ latMin, latMax, lngMin, lngMax }: MapRegion): MapRegion {
   const round = (degrees: number) => Number(degrees.toFixed(5));
   return { latMin: round(latMin), latMax: round(latMax), lngMin: round(lngMin), lngMax: round(lngMax) };

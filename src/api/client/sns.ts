@@ -1,5 +1,5 @@
 import * as schema from '@/api/schema/gen/sns/v1/sns_pb';
-import { firstPage, userKey } from './caching';
+import { cacheFirstPage, userKey } from './caching';
 import { callApi } from './callApi';
 import { apiEnvironment } from './environment';
 
@@ -16,30 +16,37 @@ export const SnsRelation = {
   unfollowReverse: (sourceId: number) =>
     callApi(relation.unfollowReverse, { sourceId }, { unanswered: 'throw' }),
   getFollower: (last: number) =>
-    callApi(relation.getFollower, { last, size: 20 }, firstPage(userKey('_fans_list'), !last)),
+    callApi(relation.getFollower, { last, size: 20 }, cacheFirstPage(userKey('_fans_list'), !last)),
   getFollowing: (last: number) =>
-    callApi(relation.getFollowing, { last, size: 20 }, firstPage(userKey('_follow_list'), !last)),
+    callApi(relation.getFollowing, { last, size: 20 }, cacheFirstPage(userKey('_follow_list'), !last)),
   getNewFollower: (last: number) =>
-    callApi(relation.getNewFollower, { last, size: 20 }, firstPage(userKey('_new_fans_list'), !last)),
+    callApi(relation.getNewFollower, { last, size: 20 }, cacheFirstPage(userKey('_new_fans_list'), !last)),
   getMentionList: (keyword: string | undefined, page: number) =>
-    callApi(relation.getMentionList, { keyword, page }, firstPage('at_users_list', page === 1 && !keyword)),
-  /** The server counts nobody for a user whose number isn't known yet. */
+    callApi(
+      relation.getMentionList,
+      { keyword, page },
+      cacheFirstPage('at_users_list', page === 1 && !keyword),
+    ),
+  /** The id is 0 while the user isn't known yet. */
   getStatistics: (userId: number) =>
     callApi(relation.getStatistics, { userId }, { guard: userId > 0, cache: `relation_count_${userId}` }),
 };
 
-/** Sparkles: paid exposure for a time. */
+/** Calls are Sparkles: a user pays to be more visible for a while. */
 export const SnsCall = {
   getCallCount: () => callApi(call.getCallCount, {}),
   getCallInfoByUser: () => callApi(call.getCallInfoByUser, {}),
   getCallResult: (callId: number, onMissing?: () => void) =>
     callApi(call.getCallResult, { callId }, { cache: `call_result_${callId}`, onMissing }),
-  /** An id that was charged isn't charged again. For want of Sparks nothing is reported: the caller offers some. */
+  /**
+   * The server charges each `bizId` only once. If the user has too few Sparks, no error is shown, because the caller
+   * offers to buy some.
+   */
   startCall: (bizId: string, type: schema.CallDuration, onTooFewSparks: () => void) =>
     callApi(
       call.startCall,
       { type, bizId },
-      { unanswered: 'retry after timeout', expected: { 扣费失败: onTooFewSparks } },
+      { unanswered: 'retry after timeout', expectedErrors: { 扣费失败: onTooFewSparks } },
     ),
 };
 
@@ -52,31 +59,39 @@ export const SnsBlacklist = {
     return callApi(blacklist.getCount, {}, { onReply });
   },
   getList: (last: number) =>
-    callApi(blacklist.getList, { last, size: 20 }, firstPage(userKey('_my_block_list'), !last)),
+    callApi(blacklist.getList, { last, size: 20 }, cacheFirstPage(userKey('_my_block_list'), !last)),
 };
 
 export const SnsVisit = {
   getStatistics: () => callApi(visit.getStatistics, {}, { cache: userKey('_visitor_info') }),
   getVisitorList: (last: number) =>
-    callApi(visit.getVisitorList, { last, size: 20 }, firstPage(userKey('_visitor_list'), !last)),
+    callApi(visit.getVisitorList, { last, size: 20 }, cacheFirstPage(userKey('_visitor_list'), !last)),
 };
 
 export const SnsSetting = {
   getUserPrivacySetting: () => callApi(setting.getUserPrivacySetting, {}, { cache: userKey('_sns_setting') }),
-  /** Changes the given switches and no others. */
-  updateUserPrivacySetting: (switches: {
+  /** Changes only the given settings. */
+  updateUserPrivacySetting: (changes: {
     onlyAcceptVerifiedUserMsg?: boolean;
     disableReadReceiptForStranger?: boolean;
     StealthMode?: boolean;
-  }) => callApi(setting.updateUserPrivacySetting, switches, { unanswered: 'throw' }),
+  }) => callApi(setting.updateUserPrivacySetting, changes, { unanswered: 'throw' }),
 };
 
 export const SnsReply = {
   getReplyList: (last: number) =>
-    callApi(schema.Reply.method.getReplyList, { last, size: 20 }, firstPage(userKey('_reply_list'), !last)),
+    callApi(
+      schema.Reply.method.getReplyList,
+      { last, size: 20 },
+      cacheFirstPage(userKey('_reply_list'), !last),
+    ),
 };
 
 export const SnsLike = {
   getLikedList: (last: number) =>
-    callApi(schema.Like.method.getLikedList, { last, size: 20 }, firstPage(userKey('_belike_list'), !last)),
+    callApi(
+      schema.Like.method.getLikedList,
+      { last, size: 20 },
+      cacheFirstPage(userKey('_belike_list'), !last),
+    ),
 };

@@ -6,10 +6,10 @@ const system = service.method;
 export const System = {
   checkAppVersion: (version: string) =>
     callApi(system.checkAppVersion, { platform: AppPlatform.ANDROID, version }),
-  /** The partner banner of the Me tab: not worth a second attempt, the last one is still shown. */
+  /** The partner banner of the Me tab. Not worth a retry, because the cached banner stays visible. */
   getCooperationData: () =>
     callApi(system.getCooperationData, {}, { unanswered: 'fail without retry', cache: 'biz_partner' }),
-  /** Whether a person of the service team answers in this chat. */
+  /** Whether an employee answers in this chat instead of the bot. */
   getGroupChatIsTakenOver: async (groupId: string) =>
     (await callApi(system.getGroupChatIsTakenOver, { groupId }))?.isTakenOver,
   setGroupChatIsTakenOver: (groupId: string, isTakenOver: boolean) =>

@@ -3,13 +3,16 @@ import { callApi } from './callApi';
 import { apiEnvironment } from './environment';
 
 export const ThirdOss = {
-  /** The web address of a stored file, for a while. An empty bucket or a width of 0 leaves the choice to the server. */
+  /**
+   * Returns a temporary web address of a stored file. The server chooses the bucket if it is empty, and the size if
+   * the width is 0.
+   */
   getSignedURL: async (bucketName: string, objectKey: string, width: number) =>
     (
       await callApi(
         Oss.method.getSignedURL,
         { objectKey, width, bucketName },
-        // The place where the file would show says that there is none, and asks again when nobody answers.
+        // The view that needs the file shows that it is missing, and retries if no reply arrives.
         { onMissing() {}, unanswered: 'throw' },
       )
     )?.signedUrl,

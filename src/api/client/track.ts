@@ -14,7 +14,7 @@ export const TrackOnline = {
       const { os, manufacturer } = deviceFields();
       return { token, os, manufacturer };
     }),
-  /** The region of a position, by default of the last known one. */
+  /** Returns the region of a position, by default of the last known one. */
   getAdminCodeByGeo: (latitude = storedPosition().lat, longitude = storedPosition().lng) =>
     callApi(
       online.getAdminCodeByGeo,

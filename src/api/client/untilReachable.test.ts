@@ -15,7 +15,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it('tries again once the gateway answers or a network is there, and less often what fails all the same', async () => {
+it('retryOnReconnect retries when the gateway answers or the phone is online, and later if the last retry has failed', async () => {
   let isDown = true;
   fakeApi((router) => {
     router.service(Login, {
@@ -27,7 +27,7 @@ it('tries again once the gateway answers or a network is there, and less often w
   });
   const retry = vi.fn();
   retryOnReconnect(retry);
-  const stop = retryOnReconnect(() => expect.fail('nobody waits for it any more'));
+  const stop = retryOnReconnect(() => expect.fail('a cancelled retry must not run'));
   stop();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(retry).not.toHaveBeenCalled();

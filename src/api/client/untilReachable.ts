@@ -3,38 +3,38 @@ import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { onceOnline } from '@/device/connectivity';
 import { apiEnvironment } from './environment';
 
-const MAX_DELAY = 15_000;
-const DEADLINE = 10_000;
-const FIRST_PAUSE = 3000;
-const LONGEST_PAUSE = 60_000;
-const RETRY_DELAY = 10_000;
-const MAX_RETRY_DELAY = 60_000;
-/** What fails so soon after a retry has more against it than the line. */
-const SAME_TROUBLE = 30_000;
+const MAX_POLL_DELAY_MS = 15_000;
+const POLL_TIMEOUT_MS = 10_000;
+const FIRST_DELAY_MS = 3000;
+const MAX_BACKOFF_MS = 60_000;
+const RETRY_DELAY_MS = 10_000;
+const MAX_RETRY_DELAY_MS = 60_000;
+/** If a retry fails again this soon, the cause isn't the connection, and the next retry waits longer. */
+const SAME_FAILURE_MS = 30_000;
 
-/** Done once the gateway answers, whatever it says. Polls with exponential backoff, and the user hears nothing of it. */
-export async function untilReachable(pause: number): Promise<void> {
-  for (let next = pause; ; next = Math.min(next * 2 || FIRST_PAUSE, MAX_DELAY)) {
-    await new Promise((resolve) => setTimeout(resolve, next));
+/**
+ * Resolves when the gateway answers, even with an error. Polls with exponential backoff and shows nothing to the
+ * user.
+ */
+export async function untilReachable(firstDelayMs: number): Promise<void> {
+  for (let delayMs = firstDelayMs; ; delayMs = Math.min(delayMs * 2 || FIRST_DELAY_MS, MAX_POLL_DELAY_MS)) {
+    await new Promise((resolve) => setTimeout(resolve, delayMs));
     if (await isReachable()) return;
   }
 }
 
-/**
- * Waits for the gateway before something is tried again. What fails although the gateway answers has to wait longer each
- * time.
- */
+/** Delays retries until the gateway answers. If a call fails although the gateway answers, each retry waits longer. */
 export class Backoff {
-  private pause = FIRST_PAUSE;
+  private delay = FIRST_DELAY_MS;
   private isWaiting = false;
 
   async wait(): Promise<void> {
-    const { pause } = this;
-    this.pause = Math.min(pause * 2, LONGEST_PAUSE);
+    const { delay: pause } = this;
+    this.delay = Math.min(pause * 2, MAX_BACKOFF_MS);
     await untilReachable(pause);
   }
 
-  /** Tries again then: once for all that fail meanwhile. */
+  /** Calls `tryAgain` after the wait. Further calls during the wait have no effect. */
   async retry(tryAgain: () => unknown): Promise<void> {
     if (this.isWaiting) return;
     this.isWaiting = true;
@@ -43,15 +43,15 @@ export class Backoff {
     tryAgain();
   }
 
-  /** It has worked. */
+  /** Call this after a success. */
   reset(): void {
-    this.pause = FIRST_PAUSE;
+    this.delay = FIRST_DELAY_MS;
   }
 }
 
 /**
- * Asks until there is an answer: for calls that fail with a ConnectError without one. Before each further attempt
- * `isWanted` tells whether somebody still waits for it.
+ * Repeats a call until the server answers, as long as `isWanted` returns true. The call must throw a ConnectError if
+ * no reply arrives.
  */
 export async function retryUntilAnswered<Reply>(
   call: () => Promise<Reply>,
@@ -71,7 +71,13 @@ export async function retryUntilAnswered<Reply>(
 
 async function isReachable(): Promise<boolean> {
   try {
-    await apiEnvironment().transport.unary(Login.method.getPublicKey, undefined, DEADLINE, undefined, {});
+    await apiEnvironment().transport.unary(
+      Login.method.getPublicKey,
+      undefined,
+      POLL_TIMEOUT_MS,
+      undefined,
+      {},
+    );
     return true;
   } catch (error) {
     const { code } = ConnectError.from(error);
@@ -79,13 +85,14 @@ async function isReachable(): Promise<boolean> {
   }
 }
 
-let waiting: Promise<void> | undefined;
-let retriedAt = Number.NEGATIVE_INFINITY;
-let delay = RETRY_DELAY;
+let nextRetry: Promise<void> | undefined;
+let lastRetryAt = Number.NEGATIVE_INFINITY;
+let delay = RETRY_DELAY_MS;
 
 /**
- * For what could not be loaded: calls once the phone finds a network again or the gateway answers, unless the answer is
- * called before. What fails although the gateway answers is tried less and less often.
+ * For data that couldn't be loaded: calls `retry` once when the phone is online again or the gateway answers. If
+ * loading fails although the gateway answers, the next retries wait longer. Returns a function that cancels the
+ * retry.
  */
 export function retryOnReconnect(retry: () => void): () => void {
   let isOver = false;
@@ -99,15 +106,15 @@ export function retryOnReconnect(retry: () => void): () => void {
     retry();
   };
   const stopListening = onceOnline(retryOnce);
-  waiting ??= untilNextTry();
-  void waiting.then(retryOnce);
+  nextRetry ??= waitForNextRetry();
+  void nextRetry.then(retryOnce);
   return stop;
 }
 
-async function untilNextTry(): Promise<void> {
-  const failedAgain = performance.now() - retriedAt < SAME_TROUBLE;
-  delay = failedAgain ? Math.min(delay * 2, MAX_RETRY_DELAY) : RETRY_DELAY;
+async function waitForNextRetry(): Promise<void> {
+  const failedAgain = performance.now() - lastRetryAt < SAME_FAILURE_MS;
+  delay = failedAgain ? Math.min(delay * 2, MAX_RETRY_DELAY_MS) : RETRY_DELAY_MS;
   await untilReachable(delay);
-  waiting = undefined;
-  retriedAt = performance.now();
+  nextRetry = undefined;
+  lastRetryAt = performance.now();
 }

@@ -1,8 +1,8 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
 import { type Code, ConnectError } from '@connectrpc/connect';
 import * as schema from '@/api/schema/gen/user/v1/user_pb';
-import { DEADLINE } from './buildCallOptions';
-import { firstPage, userKey } from './caching';
+import { DEADLINE_MS } from './buildCallOptions';
+import { cacheFirstPage, userKey } from './caching';
 import { callApi } from './callApi';
 import { deviceFields, storedPosition } from './deviceFields';
 import { apiEnvironment } from './environment';
@@ -14,41 +14,44 @@ const connect = schema.UserConnect.method;
 const album = schema.AlbumPermission.method;
 const setting = schema.UserSetting.method;
 
-/** The calling code of mainland China, the only one that the app offers. */
+/** Mainland China, the only country that the app supports for phone numbers. */
 const areaCode = '86';
 
 export const User = {
   /**
-   * Ends a session, perhaps long after this phone has left it: nothing else that the phone knows goes with the call. Fails
-   * with a ConnectError without an answer.
+   * Ends a session, perhaps long after the user has logged out on this phone. The request contains only the token,
+   * because all other headers belong to the current user. Rejects with a ConnectError if no reply arrives.
    */
   async logout(token: string): Promise<void> {
     const headers = { Authorization: `Bearer ${token}` };
     try {
-      await apiEnvironment().transport.unary(user.logout, undefined, DEADLINE, headers, {});
+      await apiEnvironment().transport.unary(user.logout, undefined, DEADLINE_MS, headers, {});
     } catch (error) {
-      // The server may have ended it itself.
+      // A refusal means that the session has already ended.
       if (!isRefusal(ConnectError.from(error))) throw error;
     }
   },
   firstSyncUserInfo: (latitude: number, longitude: number) =>
     callApi(user.firstSyncUserInfo, { Lng: longitude, Lat: latitude }),
   checkPhone: (phone: string) => callApi(user.checkPhone, { phone }),
-  /** Passwords travel encrypted with the server's key, here and everywhere below. */
+  /** Here and below, passwords are already encrypted with the server's key. */
   initPwd: (password: string) => callApi(user.initPwd, { password }, { unanswered: 'retry after timeout' }),
   initProfile: (profile: MessageInitShape<typeof schema.InitProfileReqSchema>) =>
     callApi(user.initProfile, profile, { unanswered: 'retry after timeout' }),
-  /** Undefined after a failure, of which the user has been told; false when the back end doesn't want this phone. */
+  /**
+   * Resolves with false if the server rejects this phone, and with undefined after an error that was shown to the
+   * user.
+   */
   initComplete: async () =>
     (
-      await callApi(user.initComplete, initCompleteReq, {
+      await callApi(user.initComplete, registrationRequest, {
         unanswered: 'retry after timeout',
         onReply: rememberRegistration,
       })
     )?.ok,
 
   getProfile: () => callApi(user.getProfile, {}, { throttle: true, cache: 'profile' }),
-  /** The signed-in user's own information, as the profile editor shows it. */
+  /** Returns the signed-in user's information for the profile editor. */
   getInfo: ({ throwIfUnanswered = false } = {}) =>
     callApi(
       user.getInfo,
@@ -61,7 +64,11 @@ export const User = {
     ),
   /** Replaces the whole profile except the private album, which only `updateAlbum` changes. */
   updateInfo: (info: MessageInitShape<typeof schema.UpdateInfoReqSchema>) =>
-    callApi(user.updateInfo, { ...info, ...withoutHidden(info), privateAlbum: [] }, { unanswered: 'throw' }),
+    callApi(
+      user.updateInfo,
+      { ...info, ...withoutHiddenValues(info), privateAlbum: [] },
+      { unanswered: 'throw' },
+    ),
   updateBackground: (backgroundImage: string) =>
     callApi(user.updateBackground, { backgroundImage }, { unanswered: 'throw' }),
   updateAlbum: (privateAlbum: string[]) =>
@@ -151,7 +158,7 @@ export const UserAlbumPermission = {
     callApi(
       album.getAllowedUserList,
       { last, size: 20 },
-      firstPage(userKey('_user_album_permission_list'), !last),
+      cacheFirstPage(userKey('_user_album_permission_list'), !last),
     ),
   addAllowedUser: (allowedUserId: number) =>
     callApi(album.addAllowedUser, { allowedUserId }, { unanswered: 'throw' }),
@@ -161,13 +168,13 @@ export const UserAlbumPermission = {
 
 export const UserSetting = {
   getUserSetting: () => callApi(setting.getUserSetting, {}, { cache: 'user_setting' }),
-  /** Changes the given switches and no others. */
-  updateUserSetting: (switches: MessageInitShape<typeof schema.UpdateUserSettingReqSchema>) =>
-    callApi(setting.updateUserSetting, switches, { unanswered: 'throw' }),
+  /** Changes only the given settings. */
+  updateUserSetting: (changes: MessageInitShape<typeof schema.UpdateUserSettingReqSchema>) =>
+    callApi(setting.updateUserSetting, changes, { unanswered: 'throw' }),
 };
 
-/** Values that an older app could choose. */
-const withoutHidden = ({
+/** Removes values that only older versions of the app offered. */
+const withoutHiddenValues = ({
   friendshipPurpose = [],
   likeBodyType = [],
 }: MessageInitShape<typeof schema.UpdateInfoReqSchema>) => ({
@@ -177,11 +184,11 @@ const withoutHidden = ({
   likeBodyType: likeBodyType.filter((type) => type !== schema.BodyType.HiddenBodyType),
 });
 
-/** Some positions were stored with their numbers exchanged; a latitude beyond 90 gives them away. */
-function initCompleteReq(): MessageInitShape<typeof schema.InitCompleteReqSchema> {
+/** Some phones have stored latitude and longitude in the wrong order, which shows if the latitude is above 90. */
+function registrationRequest(): MessageInitShape<typeof schema.InitCompleteReqSchema> {
   const { guid, version, os, osVersion, manufacturer, model } = deviceFields();
   const { lng, lat } = storedPosition();
-  const exchanged = Math.abs(lat) > 90;
+  const isSwapped = Math.abs(lat) > 90;
   return {
     Guid: guid,
     Version: version,
@@ -189,8 +196,8 @@ function initCompleteReq(): MessageInitShape<typeof schema.InitCompleteReqSchema
     OsVersion: osVersion,
     Manufacturer: manufacturer,
     Model: model,
-    Lng: exchanged ? lat : lng,
-    Lat: exchanged ? lng : lat,
+    Lng: isSwapped ? lat : lng,
+    Lat: isSwapped ? lng : lat,
   };
 }
 

@@ -20,28 +20,39 @@ import {
   UpdateUserSettingReqSchema,
 } from './gen/user/v1/user_pb';
 
-/** Client and stand-in server are made from the same files, so only bytes written by hand show a wrong number. */
+/**
+ * The client and the simulated server use the same schema files, so only bytes that were written by hand can reveal a
+ * wrong field number.
+ */
 function bytes<Desc extends DescMessage>(schema: Desc, values: MessageInitShape<Desc>): string {
   return Buffer.from(toBinary(schema, create(schema, values))).toString('hex');
 }
 
 it.each([
-  ['gaps', bytes(FirstSyncUserInfoReqSchema, { Lng: 1, Lat: 2 }), '39000000000000f03f410000000000000040'],
-  ['a first field 2', bytes(GetAllowedUserListReqSchema, { size: 20 }), '1814'],
+  [
+    'fields with gaps between their numbers',
+    bytes(FirstSyncUserInfoReqSchema, { Lng: 1, Lat: 2 }),
+    '39000000000000f03f410000000000000040',
+  ],
+  ['a message whose first field has the number 2', bytes(GetAllowedUserListReqSchema, { size: 20 }), '1814'],
   ['packed enums', bytes(QueryMapHomeReqSchema, { role: [UserRole.Tp, UserRole.Side] }), '32020106'],
   ['packed numbers', bytes(UpdateInfoReqSchema, { language: [1, 2] }), '9201020102'],
-  ['packed ids held as text', bytes(DeleteMessageReqSchema, { messageIds: ['1', '300'] }), '1a0301ac02'],
-  ['an id of the partner', bytes(MessageExtraSchema, { peerMessageId: '5' }), '5805'],
+  [
+    'packed ids that are strings in the code',
+    bytes(DeleteMessageReqSchema, { messageIds: ['1', '300'] }),
+    '1a0301ac02',
+  ],
+  ['the id of the partner’s message', bytes(MessageExtraSchema, { peerMessageId: '5' }), '5805'],
   ['a map', bytes(SdReplySchema, { mentions: { a: 3 } }), '7a050a01611003'],
   ['an order', bytes(WechatAppPayReplySchema, { orderInfo: { appId: 'a', sign: 'b' } }), '1206120161420162'],
-  ['a switch turned off', bytes(UpdateUserSettingReqSchema, { pushLike: false }), '5000'],
-  ['a pin number 0', bytes(GetHomepageReqSchema, { sourceId: 1, shadowNumber: 0 }), '08011000'],
-  ['no pin number', bytes(GetHomepageReqSchema, { sourceId: 1 }), '0801'],
-])('wire form: %s', (_, actual, expected) => {
+  ['an explicit false', bytes(UpdateUserSettingReqSchema, { pushLike: false }), '5000'],
+  ['an explicit 0', bytes(GetHomepageReqSchema, { sourceId: 1, shadowNumber: 0 }), '08011000'],
+  ['a missing optional number', bytes(GetHomepageReqSchema, { sourceId: 1 }), '0801'],
+])('encodes %s', (_, actual, expected) => {
   expect(actual).toBe(expected);
 });
 
-it('keeps 64-bit numbers above 2^53 exact, on the wire and in JSON', () => {
+it('preserves 64-bit integers above 2^53 in binary form and in JSON', () => {
   const message = create(MessageInfoSchema, {
     messageId: '9007199254740993',
     messageSeq: 9007199254740995n,
@@ -57,7 +68,7 @@ it('keeps 64-bit numbers above 2^53 exact, on the wire and in JSON', () => {
   expect(mergeProto3Json(MessageInfoSchema, create(MessageInfoSchema), json)).toEqual(message);
 });
 
-it('has the JSON names that caches and screens rely on', () => {
+it('uses the JSON names of stored replies', () => {
   const privacy = create(GetUserPrivacySettingResponseSchema, { StealthMode: true });
   expect(messageToJsonMap(GetUserPrivacySettingResponseSchema, privacy)).toEqual({ StealthMode: true });
 
@@ -71,7 +82,7 @@ it('has the JSON names that caches and screens rely on', () => {
   expect(messageToJsonMap(CmdMessageSchema, command)).toEqual({ cmd: 'PayCoin', param: { coin: 3 } });
 });
 
-it('restores what it knows of an older JSON, and refuses it elsewhere', () => {
+it('ignores unknown fields of cached JSON, and rejects them otherwise', () => {
   const json = { name: 'Bar', stars: 5, status: 'CLUB_STATUS_CLOSED_FOR_GOOD' };
   const restored = mergeProto3Json(ClubInfoSchema, create(ClubInfoSchema), json, {
     ignoreUnknownFields: true,
@@ -80,6 +91,6 @@ it('restores what it knows of an older JSON, and refuses it elsewhere', () => {
   expect(() => mergeProto3Json(ClubInfoSchema, create(ClubInfoSchema), json)).toThrow('stars');
 });
 
-it('names the one method in lower case as the gateway does', () => {
+it('spells the method shareClub in lower case, as the gateway does', () => {
   expect(Club.method.shareClub.name).toBe('shareClub');
 });
