@@ -5,14 +5,15 @@ import { applyStoredTheme } from './app/settings/applyTheme';
 import { supportPageTranslation } from './device/pageTranslation';
 import { LaunchScreen } from './start/LaunchScreen';
 
-// The app and its first font load beside the splash, not before it. Without the font the phone's own serves.
+// The app's code and its main font load while the launch screen is visible. If the font fails to load, the phone's
+// own font is used.
 const app = import('./start/startApp');
 document.fonts.load('14px Inter').catch(() => {});
 applyStoredTheme();
 supportPageTranslation();
 const screen = createRoot(document.getElementById('phone')!, { onCaughtError: window.reportError });
 screen.render(<LaunchScreen />);
-// Elsewhere the app can't run, as its screen says by then.
+// Without a secure context the app can't run. The launch screen explains this.
 if (isSecureContext)
   app
     .then(({ startApp }) => startApp(screen))

@@ -7,7 +7,7 @@ import type { QqLoginResponse } from '@/device/sdk/qq';
 import { Emitter } from '@/device/sdk/standIn';
 import type { WeChatAuthResponse } from '@/device/sdk/wechat';
 import { routes } from '@/start/routes';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 
 interface TestAccountOptions {

@@ -1,7 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import { expect, test } from 'vitest';
 import { GetProfileReplySchema } from '@/api/schema/gen/user/v1/user_pb';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { FilterController } from './filter/FilterController';
 import {
   filterFromJson,

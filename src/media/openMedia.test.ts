@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { Oss } from '@/api/schema/gen/third/v1/third_pb';
 import type { MediaCache } from '@/device/mediaCache';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 
 it('finds a file by every name that the app has for it, and asks for a signature only where one opens it', async () => {
   const { services, calls } = await startTestApp({

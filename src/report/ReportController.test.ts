@@ -3,7 +3,7 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openController } from '@/app/navigation/testPage';
 import { AppWorld } from '@/im/service/testWorld';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { ReportController } from './ReportController';
 import { reasonsOf } from './reasons';

@@ -43,7 +43,7 @@ const Item = observer(function Item({ tab, selected, onTap }: ItemProps) {
       data-testid={`tab_${tab.icon}`}
     >
       <span className={styles.icon}>
-        {/* Both are there from the start: a tap shows the other at once. */}
+        {/* Both icons are always rendered, so that a tap switches them without a delay. */}
         <Icon name={`assets/images/nav_${tab.icon}_false.svg`} width={25} className={styles.plain} />
         <Icon name={`assets/images/nav_${tab.icon}_true.svg`} width={25} className={styles.chosen} />
         {count > 0 && (

@@ -4,7 +4,7 @@ import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import type { RootTab } from '@/app/navigation/RootTab';
-import { startTestApp, type TestAppOptions } from '@/start/testApp';
+import { startTestApp, type TestAppOptions } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { trackLifecycle } from './lifecycle';
 import { RootController } from './RootController';
@@ -26,7 +26,7 @@ async function openRoot(options: TestAppOptions = {}) {
     label: 'home',
     load,
     onSelected: () => events.push(icon),
-    onAppResumed: () => events.push(`${icon} again`),
+    onAppResumed: () => events.push(`${icon} resumed`),
     ...(icon === 'chat' && { onDoubleTap: () => events.push('next unread') }),
   }));
   const backEnd = (router: ConnectRouter) => router.service(Online, { saveData: () => ({}) });
@@ -42,8 +42,8 @@ async function openRoot(options: TestAppOptions = {}) {
 
 const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000);
 
-describe('tabs', () => {
-  it('do something only when they are chosen; two quick taps on Messages go to the next unread one', async () => {
+describe('RootController tabs', () => {
+  it('call onSelected when the user switches tabs, and onDoubleTap for two quick taps on the selected tab', async () => {
     const { root, events } = await openRoot();
     root.onTabTapped(0);
     root.onTabTapped(3);
@@ -57,17 +57,17 @@ describe('tabs', () => {
     expect(root.selectedTab).toBe(3);
   });
 
-  it('hear of whoever comes back to the app if he finds them there', async () => {
+  it('call onAppResumed of the selected tab when the user returns to the app', async () => {
     const { root, events, enterState } = await openRoot();
     root.showTab(3);
     const [, stop] = root.ready();
     events.length = 0;
     for (const state of ['inactive', 'resumed', 'hidden', 'resumed'] as const) enterState(state);
-    expect(events).toEqual(['chat again']);
+    expect(events).toEqual(['chat resumed']);
     stop!();
   });
 
-  it('stay where they are in teen mode, and say why', async () => {
+  it('can’t be changed in teen mode, and show the reason', async () => {
     const { root, services } = await openRoot();
     services.store.setBool('teenage_mode', true);
     root.onTabTapped(2);
@@ -75,14 +75,14 @@ describe('tabs', () => {
     expect(navigator.top?.props.title).toBe('青少年模式');
   });
 
-  it('lie open to whoever is sent to one from a page behind the drawer', async () => {
+  it('close the drawer when a page switches to a tab', async () => {
     const { root } = await openRoot();
     root.drawer.showPanel();
     root.showTab(0);
     expect(root.drawer.isOpen).toBe(false);
   });
 
-  it('report the user online every 2 minutes at most', async () => {
+  it('report that the user is online at most every 2 minutes', async () => {
     const { root, calls, services } = await openRoot({
       preferences: { token: 'token-7', save_data_time: 'garbage' },
     });
@@ -112,13 +112,13 @@ it('shows a guide on its own tab until it is dismissed', async () => {
   expect(services.store.getBool('is_show_guid_near')).toBe(true);
 });
 
-it('leaves the app after two presses of back within a second', async () => {
+it('closes the app when the user presses back twice within a second', async () => {
   const { root, calls } = await openRoot();
   root.drawer.showPanel();
   root.back();
   expect(root.drawer.isOpen).toBe(false);
   root.back();
-  // The phone's clock is put right meanwhile.
+  // The phone's clock is corrected meanwhile.
   vi.setSystemTime(Date.now() - 60_000);
   vi.advanceTimersByTime(1200);
   root.back();
@@ -130,7 +130,7 @@ it('leaves the app after two presses of back within a second', async () => {
 });
 
 describe('the splash ad', () => {
-  it('leaves when it was shown, when it fails and when it never comes', async () => {
+  it('closes after 3 s, after an error, and if no ad appears', async () => {
     for (const [event, ms] of [
       ['shown', 3000],
       ['failed', 0],
@@ -139,7 +139,7 @@ describe('the splash ad', () => {
       const { root } = await openRoot();
       root.splashAd.startTimeout();
       expect(root.showsSplashAd).toBe(true);
-      root.splashAd.begin();
+      root.splashAd.onSdkStarted();
       if (event) root.splashAd.onEvent(event);
       vi.advanceTimersByTime(Math.max(ms - 1, 0));
       expect(root.showsSplashAd).toBe(ms > 0);
@@ -148,13 +148,13 @@ describe('the splash ad', () => {
     }
   });
 
-  it('is not for members', async () => {
+  it('isn’t shown to members', async () => {
     const { root } = await openRoot({ replies: { profile: { userId: 7, vipLevel: 1 } } });
     expect(root.showsSplashAd).toBe(false);
   });
 });
 
-it('runs every start task, also when one before it fails', async () => {
+it('runs all start tasks even if one of them fails', async () => {
   const { root, calls, services } = await openRoot();
   vi.spyOn(services.im, 'ensureStarted').mockRejectedValueOnce(new Error('no IM server'));
   calls.length = 0;
@@ -166,7 +166,7 @@ it('runs every start task, also when one before it fails', async () => {
   expect(services.push.needsLocalNotifications).toBe(true);
 });
 
-it('leaves notifications to the phone’s push service once the server can reach it', async () => {
+it('stops showing notifications itself when the push service can reach the phone', async () => {
   const backEnd = (router: ConnectRouter) => router.service(Online, { reportPushToken: () => ({}) });
   const { services } = await openRoot({ backEnd });
   vi.spyOn(services.device.push, 'token').mockResolvedValue('push-token');
@@ -179,7 +179,7 @@ it('leaves notifications to the phone’s push service once the server can reach
   expect(push.needsLocalNotifications).toBe(false);
 });
 
-it('whoever comes back after his membership has ended is no member any more', async () => {
+it('updates an expired membership when the user returns to the app', async () => {
   const backEnd = (router: ConnectRouter) =>
     router.service(Product, { getMemberInfo: () => ({ vipLevel: 1, valid: false }) });
   const { services, enterState } = await openRoot({
@@ -193,7 +193,7 @@ it('whoever comes back after his membership has ended is no member any more', as
   stop();
 });
 
-it('goes to the background once and comes back once', async () => {
+it('pauses and resumes the instant messaging once, although the phone reports several states', async () => {
   const { services, enterState, calls } = await openRoot();
   const stop = trackLifecycle(services);
   const paused = vi.spyOn(services.im, 'onAppPaused');

@@ -10,20 +10,20 @@ import { noteStarted } from '@/device/fetchCode';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { SlidingPanelState } from '@/ui_kit/panels/SlidingPanelState';
 import { trackLifecycle } from './lifecycle';
-import { OnlineReport } from './OnlineReport';
+import { OnlineReporter } from './OnlineReporter';
 import { SplashAd } from './SplashAd';
 import { runStartTasks } from './startTasks';
 
-const doubleTap = 300;
-const doubleBack = 1000;
+const DOUBLE_TAP_MS = 300;
+const DOUBLE_BACK_MS = 1000;
 
-/** The root screen: which tab is shown, what lies beside and over it, and the way out of the app. */
+/** Controls the root screen: its tabs, the drawer, the guides and the splash ad, and closing the app. */
 export class RootController implements RootScreen, PageController {
   selectedTab = 0;
   readonly drawer = new SlidingPanelState();
   readonly splashAd = new SplashAd();
-  private readonly askedGuides = new Set<Guide>();
-  private readonly onlineReport: OnlineReport;
+  private readonly requestedGuides = new Set<Guide>();
+  private readonly onlineReporter: OnlineReporter;
   private lastTap = { tab: -1, time: 0 };
   private lastBack = Number.NEGATIVE_INFINITY;
 
@@ -31,7 +31,7 @@ export class RootController implements RootScreen, PageController {
     private readonly services: Services,
     readonly tabs: readonly RootTab[],
   ) {
-    this.onlineReport = new OnlineReport(services.store);
+    this.onlineReporter = new OnlineReporter(services.store);
     services.root = this;
     makeAutoObservable<this, 'askedGuides'>(
       this,
@@ -60,35 +60,34 @@ export class RootController implements RootScreen, PageController {
 
   get showsSplashAd(): boolean {
     const { ads, currentUser } = this.services;
-    return this.splashAd.open && ads.adReady && !currentUser.isVip;
+    return this.splashAd.isOpen && ads.adReady && !currentUser.isVip;
   }
 
   get shownTab(): TabName | undefined {
     return this.tabs[this.selectedTab]?.icon;
   }
 
-  /** Those whose tab is shown, the newest on top. */
+  /** The guides of the selected tab, the topmost last. */
   get shownGuides(): Guide[] {
-    return [...this.askedGuides].filter((guide) => guides[guide].tab === this.selectedTab);
+    return [...this.requestedGuides].filter((guide) => guides[guide].tab === this.selectedTab);
   }
 
   showGuide(guide: Guide): void {
-    this.askedGuides.add(guide);
+    this.requestedGuides.add(guide);
   }
 
   dismissGuide(guide: Guide): void {
-    this.askedGuides.delete(guide);
+    this.requestedGuides.delete(guide);
     this.services.store.setBool(guides[guide].dismissedKey, true);
   }
 
-  /** A tap on the bottom bar. */
   onTabTapped(index: number): void {
     const now = performance.now();
-    const again =
-      index === this.selectedTab && index === this.lastTap.tab && now - this.lastTap.time < doubleTap;
+    const isDoubleTap =
+      index === this.selectedTab && index === this.lastTap.tab && now - this.lastTap.time < DOUBLE_TAP_MS;
     const onDoubleTap = this.tabs[index]?.onDoubleTap;
-    this.lastTap = { tab: again ? -1 : index, time: now };
-    if (again && onDoubleTap) onDoubleTap(this.services);
+    this.lastTap = { tab: isDoubleTap ? -1 : index, time: now };
+    if (isDoubleTap && onDoubleTap) onDoubleTap(this.services);
     else this.onTabSelected(index);
   }
 
@@ -97,26 +96,26 @@ export class RootController implements RootScreen, PageController {
     else this.showTab(index);
   }
 
-  /** Whoever is sent here by a page may have come to it by the drawer. */
+  /** Also closes the drawer, in case the user came to this page through it. */
   showTab(index: number): void {
     this.drawer.hidePanel();
     if (index === this.selectedTab) return;
     this.selectedTab = index;
-    this.onlineReport.reportIfDue();
+    this.onlineReporter.reportIfDue();
     this.tabs[index]?.onSelected?.(this.services);
   }
 
-  /** A tap on the phone's status bar. */
+  /** Runs when the user taps the phone's status bar. */
   scrollCurrentTabToTop(): void {
     this.tabs[this.selectedTab]?.scrollToTop?.(this.services);
   }
 
-  /** The root screen never closes; two presses in a row end the app. */
+  /** The root screen can't be closed. Pressing back twice within a second closes the app. */
   back(): void {
     const now = performance.now();
     if (this.drawer.isOpen) {
       this.drawer.hidePanel();
-    } else if (now - this.lastBack <= doubleBack) {
+    } else if (now - this.lastBack <= DOUBLE_BACK_MS) {
       this.services.leaveApp();
     } else {
       this.lastBack = now;

@@ -39,11 +39,11 @@ const others: Row[] = [
   { icon: 'about', label: 'about', open: () => openNamedRoute('/me_setting_about') },
 ];
 
-/** The menu beside the tabs. */
+/** The menu that slides in from the side. */
 export const RootDrawer = observer(function RootDrawer({ state }: { state: SlidingPanelState }) {
   return (
     <div className={styles.drawer} data-testid="slider">
-      {/* The app may have been open since last night: whoever opens the drawer is greeted anew. */}
+      {/* Re-created each time the drawer opens, because the greeting depends on the time of day. */}
       <Greeting key={String(state.isOpen)} />
       <UserCard />
       <h2 className={styles.section}>{t('supportCenter')}</h2>
@@ -104,13 +104,13 @@ const Rows = observer(function Rows({ rows }: { rows: Row[] }) {
   const services = useServices();
   return rows.map(({ icon, label, open }) => (
     <Pressable key={label} press="row" className={styles.row} onClick={() => open(services)}>
-      <Icon name={picture(icon, services.settings.isDark)} width={20} />
+      <Icon name={iconPath(icon, services.settings.isDark)} width={20} />
       {t(label)}
     </Pressable>
   ));
 });
 
-const picture = (icon: string, dark: boolean) =>
+const iconPath = (icon: string, dark: boolean) =>
   `assets/images/main_slider_${icon === 'theme' ? `theme_${dark ? 'dark' : 'light'}` : icon}.svg`;
 
 function shareOwnPage({ currentUser: { profile } }: Services): unknown {

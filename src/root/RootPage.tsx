@@ -35,16 +35,16 @@ export default observer(function RootPage() {
   useLeaveHandler(root.back);
   useEffect(() => {
     requestIdleCallback(() => {
-      // Faces are everywhere, and each leads there.
+      // Avatars appear on most screens, and each opens this page.
       navigator.preload('/user_user_home');
-      // What can't be had without a network shows one of them.
+      // These placeholders replace pictures that can't be loaded, so they must be available offline.
       prefetchPictures('assets/source/placehold_light.svg', 'assets/source/placehold_dark.svg');
-      // First, or each page would ask for its own.
+      // Icons load first, all in one request. Otherwise each page would request its own.
       void loadIcons()
         .catch(() => {})
         .then(navigator.preloadAll)
         .then(() => prefetchScreens())
-        // So that the language can be changed, too.
+        // Makes changing the language possible offline.
         .then(texts.preload)
         .then(releaseChineseFont);
     });
@@ -75,31 +75,33 @@ export default observer(function RootPage() {
   );
 });
 
-/** Made when it is first chosen; from then on it keeps its place and its state while another tab is shown. */
+/** A tab's page. It is created when the tab is first selected, and keeps its state while another tab is shown. */
 function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
   const services = useServices();
-  const box = useRef<HTMLDivElement>(null);
+  const container = useRef<HTMLDivElement>(null);
   const wasSelected = useRef(selected);
-  const made = useRef(selected);
-  made.current ||= selected;
+  const isCreated = useRef(selected);
+  isCreated.current ||= selected;
 
   useLayoutEffect(() => {
-    if (selected && !wasSelected.current) box.current?.animate(grow, { duration: 250, easing: overshoot });
+    if (selected && !wasSelected.current)
+      container.current?.animate(growAnimation, { duration: 250, easing: overshoot });
     wasSelected.current = selected;
   }, [selected]);
   useEffect(() => {
-    // All that it needs is there before the first tap on it, which tells what went wrong.
+    // Loads the tab's code and data before the first tap. Errors are ignored here, because opening the tab reports
+    // them.
     requestIdleCallback(() => {
       loadTabView(tab).catch(() => {});
       tab.preload?.(services);
     });
   }, [tab, services]);
 
-  if (!made.current) return null;
+  if (!isCreated.current) return null;
   return (
     <Activity mode={selected ? 'visible' : 'hidden'}>
       <div
-        ref={box}
+        ref={container}
         className={styles.tab}
         data-under-bar={tab.extendsUnderBar}
         data-testid={`root_tab_${tab.icon}`}
@@ -114,5 +116,5 @@ function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
   );
 }
 
-const grow = { scale: ['0.995', '1'] };
+const growAnimation = { scale: ['0.995', '1'] };
 const overshoot = 'cubic-bezier(0.175, 0.885, 0.32, 1.275)';

@@ -1,15 +1,14 @@
 import { makeAutoObservable } from 'mobx';
 
-/** Later than this no ad begins: the user is already busy. */
-const latestBegin = 3000;
-/** An ad that hasn't appeared by then won't. */
-const latestAppearance = 4000;
-const duration = 3000;
+/** If the SDK isn't ready by then, no ad is shown: the user is already using the app. */
+const SDK_TIMEOUT_MS = 3000;
+const APPEARANCE_TIMEOUT_MS = 4000;
+const DURATION_MS = 3000;
 
-/** The ad over the root screen right after start: once, and never for long. */
+/** The ad that covers the root screen after the start. It is shown once, and closes by itself. */
 export class SplashAd {
-  /** Until it was shown or given up, whether or not there is an ad for this user. */
-  open = true;
+  /** True until the ad was shown or cancelled, even if this user sees no ads. */
+  isOpen = true;
   private startedAt = 0;
   private timer?: ReturnType<typeof setTimeout>;
 
@@ -19,26 +18,26 @@ export class SplashAd {
 
   startTimeout(): void {
     this.startedAt = Date.now();
-    this.closeIn(latestBegin);
+    this.closeAfter(SDK_TIMEOUT_MS);
   }
 
-  /** The SDK was given its place. */
-  begin(): void {
-    this.closeIn(this.startedAt + latestAppearance - Date.now());
+  /** Call this when the SDK starts to load the ad. */
+  onSdkStarted(): void {
+    this.closeAfter(this.startedAt + APPEARANCE_TIMEOUT_MS - Date.now());
   }
 
   onEvent(event: 'shown' | 'failed' | 'closed'): void {
-    if (event === 'shown') this.closeIn(duration);
+    if (event === 'shown') this.closeAfter(DURATION_MS);
     else this.close();
   }
 
   close(): void {
     clearTimeout(this.timer);
-    this.open = false;
+    this.isOpen = false;
   }
 
-  private closeIn(ms: number): void {
+  private closeAfter(delayMs: number): void {
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.close(), ms);
+    this.timer = setTimeout(() => this.close(), delayMs);
   }
 }

@@ -8,26 +8,26 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { Page } from '@/ui_kit/layout/Page';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 
-// The root screen appears together with its first tab.
-const loaded = new Map<RootTab, ComponentType<RootTabProps>>([[homeTab, HomePage]]);
+// The first tab's code loads together with the root screen.
+const loadedViews = new Map<RootTab, ComponentType<RootTabProps>>([[homeTab, HomePage]]);
 
 export async function loadTabView(tab: RootTab) {
   const { default: view } = await tab.load();
-  loaded.set(tab, view);
+  loadedViews.set(tab, view);
   return view;
 }
 
 /**
- * A tab's page, drawn at once when its code is there. React's own `lazy` would leave the tab blank for a third of a
- * second, however soon the code comes.
+ * A tab's page. Renders immediately if its code has loaded. React's `lazy` would leave the tab blank for a third of a
+ * second even then.
  */
 export function TabView({ tab }: RootTabProps) {
-  const [View, setView] = useState(() => loaded.get(tab));
+  const [View, setView] = useState(() => loadedViews.get(tab));
   useEffect(() => {
-    // It may have come since it was missing, when the user comes back to it.
-    const there = loaded.get(tab);
-    if (there) {
-      setView(() => there);
+    // After a failure, the code may have loaded by the time the user returns to the tab.
+    const loadedView = loadedViews.get(tab);
+    if (loadedView) {
+      setView(() => loadedView);
       return;
     }
     loadTabView(tab)

@@ -5,14 +5,14 @@ const sunrise = '\u{1F307}';
 const day = '\u{1F3D9}\u{FE0F}';
 const dusk = '\u{1F306}';
 
-/** Each greeting from its hour on. */
-const greetings: { from: number; text: TextKey; emoji: string }[] = [
-  { from: 18, text: 'greetingEvening', emoji: night },
-  { from: 15, text: 'greetingAfternoon', emoji: dusk },
-  { from: 12, text: 'greetingNoon', emoji: day },
-  { from: 10, text: 'greetingLateMorning', emoji: day },
-  { from: 5, text: 'greetingMorning', emoji: sunrise },
-  { from: 0, text: 'greetingNight', emoji: night },
+/** Greetings by the hour from which they are used, latest first. */
+const greetings: { startHour: number; text: TextKey; emoji: string }[] = [
+  { startHour: 18, text: 'greetingEvening', emoji: night },
+  { startHour: 15, text: 'greetingAfternoon', emoji: dusk },
+  { startHour: 12, text: 'greetingNoon', emoji: day },
+  { startHour: 10, text: 'greetingLateMorning', emoji: day },
+  { startHour: 5, text: 'greetingMorning', emoji: sunrise },
+  { startHour: 0, text: 'greetingNight', emoji: night },
 ];
 
-export const greeting = (hour: number) => greetings.find(({ from }) => hour >= from)!;
+export const greeting = (hour: number) => greetings.find(({ startHour }) => hour >= startHour)!;

@@ -5,40 +5,42 @@ import { refreshTimeLabels } from '@/app/timeLabels';
 import { dropDeadConnections } from '@/device/connectivity';
 import { isSeen } from '@/device/lifecycle';
 
-/** In ms: connections that have rested for longer may be dead. */
-const LONG_AWAY = 120_000;
+/** Connections that were unused for longer than this may be broken. */
+const STALE_CONNECTION_MS = 120_000;
 
-/** Takes the app to the background and back; answers with the way to stop. */
+/** Pauses and resumes services when the app goes to the background and returns. Returns a function that ends this. */
 export function trackLifecycle(services: Services): () => void {
   const { currentUser, device, im, location, push, notifications, reportError } = services;
-  let leftAt: number | undefined;
-  const leave = () => {
-    leftAt = Date.now();
+  let pausedAt: number | undefined;
+  const pause = () => {
+    pausedAt = Date.now();
     void mutationQueueOf(services).flush();
     im.onAppPaused({ keepConnection: push.needsLocalNotifications });
   };
-  /** Whoever comes back may be somewhere else by now. */
-  const tellWhere = async () => {
+  /** The user may have moved while the app was in the background. */
+  const reportPosition = async () => {
     if (await location.checkPermission({ mayAsk: false })) await location.locate();
     await TrackOnline.saveDataWithProvinceCode();
   };
-  const comeBack = (since: number) => {
-    leftAt = undefined;
-    // A window may be seen again beside another one in which its user works on.
-    if (Math.abs(Date.now() - since) > LONG_AWAY) void dropDeadConnections();
+  const resume = (since: number) => {
+    pausedAt = undefined;
+    // Only after a long pause: a desktop window is also paused and resumed while it is visible beside another one in
+    // which the user works.
+    if (Math.abs(Date.now() - since) > STALE_CONNECTION_MS) void dropDeadConnections();
     refreshTimeLabels();
     im.onAppResumed();
-    tellWhere().catch(reportError);
-    // A membership may have ended since, and nobody tells of that.
+    reportPosition().catch(reportError);
+    // The membership may have ended meanwhile, and the server doesn't report that.
     if (currentUser.isVip) currentUser.refreshMemberInfo().catch(reportError);
   };
-  // The last account may have left while the app was away: its return was news to nobody.
+  // The last user may have been logged out in the background. Nothing has then resumed the instant messaging when the
+  // app returned.
   im.onAppResumed();
   return device.lifecycle.listen((state) => {
-    // A window beside another one is seen as well, and one that was closed is hidden.
-    if (isSeen(state) === (leftAt === undefined)) return;
-    if (leftAt === undefined) leave();
-    else comeBack(leftAt);
+    // A visible window counts as active even without the focus.
+    if (isSeen(state) === (pausedAt === undefined)) return;
+    if (pausedAt === undefined) pause();
+    else resume(pausedAt);
     notifications.setBadge(im.totalUnread).catch(reportError);
   });
 }

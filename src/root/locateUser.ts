@@ -4,7 +4,7 @@ import type { Services } from '@/app/services';
 
 type Needed = Pick<Services, 'store' | 'location' | 'currentUser'>;
 
-/** Finds out where the user is, if he has agreed to that. A new account tells the back end once it is known. */
+/** Locates the user if they have agreed to it. For a new account, the first known position is sent to the server. */
 export async function locateUser({ store, location, currentUser }: Needed): Promise<void> {
   if (store.getBool('permission_location')) await location.locate();
   if (!currentUser.firstRegister) return;

@@ -41,8 +41,8 @@ afterEach(async () => {
 
 const plain = { mentions: {}, images: [], image: '', address: '', lat: 31.2, lng: 121.4, clubId: 0 };
 
-/** Ann's post, with a comment under which more has been said than a phone loads at once. */
-function talk() {
+/** Publishes a post by Ann with a comment and so many replies that the app loads them in several pages. */
+function createCommentedPost() {
   const { posts } = world.backend;
   const settings = { hiddenInMap: false, freeDownload: true, visible: PostVisible.PUBLIC };
   const status = { replyPerm: PostReplyPerm.UNLIMITED, status: PostStatus.NORMAL, sourceId: 0 };
@@ -71,14 +71,18 @@ const submissions: Record<string, (services: Services) => Promise<unknown>> = {
   post: (services) =>
     postPublisherOf(services).publish({ post: draft, media: [], compressor: new MediaCompressor(services) }),
   comment: (services) =>
-    submissionsOf(services).submit(commentSubmission, { postId: talk().postId, content: '在' }),
-  reply: (services) => submissionsOf(services).submit(commentSubmission, { ...talk(), content: '在' }),
-  forward: (services) => submissionsOf(services).submit(forwardSubmission, talk().postId),
+    submissionsOf(services).submit(commentSubmission, {
+      postId: createCommentedPost().postId,
+      content: '在',
+    }),
+  reply: (services) =>
+    submissionsOf(services).submit(commentSubmission, { ...createCommentedPost(), content: '在' }),
+  forward: (services) => submissionsOf(services).submit(forwardSubmission, createCommentedPost().postId),
   place: (services) =>
     submissionsOf(services).submit(placeSubmission, messageToJsonMap(ApplyClubReqSchema, bar)),
 };
 
-/** A picture without a word, which has been uploaded already. */
+/** Submit a picture without text that has already been uploaded. */
 const pictures: Record<string, (services: Services, picture: string, postId: number) => Promise<unknown>> = {
   post(services, picture) {
     const media = [{ path: picture as LocalPath, width: 3, height: 4 }] as GalleryAsset[];
@@ -99,17 +103,17 @@ const pictures: Record<string, (services: Services, picture: string, postId: num
     submissionsOf(services).submit(commentSubmission, { postId, content: '', image }),
 };
 
-/** What Ben has made. */
-const made = () => {
+/** The number of posts, comments and places that Ben has created on the server. */
+const createdByBen = () => {
   const { posts, clubs } = world.backend;
   const places = [...clubs.all.values()].filter(({ owner }) => owner === ben.id);
   return [...posts.of(ben.id), ...posts.commentsBy(ben.id), ...places].length;
 };
 
-/** Meanwhile a server has forgotten that it has heard the same before. */
-const later = () => vi.setSystemTime(Date.now() + 60_000);
+/** After this time, the simulated server no longer treats an identical post as a repeated request. */
+const waitOneMinute = () => vi.setSystemTime(Date.now() + 60_000);
 
-type Fault = 'killed before it left' | 'killed before the answer' | 'answer lost' | 'offline';
+type Fault = 'killed before sending' | 'killed before the reply' | 'reply lost' | 'offline';
 
 const faultOnce = (fault: Fault, onFault: () => void): Interceptor => {
   let isOver = false;
@@ -117,34 +121,34 @@ const faultOnce = (fault: Fault, onFault: () => void): Interceptor => {
     if (isOver || !/^(publish|forward|applyClub)$/i.test(call.method.name)) return next(call);
     isOver = true;
     if (fault === 'offline') throw new ConnectError('no network', Code.Unavailable);
-    const answer = fault === 'killed before it left' ? undefined : await next(call);
+    const answer = fault === 'killed before sending' ? undefined : await next(call);
     onFault();
-    if (answer && fault === 'answer lost') throw new ConnectError('too late', Code.DeadlineExceeded);
+    if (answer && fault === 'reply lost') throw new ConnectError('too late', Code.DeadlineExceeded);
     return new Promise(() => {});
   };
 };
 
 it.each(
   Object.keys(submissions).flatMap((kind) =>
-    (['killed before it left', 'killed before the answer', 'answer lost', 'offline'] as const).map(
+    (['killed before sending', 'killed before the reply', 'reply lost', 'offline'] as const).map(
       (fault) => [kind, fault] as const,
     ),
   ),
-)('a %s is there once: %s', async (kind, fault) => {
+)('creates a %s exactly once despite this fault: %s', async (kind, fault) => {
   const phoneStorage = new PhoneStorage();
   let kill = () => {};
   const killed = new Promise<void>((resolve) => {
     kill = resolve;
   });
   const onFault = () => {
-    later();
+    waitOneMinute();
     if (fault.startsWith('killed')) kill();
   };
   const { services } = await world.openApp(ben, { phoneStorage, interceptors: [faultOnce(fault, onFault)] });
   await Promise.race([submissions[kind]!(services), killed]);
   const next = await world.openApp(ben, { phoneStorage });
   await resumeSubmissions(next.services);
-  expect(made()).toBe(1);
+  expect(createdByBen()).toBe(1);
   expect(submissionsOf(next.services).hasPending).toBe(false);
 });
 
@@ -153,11 +157,11 @@ it.each([
   ['comment', '评论没有发出，还在输入框里'],
   ['place', '地点可能没有提交成功，填写的内容还在'],
 ])(
-  'whoever closed the app on a %s that was still to leave hears days later where it is',
+  'tells the user days later that a %s was never sent because the app was closed, and restores it',
   async (kind, toast) => {
     const phoneStorage = new PhoneStorage();
     const killed = new Promise<void>((kill) => {
-      const interceptors = [faultOnce('killed before it left', kill)];
+      const interceptors = [faultOnce('killed before sending', kill)];
       void world
         .openApp(ben, { phoneStorage, interceptors })
         .then(({ services }) => submissions[kind]!(services));
@@ -167,35 +171,42 @@ it.each([
     const { services } = await world.openApp(ben, { phoneStorage });
     await resumeSubmissions(services);
     const post = postDraftsOf(services).latest?.text;
-    expect([made(), post, overlay.toast?.text]).toEqual([0, kind === 'post' ? draft.text : undefined, toast]);
+    expect([createdByBen(), post, overlay.toast?.text]).toEqual([
+      0,
+      kind === 'post' ? draft.text : undefined,
+      toast,
+    ]);
   },
 );
 
-it.each(Object.keys(pictures))('a picture without words isn’t taken for the %s before it', async (kind) => {
-  const { postId } = talk();
-  const first = await world.openApp(ben);
-  await pictures[kind]!(first.services, 'seed/posts/one.jpg', postId);
-  const { services } = await world.openApp(ben, { interceptors: [faultOnce('offline', () => {})] });
-  await pictures[kind]!(services, 'seed/posts/other.jpg', postId);
-  expect(made()).toBe(2);
-});
+it.each(Object.keys(pictures))(
+  'doesn’t mistake an earlier %s with a picture for the new one',
+  async (kind) => {
+    const { postId } = createCommentedPost();
+    const first = await world.openApp(ben);
+    await pictures[kind]!(first.services, 'seed/posts/one.jpg', postId);
+    const { services } = await world.openApp(ben, { interceptors: [faultOnce('offline', () => {})] });
+    await pictures[kind]!(services, 'seed/posts/other.jpg', postId);
+    expect(createdByBen()).toBe(2);
+  },
+);
 
-it('what is sent while an earlier run is gone on with isn’t sent again in its turn', async () => {
+it('resume doesn’t send a submission again that is already being sent', async () => {
   const { services } = await world.openApp(ben);
   const submissions = submissionsOf(services);
   const send = vi.fn(async () => 'made');
-  const kind = { name: 'note', send, findExisting: async () => undefined };
+  const kind = { name: 'test', send, findExisting: async () => undefined };
   const sending = submissions.submit(kind, 'new');
   await submissions.resume([kind]);
   await sending;
   expect(send).toHaveBeenCalledOnce();
 });
 
-it('what its user sends again while the phone looks for it is his to finish', async () => {
+it('resume leaves a submission alone if the user sends it again meanwhile', async () => {
   const { services } = await world.openApp(ben);
   const submissions = submissionsOf(services);
   const onSuccess = vi.fn();
-  const kind = { name: 'note', findExisting: async (): Promise<string | undefined> => undefined, onSuccess };
+  const kind = { name: 'test', findExisting: async (): Promise<string | undefined> => undefined, onSuccess };
   const unanswered = () => Promise.reject(new ConnectError('no network', Code.Unavailable));
   await submissions.submit({ ...kind, send: unanswered }, 'mine');
   let answer = (_: string) => {};
@@ -213,12 +224,12 @@ it('what its user sends again while the phone looks for it is his to finish', as
   expect([onSuccess.mock.calls.length, submissions.hasPending]).toEqual([1, false]);
 });
 
-it('what is found while its account logs out waits until that returns', async () => {
+it('keeps a submission pending if the user logs out while it is being checked', async () => {
   const { services } = await world.openApp(ben);
   const submissions = submissionsOf(services);
   const onSuccess = vi.fn();
   const kind = {
-    name: 'note',
+    name: 'test',
     send: () => Promise.reject(new ConnectError('no network', Code.Unavailable)),
     findExisting: async (): Promise<string | undefined> => undefined,
     onSuccess,
@@ -232,31 +243,31 @@ it('what is found while its account logs out waits until that returns', async ()
   expect([onSuccess.mock.calls.length, submissions.hasPending]).toEqual([0, true]);
 });
 
-it('what is looked for in vain while its account logs out isn’t sent by the next one', async () => {
+it('doesn’t send a submission again after the user has logged out', async () => {
   const { services } = await world.openApp(ben);
   const submissions = submissionsOf(services);
   const send = vi.fn(() => Promise.reject(new ConnectError('too late', Code.DeadlineExceeded)));
   const findExisting = async () => void services.currentUser.session.end(services.reportError);
-  await submissions.submit({ name: 'note', send, findExisting }, 'mine');
+  await submissions.submit({ name: 'test', send, findExisting }, 'mine');
   expect([send.mock.calls.length, submissions.hasPending]).toEqual([1, true]);
 });
 
-/** What Ben has said, and not taken back. */
-const said = () => {
+/** Ben's posts and comments, except deleted posts. */
+const visibleFromBen = () => {
   const { posts } = world.backend;
-  const kept = posts.of(ben.id).filter(({ status }) => status !== PostStatus.RECYCLED_BY_AUTHOR);
-  return [...kept, ...posts.commentsBy(ben.id)];
+  const existing = posts.of(ben.id).filter(({ status }) => status !== PostStatus.RECYCLED_BY_AUTHOR);
+  return [...existing, ...posts.commentsBy(ben.id)];
 };
 
-/** Where a comment is written. */
+/** The two text fields for comments. */
 const fields = {
-  comment(services: Services, { postId }: ReturnType<typeof talk>) {
+  comment(services: Services, { postId }: ReturnType<typeof createCommentedPost>) {
     const panel = new CommentPanelController(services, new PostComments(services, postId));
     panel.ready();
     const { input } = panel.draft;
     return { read: () => input.text, write: input.append, send: panel.send };
   },
-  'fast reply'(services: Services, { postId, replyId }: ReturnType<typeof talk>) {
+  'fast reply'(services: Services, { postId, replyId }: ReturnType<typeof createCommentedPost>) {
     const reply = new FastReply(services, postId, replyId, () => {});
     reply.ready();
     return { read: () => reply.text, write: reply.write, send: reply.send };
@@ -265,10 +276,10 @@ const fields = {
 
 it.each(
   (['comment', 'fast reply'] as const).flatMap((kind) =>
-    (['arrives', 'is refused', 'gets no answer'] as const).map((end) => [kind, end] as const),
+    (['is accepted', 'is refused', 'gets no reply'] as const).map((outcome) => [kind, outcome] as const),
   ),
-)('a %s of an earlier run is on its way or in its field, never both: it %s', async (kind, end) => {
-  const scene = talk();
+)('restores the text of a %s from an earlier run only if it isn’t created: it %s', async (kind, outcome) => {
+  const scene = createCommentedPost();
   const phoneStorage = new PhoneStorage();
   const first = await world.openApp(ben, { phoneStorage });
   await first.services.bans.refresh();
@@ -278,26 +289,31 @@ it.each(
   void field.send();
   await vi.waitFor(() => expect(submissionsOf(first.services).hasPending).toBe(true));
 
-  let go = () => {};
-  const isLetGo = new Promise<void>((resolve) => (go = resolve));
+  let continueSending = () => {};
+  const mayContinue = new Promise<void>((resolve) => (continueSending = resolve));
   const slow: Interceptor = (next) => async (call) => {
     if (call.method.name !== 'Publish') return next(call);
-    await isLetGo;
-    if (end === 'arrives') return next(call);
-    throw new ConnectError(end, end === 'is refused' ? Code.InvalidArgument : Code.Unavailable);
+    await mayContinue;
+    if (outcome === 'is accepted') return next(call);
+    throw new ConnectError(outcome, outcome === 'is refused' ? Code.InvalidArgument : Code.Unavailable);
   };
   const { services } = await world.openApp(ben, { phoneStorage, interceptors: [slow] });
   const resumed = resumeSubmissions(services);
   const again = fields[kind](services, scene);
   expect(again.read()).toBe('');
   again.write('吗');
-  go();
+  continueSending();
   await resumed;
-  expect([again.read(), said().length]).toEqual(end === 'arrives' ? ['吗', 1] : ['在吗', 0]);
+  expect([again.read(), visibleFromBen().length]).toEqual(
+    outcome === 'is accepted' ? ['吗', 1] : ['在吗', 0],
+  );
 });
 
-/** Ben's post got no answer. He looks at its draft once there is a line. */
-async function publishWithoutAnswer(trouble: NetworkFault) {
+/**
+ * Publishes a post whose reply doesn't arrive, and returns what Ben can do with the restored draft once the network
+ * works again.
+ */
+async function publishWithoutReply(fault: NetworkFault) {
   const { services, network } = await world.openApp(ben);
   const open = async () => {
     const { signal } = new AbortController();
@@ -316,26 +332,26 @@ async function publishWithoutAnswer(trouble: NetworkFault) {
   };
   const first = await open();
   first.draft.input.reset('晚按');
-  network.fault = trouble;
+  network.fault = fault;
   await send(first);
   network.repair();
   const page = await open();
   return {
-    'sends it again': () => send(page),
-    'corrects it'() {
+    'sent again': () => send(page),
+    'corrected and sent'() {
       page.draft.input.reset('晚安');
       return send(page);
     },
-    'sends it for himself alone'() {
+    'made private and sent'() {
       page.draft.change({ visible: PostVisible.PRIVATE });
       return send(page);
     },
-    'throws it away': page.leave,
+    discarded: page.leave,
   };
 }
 
-/** Only by its buttons can he leave the question behind. */
-async function readThatItIsThere(content: string) {
+/** Waits for the warning that an earlier version may exist, and closes it. Only its own buttons can close it. */
+async function dismissDuplicateWarning(content: string) {
   await vi.waitFor(
     () => expect(navigator.top?.props).toMatchObject({ title: '之前的版本可能已经发布', content }),
     { timeout: 10_000 },
@@ -344,45 +360,45 @@ async function readThatItIsThere(content: string) {
   navigator.close(navigator.top!);
 }
 
-const there = { content: '晚按', visible: PostVisible.PUBLIC };
+const firstVersion = { content: '晚按', visible: PostVisible.PUBLIC };
 
 it.each([
-  ['sends it again', [there], false],
-  ['corrects it', [{ ...there, content: '晚安' }, there], true],
-  ['sends it for himself alone', [{ ...there, visible: PostVisible.PRIVATE }, there], true],
-  ['throws it away', [there], true],
+  ['sent again', [firstVersion], false],
+  ['corrected and sent', [{ ...firstVersion, content: '晚安' }, firstVersion], true],
+  ['made private and sent', [{ ...firstVersion, visible: PostVisible.PRIVATE }, firstVersion], true],
+  ['discarded', [firstVersion], true],
 ] as const)(
-  'who has a post’s draft back though it is there, and %s, hears of it unless it is what he wants',
-  async (act, posts, isTold) => {
-    const draft = await publishWithoutAnswer('replies lost');
-    later();
+  'warns about a post that exists although its draft was restored, unless it is what the user wants: the draft is %s',
+  async (act, posts, isWarned) => {
+    const draft = await publishWithoutReply('replies lost');
+    waitOneMinute();
     const acting = draft[act]();
-    if (isTold) await readThatItIsThere('晚按');
+    if (isWarned) await dismissDuplicateWarning('晚按');
     await acting;
-    expect(said()).toMatchObject(posts);
+    expect(visibleFromBen()).toMatchObject(posts);
     expect(navigator.top).toBeUndefined();
   },
 );
 
-it('who corrects a comment that got no answer hears that the first one is there', async () => {
+it('warns that the first version of a comment exists when the user sends a corrected one', async () => {
   const { services, network } = await world.openApp(ben);
-  const field = fields.comment(services, talk());
+  const field = fields.comment(services, createCommentedPost());
   await services.bans.refresh();
   field.write('晚按');
   network.fault = 'replies lost';
   await field.send();
   expect(field.read()).toBe('晚按');
   network.repair();
-  later();
+  waitOneMinute();
   field.write('！');
   await field.send();
-  await readThatItIsThere('晚按');
-  expect(said().map(({ content }) => content)).toEqual(['晚按', '晚按！']);
+  await dismissDuplicateWarning('晚按');
+  expect(visibleFromBen().map(({ content }) => content)).toEqual(['晚按', '晚按！']);
   await vi.waitFor(() => expect(submissionsOf(services).hasPending).toBe(false));
 });
 
-it('a post whose draft is changed because it never arrived is there once, and nobody asks anything', async () => {
-  const draft = await publishWithoutAnswer('offline');
-  await draft['corrects it']();
-  expect([said().map(({ content }) => content), navigator.top]).toEqual([['晚安'], undefined]);
+it('publishes a corrected post without a warning if the first version never reached the server', async () => {
+  const draft = await publishWithoutReply('offline');
+  await draft['corrected and sent']();
+  expect([visibleFromBen().map(({ content }) => content), navigator.top]).toEqual([['晚安'], undefined]);
 });

@@ -6,7 +6,7 @@ import { discardedPostSubmission, postSubmission } from '@/post/publish/PostPubl
 import { commentSubmission } from '@/post/writing/commentSubmission';
 import { albumPhotoSubmission } from '@/profile/album/PrivateAlbum';
 
-/** Everything that must happen once, and that the app may have been ended in. */
+/** Completes submissions that were interrupted because the app was closed. */
 export const resumeSubmissions = (services: Services) =>
   submissionsOf(services).resume([
     postSubmission,

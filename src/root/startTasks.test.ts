@@ -13,7 +13,7 @@ beforeEach(async () => {
 });
 afterEach(() => world.end());
 
-it('a name that the server refuses after its page has closed doesn’t stay, and what was typed beside it waits there', async () => {
+it('restores the old name if the server refuses the new one after the editor was closed, and keeps the input in the editor', async () => {
   const ann = world.person('安');
   const { services } = await world.startApp(ann);
   const { currentUser } = services;
@@ -27,7 +27,7 @@ it('a name that the server refuses after its page has closed doesn’t stay, and
   expect(editor.hasChanges).toBe(true);
 });
 
-it('a name that was saved without a network is still there at the next start', async () => {
+it('shows a name that was saved offline after a restart', async () => {
   const ann = world.person('安');
   const phoneStorage = new PhoneStorage();
   const { services } = await world.openApp(ann, { phoneStorage, offline: true });
@@ -37,13 +37,13 @@ it('a name that was saved without a network is still there at the next start', a
   await eventually(() => expect(next.services.currentUser.profile.nickname).toBe('安安'));
 });
 
-it('a start asks once for the account’s switches', async () => {
+it('fetches the account’s settings once per start', async () => {
   const calls: string[] = [];
-  const note: Interceptor = (next) => (call) => {
+  const recordCalls: Interceptor = (next) => (call) => {
     calls.push(call.method.name);
     return next(call);
   };
-  const { services, im } = await world.openApp(world.person('安'), { interceptors: [note] });
+  const { services, im } = await world.openApp(world.person('安'), { interceptors: [recordCalls] });
   await runStartTasks(services);
   await eventually(() => expect(im.syncCount).toBe(1));
   await eventually(() => expect(switchesOf(services).isOn('hiddenMap')).toBe(false));

@@ -14,19 +14,19 @@ import { locateUser } from './locateUser';
 
 interface StartTask {
   run(services: Services): Promise<unknown>;
-  /** The tasks after it need its result. */
-  first?: boolean;
+  /** The following tasks wait until this one has finished. */
+  isAwaited?: boolean;
 }
 
-/** What begins once the signed-in user reaches the root screen, in this order. */
+/** Tasks that start in this order when a signed-in user reaches the root screen. */
 const tasks: StartTask[] = [
   { run: flushMutations },
   { run: finishSubmissions },
-  { first: true, run: ({ im }) => im.ensureStarted() },
+  { isAwaited: true, run: ({ im }) => im.ensureStarted() },
   { run: () => TrackOnline.saveDataWithProvinceCode() },
   { run: locateUser },
   { run: checkAppVersionAtStart },
-  // They are asked for with every sync, and the first one is still to come.
+  // Only creates the store: it loads with each sync, and the first sync is still to come.
   { run: async (services) => switchesOf(services) },
   { run: (services) => purchasesOf(services).refresh() },
   { run: ({ push }) => push.initPushService() },
@@ -39,12 +39,12 @@ const tasks: StartTask[] = [
   { run: ({ cache }) => cache.evictExpired() },
 ];
 
-/** The back end needs a moment before it tells the new profile. */
-const PROFILE_DELAY = 1000;
+/** The server takes a moment to return a changed profile. */
+const PROFILE_DELAY_MS = 1000;
 
 /**
- * What the user saves of his profile shows at once, also when he comes back before the server has heard it. Once it has,
- * or has refused, its word counts.
+ * Sends pending changes of earlier runs. A saved nickname is shown immediately, even before the server has received
+ * it. When the server has accepted or refused the profile, it is loaded again.
  */
 async function flushMutations(services: Services): Promise<void> {
   const mutationQueue = mutationQueueOf(services);
@@ -54,11 +54,11 @@ async function flushMutations(services: Services): Promise<void> {
     if (nickname) runInAction(() => Object.assign(currentUser.profile, { nickname }));
   });
   keepRefusedProfile(services);
-  mutationQueue.onSettled('profile', () => setTimeout(refresh, PROFILE_DELAY));
+  mutationQueue.onSettled('profile', () => setTimeout(refresh, PROFILE_DELAY_MS));
   await mutationQueue.flush();
 }
 
-/** Most starts have nothing to go on with, and needn't load the code for it. */
+/** The code for submissions loads only if there are unfinished ones. */
 async function finishSubmissions(services: Services): Promise<void> {
   if (!submissionsOf(services).hasPending) return;
   const { resumeSubmissions } = await import('./resumeSubmissions').catch((error) => {
@@ -68,10 +68,10 @@ async function finishSubmissions(services: Services): Promise<void> {
   await resumeSubmissions(services);
 }
 
-/** One task that fails leaves the others as they are. */
+/** Continues with the next task if one fails. */
 export async function runStartTasks(services: Services): Promise<void> {
-  for (const { run, first } of tasks) {
+  for (const { run, isAwaited } of tasks) {
     const running = run(services).catch(services.reportError);
-    if (first) await running;
+    if (isAwaited) await running;
   }
 }

@@ -4,7 +4,7 @@ import { OverlayView } from '@/ui_kit/feedback/OverlayView';
 import { LayerStack } from '@/ui_kit/layers/LayerStack';
 import { PhoneFrame } from '@/ui_kit/layout/PhoneFrame';
 
-/** The app on its screen: the pages, and above them messages and waits. */
+/** The whole app: the pages, and above them messages and loading indicators. */
 export function AppRoot({ services }: { services: Services }) {
   return (
     <ServicesProvider value={services}>

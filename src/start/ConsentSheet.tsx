@@ -11,10 +11,10 @@ import { parseNumberedPoints } from '@/ui_kit/text/parseNumberedPoints';
 import styles from './ConsentSheet.module.css';
 import { recordConsentAccepted, startAfterConsent } from './consent';
 
-/** Asks for the privacy consent, once. Without it the app ends. */
+/** Asks for the privacy consent at the first start. If the user refuses, the app closes. */
 export const ConsentSheet = observer(function ConsentSheet() {
   const services = useServices();
-  const [agreed, setAgreed] = useState(false);
+  const [hasAgreed, setAgreed] = useState(false);
   const agree = async () => {
     setAgreed(true);
     recordConsentAccepted(services.store);
@@ -23,11 +23,11 @@ export const ConsentSheet = observer(function ConsentSheet() {
   };
   return (
     <RoundedSheet radius={20}>
-      <div className={styles.sheet} inert={agreed} data-testid="consent">
+      <div className={styles.sheet} inert={hasAgreed} data-testid="consent">
         <h1 className={styles.title}>{t('consentGreeting')}</h1>
         <ConsentText />
         <footer className={styles.answers}>
-          <GradientActionButton busy={agreed} onClick={agree}>
+          <GradientActionButton busy={hasAgreed} onClick={agree}>
             {t('agreeAndContinue')}
           </GradientActionButton>
           <Pressable className={styles.quit} onClick={services.leaveApp}>
@@ -40,7 +40,7 @@ export const ConsentSheet = observer(function ConsentSheet() {
 });
 
 const ConsentText = observer(function ConsentText() {
-  // Chinese sentences are put together without spaces.
+  // Chinese sentences are joined without spaces.
   const space = texts.language === 'en' ? ' ' : '';
   const { intro, points } = parseNumberedPoints(t('consentDetails'));
   return (

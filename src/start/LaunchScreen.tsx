@@ -2,7 +2,7 @@ import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { PhoneFrame } from '@/ui_kit/layout/PhoneFrame';
 import styles from './SplashPage.module.css';
 
-/** The splash picture alone, while the code and the stores behind the app are still on their way. */
+/** Shows the splash picture while the app's code and stored data are loading. */
 export function LaunchScreen({ failed = false }: { failed?: boolean }) {
   return (
     <PhoneFrame>
@@ -11,7 +11,7 @@ export function LaunchScreen({ failed = false }: { failed?: boolean }) {
   );
 }
 
-// The words stand here in both languages: the texts may be among what didn't arrive.
+// These texts are in both languages, because the text tables may have failed to load.
 
 const StartFailed = () => (
   <div className={styles.question}>
@@ -20,7 +20,10 @@ const StartFailed = () => (
   </div>
 );
 
-/** At any other address on plain http, browsers keep storage, ciphers, camera and position from a page. */
+/**
+ * On addresses other than localhost, browsers allow a page without https neither storage nor encryption, camera or
+ * location.
+ */
 function NeedsLocalhost() {
   const port = location.port || 80;
   return (

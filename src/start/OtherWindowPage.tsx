@@ -4,7 +4,10 @@ import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { PhoneFrame } from '@/ui_kit/layout/PhoneFrame';
 import styles from './SplashPage.module.css';
 
-/** Two windows would write to the same messages: the app runs in one, and the user says which. */
+/**
+ * Shown if the app already runs in another window. Two windows would overwrite each other's messages, so the user
+ * chooses one.
+ */
 export const OtherWindowPage = observer(function OtherWindowPage({ onUseHere }: { onUseHere: () => void }) {
   return (
     <PhoneFrame>

@@ -32,7 +32,7 @@ import { openAppLink } from './openAppLink';
 import { openOutsideLink } from './openOutsideLink';
 import { showOpenFailure } from './showOpenFailure';
 
-/** The phone as start-up needs it. */
+/** The parts of the phone that start-up needs. */
 export interface Phone {
   device: Device;
   display: SystemSettings;
@@ -43,8 +43,8 @@ export interface Phone {
 }
 
 /**
- * Makes the permanent services, each after those that it needs. What touches the phone's identity, ads, analytics
- * or crash reports is only made here: it starts with the user's consent, now or once it is given.
+ * Creates the permanent services, each after those that it needs. Services that read the phone's identity, ads,
+ * analytics and crash reports are only created here; they start after the privacy consent.
  */
 export async function bootstrapServices(phone: Phone): Promise<Services> {
   const { device, leaveApp } = phone;
@@ -90,7 +90,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
   });
   reaction(
     () => currentUser.loggingOut,
-    (isLeaving) => (isLeaving ? showLoading() : hideLoading()),
+    (isLoggingOut) => (isLoggingOut ? showLoading() : hideLoading()),
   );
   navigator.showOpenFailure = showOpenFailure;
   navigator.isLocked = (name) => store.getBool('teenage_mode') && !isOpenToTeenagers(name);
@@ -130,7 +130,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
   links.listen(device.appLinks);
   device.weChat.onLaunchMessage((text) => links.openWeChatExtMsg(text));
   if (hasAcceptedConsent(store)) {
-    // A phone whose own part fails still gets its app.
+    // If the phone's own initialisation fails, the app starts anyway.
     await device.channel.agreeInit().catch(reportError);
     await startAfterConsent(services);
   }

@@ -9,25 +9,28 @@ export async function recordConsentAccepted(store: KeyValueStore): Promise<void>
   await Promise.all([store.setBool('first_open', true), store.setInt('download_time', Date.now())]);
 }
 
-/** What reads the phone's identity or talks to other companies: it runs only with the user's consent. */
+/**
+ * Starts the services that read the phone's identity or send data to other companies. They may run only after the
+ * privacy consent.
+ */
 export async function startAfterConsent(services: Services): Promise<void> {
   const { deviceInfo, ads, analytics, device, reportError } = services;
-  // None of them may keep the user from the app.
-  const start = (task: () => Promise<unknown>) => task().catch(reportError);
-  await start(() => initShareSdks(device));
-  await start(() => deviceInfo.start());
-  start(() => ads.start());
-  start(() => device.crashReporting.initialise(crashReporting));
-  start(() => analytics.start(sdkKeys.analytics));
+  // If one of them fails, the app starts anyway.
+  const runSafely = (task: () => Promise<unknown>) => task().catch(reportError);
+  await runSafely(() => initShareSdks(device));
+  await runSafely(() => deviceInfo.start());
+  runSafely(() => ads.start());
+  runSafely(() => device.crashReporting.initialise(crashReporting));
+  runSafely(() => analytics.start(sdkKeys.analytics));
 }
 
-/** Issued by each company; a build for a shop sets its own. */
+/** Each company issues its own key. Builds for app stores set them. */
 const sdkKeys = {
   crashReporting: import.meta.env?.VITE_CRASH_REPORTING_ID ?? '',
   analytics: import.meta.env?.VITE_ANALYTICS_KEY ?? '',
 };
 
-/** An app that stands still for 3 s or is ended from outside is reported like a crash. */
+/** Also sends a report if the app doesn't respond for 3 s or is killed by the phone. */
 const crashReporting: CrashReportingOptions = {
   appId: sdkKeys.crashReporting,
   debugMode: false,

@@ -7,7 +7,7 @@ import type { RouteName } from '@/app/navigation/routeTable';
 import { t } from '@/app/texts/texts';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { openAppLink } from './openAppLink';
-import { startTestApp } from './testApp';
+import { startTestApp } from './startTestApp';
 
 const load = async () => ({ default: () => null });
 const linked: RouteName[] = [
@@ -30,12 +30,12 @@ beforeEach(async () => {
   await navigator.replaceAll('/');
 });
 
-const follow = (text: string, isVip = false) => {
+const openInApp = (text: string, isVip = false) => {
   openAppLink(parseAppLink(text)!, isVip);
   return navigator.top;
 };
 
-describe('a link', () => {
+describe('openAppLink', () => {
   it.each<[link: string, name: RouteName, props: object]>([
     ['quonapp://post/video?id=12', '/community_post_video', { postId: 12 }],
     ['quonapp://post?id=12', '/community_post_image', { postId: 12 }],
@@ -47,7 +47,7 @@ describe('a link', () => {
     ['quonapp://convo/chat?imid=quon-8', '/convo_convo_person', { channelID: 'quon-8' }],
     ['https://example.org/a?b=c', '/other_common_website', { title: '', url: 'https://example.org/a?b=c' }],
   ])('%s opens %s', (link, name, props) => {
-    expect(follow(link)).toMatchObject({ name, props });
+    expect(openInApp(link)).toMatchObject({ name, props });
   });
 
   it.each([
@@ -59,17 +59,17 @@ describe('a link', () => {
     'quonapp://constructor?id=1',
     'wx123://oauth?code=1',
   ])('%s opens nothing', (link) => {
-    expect(follow(link)?.name).toBe('/');
+    expect(openInApp(link)?.name).toBe('/');
   });
 
-  it('to the membership depends on having one', () => {
-    expect(follow('quonapp://setting/vip', true)?.name).toBe('/me_vip_center');
-    expect(follow('quonapp://setting/vip')?.name).toBe('/me_vip_pop');
+  it('opens the VIP centre for members, and the offer for all others', () => {
+    expect(openInApp('quonapp://setting/vip', true)?.name).toBe('/me_vip_center');
+    expect(openInApp('quonapp://setting/vip')?.name).toBe('/me_vip_pop');
   });
 
-  it('to another person takes the place of the page on top', () => {
-    follow('quonapp://user?id=5');
-    follow('quonapp://user?id=6');
+  it('replaces an open profile with the profile of another user', () => {
+    openInApp('quonapp://user?id=5');
+    openInApp('quonapp://user?id=6');
     expect(navigator.openLayers.map(({ props }) => props.userId)).toEqual([undefined, 6]);
   });
 });
@@ -88,26 +88,29 @@ describe('a link from another app or a website', () => {
     expect(navigator.openLayers).toHaveLength(1);
   });
 
-  it.each<[link: string, way: 'link' | 'WeChat']>([
-    ['quonapp://user?id=7', 'link'],
-    ['quonapp://convo/chat?imid=quon-7', 'link'],
-    [' user?id=7 ', 'WeChat'],
-  ])('%s by %s asks first: whose page it is learns who came', async (link, way) => {
-    const { services, openLink } = await startTestApp();
-    services.links.openGate();
-    for (const agrees of [false, true]) {
-      if (way === 'link') openLink(link);
-      else services.links.openWeChatExtMsg(link);
-      expect(navigator.currentRouteName).toBe('/');
-      navigator.close(undefined, agrees);
-      await new Promise((resolve) => setTimeout(resolve));
-      expect(navigator.currentRouteName === '/').toBe(!agrees);
-    }
-  });
+  it.each<[link: string, source: 'website' | 'WeChat message']>([
+    ['quonapp://user?id=7', 'website'],
+    ['quonapp://convo/chat?imid=quon-7', 'website'],
+    [' user?id=7 ', 'WeChat message'],
+  ])(
+    '%s from a %s opens only after the user has agreed, because its owner learns who has opened it',
+    async (link, source) => {
+      const { services, openLink } = await startTestApp();
+      services.links.openGate();
+      for (const agrees of [false, true]) {
+        if (source === 'website') openLink(link);
+        else services.links.openWeChatExtMsg(link);
+        expect(navigator.currentRouteName).toBe('/');
+        navigator.close(undefined, agrees);
+        await new Promise((resolve) => setTimeout(resolve));
+        expect(navigator.currentRouteName === '/').toBe(!agrees);
+      }
+    },
+  );
 });
 
-describe('links that arrive early', () => {
-  it('wait for the root screen, and only the last one opens', async () => {
+describe('AppLinks', () => {
+  it('opens only the latest link when the root screen appears', async () => {
     const { services, openLink } = await startTestApp();
     openLink('quonapp://user?id=5');
     services.links.handlePushClick({ data: '{"link":"quonapp://user?id=6"}' });
@@ -119,7 +122,7 @@ describe('links that arrive early', () => {
     expect(navigator.top?.name).toBe('/me_coin_history');
   });
 
-  it('wait for the answer to what stands there, and open nothing over it', async () => {
+  it('opens a link only after the user has answered an open dialog', async () => {
     const { services, openLink } = await startTestApp();
     services.links.openGate();
     void navigator.openLayer({ kind: 'dialog', barrierDismissible: false, closesOnBack: false });
@@ -131,7 +134,7 @@ describe('links that arrive early', () => {
     expect(navigator.top?.props).toEqual({ userId: 6 });
   });
 
-  it('open nothing when they came for another account', async () => {
+  it('ignores notifications for another account', async () => {
     const { services } = await startTestApp({
       preferences: { token: 'token-7' },
       replies: { profile: { userId: 7, imUid: 'quon-7' } },
@@ -145,7 +148,7 @@ describe('links that arrive early', () => {
     expect([tap('quon-8'), tap('quon-7')]).toEqual(['/', '/convo_convo_person']);
   });
 
-  it('open no form for a place that could not be loaded', async () => {
+  it('shows an error instead of the place form if the place can’t be loaded', async () => {
     const backEnd = (router: ConnectRouter) =>
       router.service(Club, {
         getClubDetail: ({ clubId }) => {

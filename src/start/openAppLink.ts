@@ -7,8 +7,8 @@ import { ChannelType } from '@/im/client/store/records';
 import { openChannel } from '@/im/service/openChannel';
 import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 
-/** Links to pages that need nothing but their name. */
-const pages = {
+/** Links to pages without arguments. */
+const pageRoutes = {
   'spark/record': '/me_coin_history',
   'setting/privacy': '/me_setting_privacy',
   'setting/account': '/me_setting_account',
@@ -27,22 +27,22 @@ const pages = {
   'convo/service': '/convo_message_service',
 } as const satisfies Record<string, RouteName>;
 
-/** The same page may lie on top already, with another post or person. */
-const anew = { replaceCurrent: true };
+/** The page on top may have the same route, with another post or user. */
+const replaceCurrent = { replaceCurrent: true };
 
-/** Links to the page of one thing. What is named by its host alone takes every path that isn't listed. */
-const things = new Map<string, (id: number) => unknown>(
+/** Links to the page of one item. An entry without a path is used for all paths that aren't listed. */
+const itemOpeners = new Map<string, (id: number) => unknown>(
   Object.entries({
-    'post/video': (postId) => openNamedRoute('/community_post_video', { postId }, anew),
-    post: (postId) => openNamedRoute('/community_post_image', { postId }, anew),
-    user: (userId) => openNamedRoute('/user_user_home', { userId }, anew),
+    'post/video': (postId) => openNamedRoute('/community_post_video', { postId }, replaceCurrent),
+    post: (postId) => openNamedRoute('/community_post_image', { postId }, replaceCurrent),
+    user: (userId) => openNamedRoute('/user_user_home', { userId }, replaceCurrent),
     'club/create': openNewPlace,
-    club: (clubId) => openNamedRoute('/nearby_club_index', { clubId }, anew),
-    spotilight: (callId) => openNamedRoute('/convo_calling_done', { callId }, anew),
+    club: (clubId) => openNamedRoute('/nearby_club_index', { clubId }, replaceCurrent),
+    spotilight: (callId) => openNamedRoute('/convo_calling_done', { callId }, replaceCurrent),
   }),
 );
 
-/** Opens the page that a link names; a link that names none opens nothing. */
+/** Opens a link's page. Unknown links have no effect. */
 export async function openAppLink(link: AppLink, isVip: boolean): Promise<void> {
   const { scheme, host, path, query, text } = link;
   const name = host + path;
@@ -51,19 +51,19 @@ export async function openAppLink(link: AppLink, isVip: boolean): Promise<void> 
     await openNamedRoute('/other_common_website', { title: '', url: text });
   } else if (name === 'setting/vip') {
     await openNamedRoute(isVip ? '/me_vip_center' : '/me_vip_pop');
-  } else if (Object.hasOwn(pages, name)) {
-    await openNamedRoute(pages[name as keyof typeof pages]);
+  } else if (Object.hasOwn(pageRoutes, name)) {
+    await openNamedRoute(pageRoutes[name as keyof typeof pageRoutes]);
   } else if (host === 'convo') {
     const channelId = query.get('imid');
     const channelType = Number(query.get('type')) || ChannelType.person;
     if (channelId) await openChannel({ channelId, channelType });
   } else {
     const id = Number(query.get('id'));
-    if (Number.isInteger(id) && id > 0) await (things.get(name) ?? things.get(host))?.(id);
+    if (Number.isInteger(id) && id > 0) await (itemOpeners.get(name) ?? itemOpeners.get(host))?.(id);
   }
 }
 
-/** A place that its owner may still complete. Someone who is editing one right now isn't disturbed. */
+/** Opens the form of a new place that its owner hasn't completed. Does nothing while the user edits a place. */
 async function openNewPlace(clubId: number): Promise<void> {
   if (navigator.openLayers.some(({ name }) => name === '/nearby_club_update')) return;
   showLoading();

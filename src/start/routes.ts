@@ -17,13 +17,12 @@ import { websiteRoutes } from '@/ui_kit/website/routes';
 import { SplashPage } from './SplashPage';
 
 const appRoutes = [
-  // Always the first: it comes with the app itself.
+  // The first page, so its code is part of the app's.
   page('/other_splash', async () => ({ default: SplashPage })),
   page('/', () => import('@/root/RootPage')),
   page('/other_main', () => import('@/root/RootPage')),
 ];
 
-/** As the subsystems register them. */
 const pages = [
   ...appRoutes,
   ...accountRoutes,
@@ -42,8 +41,8 @@ const pages = [
   ...websiteRoutes,
 ];
 
-/** The gallery of the user interface is no page of the app. */
+/** The gallery of components is only part of development builds. */
 type Unregistered = Exclude<RouteName, (typeof pages)[number]['name'] | '/dev_gallery'>;
 
-/** Every page of the app. A route without one is a type error. */
+/** All pages of the app. If a route has no page, this is a type error. */
 export const routes: [Unregistered] extends [never] ? typeof pages : { unregistered: Unregistered } = pages;

@@ -5,7 +5,7 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
 
-/** A page that isn't there can't be helped; one whose code didn't arrive may come with a new start. */
+/** Tells the user why a page doesn't open. If its code didn't load, offers to restart the app. */
 export async function showOpenFailure(why: OpenFailure): Promise<void> {
   if (why === 'notFound') {
     showToast(t('featureUnavailable'));
@@ -15,15 +15,15 @@ export async function showOpenFailure(why: OpenFailure): Promise<void> {
     void showTipDialog(t('teenModeUnavailable'), { title: t('teenMode'), buttonText: t('ok') });
     return;
   }
-  const isWanted = why === 'replaceFailed' ? await tellStuck() : await wantsToRetry();
-  if (!isWanted || (await restartApp())) return;
+  const shouldRestart = why === 'replaceFailed' ? await showRetryDialog() : await confirmRetry();
+  if (!shouldRestart || (await restartApp())) return;
   showToast(t('serviceUnavailable'));
   if (why === 'replaceFailed') await showOpenFailure(why);
 }
 
-const wantsToRetry = () => showConfirmDialog({ title: t('loadFailed'), confirmText: t('retry') });
+const confirmRetry = () => showConfirmDialog({ title: t('loadFailed'), confirmText: t('retry') });
 
-async function tellStuck(): Promise<true> {
+async function showRetryDialog(): Promise<true> {
   const title = t('loadFailed');
   await showTipDialog(undefined, { title, buttonText: t('retry'), barrierDismissible: false });
   return true;

@@ -1,45 +1,52 @@
 import { describe, expect, it } from 'vitest';
 import { texts } from '@/app/texts/texts';
 import { recordConsentAccepted, startAfterConsent } from './consent';
-import { startTestApp } from './testApp';
+import { startTestApp } from './startTestApp';
 
-/** They learn nothing of where the phone is. */
-const ADS = 'ads for guid-1 at 0, 0';
+/** The ad network must not receive the phone's position. */
+const ADS_WITHOUT_POSITION = 'ads for guid-1 at 0, 0';
 
-describe('the start', () => {
-  it('touches neither who the phone is nor other companies before the consent', async () => {
+describe('start-up', () => {
+  it('neither reads the phone’s identity nor starts SDKs before the privacy consent', async () => {
     const { services, calls, tables } = await startTestApp({ preferences: { token: 'token-7' } });
     expect(calls).toEqual([]);
     expect(await tables.preferences.keys()).toEqual([]);
 
     await recordConsentAccepted(services.store);
     await startAfterConsent(services);
-    expect(calls).toEqual(['QQ', 'WeChat', ADS, 'crash reporting', 'analytics']);
+    expect(calls).toEqual(['QQ', 'WeChat', ADS_WITHOUT_POSITION, 'crash reporting', 'analytics']);
     expect(services.store.getInt('download_time')).toBeGreaterThan(0);
   });
 
   const known = { first_open: true, token: 'token-7', device_memory_level: 2 };
 
-  it('runs straight on once the consent was given, and keeps what it knows of the phone', async () => {
+  it('starts the SDKs immediately if the user has agreed earlier, and keeps the stored memory level', async () => {
     const { services, calls } = await startTestApp({
       preferences: { ...known, location_latitude: 31.2, location_longtitude: 121.4 },
     });
-    expect(calls).toEqual(['agreeInit', 'QQ', 'WeChat', ADS, 'crash reporting', 'analytics']);
+    expect(calls).toEqual([
+      'agreeInit',
+      'QQ',
+      'WeChat',
+      ADS_WITHOUT_POSITION,
+      'crash reporting',
+      'analytics',
+    ]);
     expect(services.store.getString('device_model')).toBe('One');
     expect(services.store.getDouble('device_memory_level')).toBe(2);
     await expect.poll(() => services.ads.adReady).toBe(true);
   });
 
   it.each([
-    ['who never logged in', { preferences: { first_open: true } }],
-    ['who is a member', { preferences: known, replies: { profile: { vipLevel: 1 } } }],
-  ])('tells those who sell ads nothing of somebody %s', async (_, phone) => {
-    expect((await startTestApp(phone)).calls).not.toContain(ADS);
+    ['a user who has never logged in', { preferences: { first_open: true } }],
+    ['a member', { preferences: known, replies: { profile: { vipLevel: 1 } } }],
+  ])('doesn’t start the ad SDK for %s', async (_, phone) => {
+    expect((await startTestApp(phone)).calls).not.toContain(ADS_WITHOUT_POSITION);
   });
 });
 
 describe('theme and language', () => {
-  it('follow the phone until the user chooses', async () => {
+  it('follow the phone’s settings until the user chooses others', async () => {
     const { services, turnDark } = await startTestApp({ language: 'en-GB', isDark: true });
     const { settings } = services;
     expect([settings.isDark, texts.language, settings.chatFontSize]).toEqual([true, 'en', 14]);
@@ -54,7 +61,7 @@ describe('theme and language', () => {
     expect(texts.language).toBe('en');
   });
 
-  it('come back as chosen; an unknown choice counts as none', async () => {
+  it('are restored after a restart, and unknown values are ignored', async () => {
     const start = async (preferences: Record<string, unknown>) => {
       const { settings } = (await startTestApp({ preferences, language: 'fr' })).services;
       return [settings.isDark, texts.language, settings.chatFontSize];

@@ -16,9 +16,9 @@ import { bootstrapServices } from './bootstrapServices';
 import { claimWindow } from './claimWindow';
 import { routes } from './routes';
 
-/** Opens the phone's parts and the app's services, and puts the first page on the screen. */
+/** Starts the device layer and the services, and opens the first page. */
 export async function startApp(screen: Root): Promise<void> {
-  // Text can do without: the phone has a font of its own.
+  // If the font fails to load, the phone's own font is used.
   prepareChineseFont().catch(() => {});
   const device = await openDevice();
   const reportError = createErrorReporter(device.crashReporting);
@@ -32,7 +32,7 @@ export async function startApp(screen: Root): Promise<void> {
     readDeviceModel,
     openNotifications: (onTap) => new Notifications(onTap),
     leaveApp: () => {
-      // A second tap would lead further back.
+      // Removes the app first, because a second tap would go back further.
       screen.unmount();
       backButton.leave();
     },

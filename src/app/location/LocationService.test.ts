@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TrackOnline } from '@/api/client/track';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { deviceKeys } from '../session/deviceKeys';
 
 beforeEach(() => void vi.useFakeTimers({ now: 1_700_000_000_000 }));

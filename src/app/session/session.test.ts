@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Search } from '@/api/client/search';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { navigator } from '../navigation/Navigator';
 import { sessionScoped } from './sessionScoped';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { addFootprint, readFootprints } from './footprints';
 
 it('stores the latest 100 footprints without duplicates, even if several are added at the same time', async () => {

@@ -5,7 +5,7 @@ import { cachedReply } from '@/api/client/callApi';
 import { SnsVisit } from '@/api/client/sns';
 import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { KeyValueStore } from './KeyValueStore';
 import { referencedFiles } from './referencedFiles';
 

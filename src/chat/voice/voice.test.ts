@@ -5,7 +5,7 @@ import type { PlayingSound } from '@/device/voice/playSound';
 import type { VoiceRecording } from '@/device/voice/recordVoice';
 import { emptyMessage } from '@/im/client/store/incoming';
 import { VoiceContent } from '@/im/contents';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { VoiceInput } from './VoiceInput';
 import { VoicePlayer } from './VoicePlayer';

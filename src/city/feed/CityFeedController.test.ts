@@ -3,7 +3,7 @@ import { makePostPublicInfo } from '@/api/client/feedRecords';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openController } from '@/app/navigation/testPage';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { CityFeedController } from './CityFeedController';
 
 it('begins with what the user has just published, and with what others wrote while he was away for hours', async () => {

@@ -11,7 +11,7 @@ import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
 import { SessionScope } from '@/app/session/SessionScope';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { startTestApp, type TestAppOptions } from '@/start/testApp';
+import { startTestApp, type TestAppOptions } from '@/start/startTestApp';
 import { cityOf } from './CityTabController';
 
 const zhejiang = { name: '浙江', adminCode: '330000' };

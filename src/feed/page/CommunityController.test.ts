@@ -4,7 +4,7 @@ import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { openController } from '@/app/navigation/testPage';
 import { peopleOf } from '@/people/People';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { CommunityController, FOLLOW } from './CommunityController';
 
 it('whom the user follows or leaves on another page comes and goes, once he is back', async () => {

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import type { ImClient } from '@/im/client/ImClient';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { ImLogin } from './ImLogin';
 
 beforeEach(() => void vi.useFakeTimers());

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import type { ChannelManager } from '@/im/client/messages/ChannelManager';
 import { People } from '@/people/People';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { ImUsers } from './ImUsers';
 
 beforeEach(() => {

@@ -9,7 +9,7 @@ import type { LocalNotification } from '@/device/notifications';
 import { TestPhone } from '@/im/client/connection/testServer';
 import { openNodeSocket } from '@/im/client/nodeSocket';
 import { memoryStores } from '@/im/client/store/memoryStore';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { TestChats } from '../../../backend/im/testChats';
 import { ImController } from './ImController';
 import { imOf } from './imOf';

@@ -5,7 +5,7 @@ import { openController } from '@/app/navigation/testPage';
 import { activeUsers } from '@/city/users/activeUsers';
 import type { Position } from '@/device/positioning';
 import { showNewUserOrClubBanner } from '@/im/service/showNewUserOrClubBanner';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { toWorld } from '@/ui_kit/map/mercator';
 import { makeNearbyList } from '../near/makeNearbyList';
 import { HomeController } from './HomeController';

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type QueryMapHomeReq, Search } from '@/api/schema/gen/search/v1/search_pb';
 import { t } from '@/app/texts/texts';
 import { peopleOf } from '@/people/People';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { toPosition, toWorld } from '@/ui_kit/map/mercator';
 import { distanceBetween } from '../distances';

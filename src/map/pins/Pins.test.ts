@@ -1,7 +1,7 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import type { HomeController } from '../home/HomeController';
 import { pinsOf } from '../stores';

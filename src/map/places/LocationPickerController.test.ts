@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { openController } from '@/app/navigation/testPage';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { LocationPickerController } from './LocationPickerController';
 

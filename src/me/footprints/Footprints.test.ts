@@ -5,7 +5,7 @@ import { openController } from '@/app/navigation/testPage';
 import { addFootprint, readFootprints } from '@/app/stores/footprints';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { MeVisitors } from '../visitors/MeVisitors';
 import { Footprints } from './Footprints';
 

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { openController } from '@/app/navigation/testPage';
 import { peopleOf } from '@/people/People';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { Friends } from './Friends';
 
 it('whose account has ended is left out and parted, and is not parted any more once he is back', async () => {

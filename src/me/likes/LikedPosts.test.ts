@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { Post, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { LikedPosts } from './LikedPosts';
 
 it('what is no longer liked leaves, and what turned out to be deleted when it was opened', async () => {

@@ -8,7 +8,7 @@ import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { removeBackground } from '@/profile/home/ownBackground';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { Me } from './Me';
 
 let world: AppWorld;

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import type { GalleryAsset } from '@/device/gallery';
 import { readVideoFrames, trimVideo } from '@/device/videos/videos';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { Clip } from './Clip';
 import { frameAt, frameTimes } from './frameStrip';
 import { VideoEditController } from './VideoEditController';

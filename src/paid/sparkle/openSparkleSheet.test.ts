@@ -2,7 +2,7 @@ import type { ConnectRouter } from '@connectrpc/connect';
 import { expect, it, vi } from 'vitest';
 import { Call } from '@/api/schema/gen/sns/v1/sns_pb';
 import { navigator } from '@/app/navigation/Navigator';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { openSparkleSheet } from './openSparkleSheet';
 
 it('opens one sheet, however often it is asked for before the server has answered', async () => {

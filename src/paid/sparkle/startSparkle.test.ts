@@ -2,7 +2,7 @@ import { timestampFromMs } from '@bufbuild/protobuf/wkt';
 import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { expect, it } from 'vitest';
 import { Call, CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { callCountdownOf } from './CallCountdown';
 import { startSparkle } from './startSparkle';

@@ -14,7 +14,7 @@ import { texts } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
-import { startTestApp, type TestAppOptions } from '@/start/testApp';
+import { startTestApp, type TestAppOptions } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { FastReply } from '../reply/FastReply';
 import { PostDetailController } from './PostDetailController';

@@ -11,7 +11,7 @@ import { submissionsOf } from '@/app/sync/Submissions';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { LocationPickerController, type PickedLocation } from '@/map/places/LocationPickerController';
 import { nextUpload, stubUploads, uploads } from '@/media/upload/fakeUploads';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { postDraftsOf } from './PostDrafts';
 import { postSubmission } from './PostPublisher';

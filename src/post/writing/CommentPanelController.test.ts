@@ -5,7 +5,7 @@ import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { submissionsOf } from '@/app/sync/Submissions';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { uploadImage } from '@/media/upload/uploadImage';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { PostComments } from '../comments/PostComments';
 import { CommentPanelController } from './CommentPanelController';
 import { commentSubmission } from './commentSubmission';

@@ -20,7 +20,7 @@ import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { submissionsOf } from '@/app/sync/Submissions';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { albumPhotoSubmission, privateAlbumOf } from '../album/PrivateAlbum';
 import { bannedWordIn } from './bannedWords';

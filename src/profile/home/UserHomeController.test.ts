@@ -18,7 +18,7 @@ import { imOf } from '@/im/service/imOf';
 import { sendWithErrorToast } from '@/im/service/sendWithErrorToast';
 import { AppWorld, eventually } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { AllowedPeople } from '../album/AllowedPeople';
 import { privateAlbumOf } from '../album/PrivateAlbum';

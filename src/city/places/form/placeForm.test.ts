@@ -12,7 +12,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
 import { uploadImage } from '@/media/upload/uploadImage';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { PlaceCreateController } from './PlaceCreateController';
 import { PlaceEditController } from './PlaceEditController';

@@ -4,7 +4,7 @@ import { Club } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { openController } from '@/app/navigation/testPage';
 import { addFootprint, readFootprints } from '@/app/stores/footprints';
-import { startTestApp } from '@/start/testApp';
+import { startTestApp } from '@/start/startTestApp';
 import { PlaceController } from './PlaceController';
 
 it('a place that has closed since the last visit is there to read, and not to edit', async () => {

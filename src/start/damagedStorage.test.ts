@@ -10,7 +10,7 @@ import { CommentDraft } from '@/post/writing/CommentDraft';
 
 const POST = 10;
 
-/** What of the app reads each of the texts that hold JSON, and what it finds without one. */
+/** For each stored text that contains JSON: the code that reads it. All return undefined if the text is missing. */
 const readers: Record<string, (services: Services) => unknown> = {
   choices: (services) => mutationQueueOf(services).pendingValue('like', POST),
   answered_choices: (services) => mutationQueueOf(services).reconcile('like', POST, undefined, 0),
@@ -25,7 +25,7 @@ const readers: Record<string, (services: Services) => unknown> = {
   open_order: async (services) => (await purchasesOf(services).refresh())[0],
 };
 
-it('an app all of whose memory is damaged starts and connects as ever', async () => {
+it('starts and connects although all stored JSON is damaged', async () => {
   const world = await AppWorld.start();
   try {
     const ann = world.person();

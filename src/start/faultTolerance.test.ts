@@ -25,35 +25,35 @@ import { ProfileEditController } from '@/profile/edit/ProfileEditController';
 import { UserHomeController } from '@/profile/home/UserHomeController';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 
-/** Ann does something, and Ben is her partner in it. */
+/** Ann uses the app, and Ben is the other user. */
 interface Scene {
   world: AppWorld;
   ann: Person;
   ben: Person;
-  /** By Ben. */
+  /** Ben's post. */
   postId: number;
-  /** By Ann, under it. */
+  /** Ann's comment on Ben's post. */
   commentId: number;
   ownPostId: number;
 }
 
 /**
- * What a user does, holds: on his phone, on his next one, and for others, whether the app was killed right then, the
- * phone had no network, the answer was lost, or an older answer came after it. Each row says how it is done, how a
- * phone learns of it (it asks the back end, and tells what it then shows), and what it must show.
+ * A user's action must take effect on their phone, on their next phone and for others, even if the app is killed
+ * right after it, the phone is offline, the reply gets lost, or an older reply arrives after the action. `readState`
+ * asks the server for news and returns what the phone then shows.
  */
 interface Action {
   act(app: TestApp, scene: Scene): unknown;
-  look(app: TestApp, scene: Scene): Promise<unknown>;
-  shows: unknown;
-  /** What Ben's phone learns, where that is anything. */
-  partner?: { look: Action['look']; shows: unknown };
+  readState(app: TestApp, scene: Scene): Promise<unknown>;
+  expected: unknown;
+  /** What Ben's phone shows afterwards, if the action concerns him. */
+  partner?: { readState: Action['readState']; expected: unknown };
 }
 
 const chatWith = ({ uid }: Person) => ({ channelId: uid, channelType: 1 });
 
-/** What the phone has of the chat with Ben, once it has asked for news: each text that still shows, and what is unread. */
-async function lookIntoChat({ im }: TestApp, channel: ReturnType<typeof chatWith>) {
+/** Syncs a chat and returns the texts of its visible messages and the unread counts. */
+async function readChat({ im }: TestApp, channel: ReturnType<typeof chatWith>) {
   await im.conversations.syncConversations(() => {});
   await im.messages.syncMessageExtras(channel);
   const { messages } = await im.messages.syncChannelMessages(channel);
@@ -62,188 +62,188 @@ async function lookIntoChat({ im }: TestApp, channel: ReturnType<typeof chatWith
   return { shown, unread: listed.map(({ unreadCount }) => unreadCount) };
 }
 
-/** What the phone has of somebody, once it has asked for news. */
-async function lookAt({ services }: TestApp, { uid: imUid }: Person) {
+/** Fetches a person and returns what the phone then knows. */
+async function readPerson({ services }: TestApp, { uid: imUid }: Person) {
   const people = peopleOf(services);
   await people.mergeReply(ImChannel.getInfo(imUid), ({ remark, user }) => [{ ...user, imUid, remark }]);
   return people.getByImUid(imUid);
 }
 
 const actions: Record<string, Action> = {
-  'reads a chat': {
+  'reading a chat': {
     act: ({ im }, { ben }) => im.markRead(chatWith(ben)),
-    look: async (app, { ben }) => (await lookIntoChat(app, chatWith(ben))).unread,
-    shows: [0],
+    readState: async (app, { ben }) => (await readChat(app, chatWith(ben))).unread,
+    expected: [0],
   },
-  'takes a message back': {
+  'recalling a message': {
     act: async ({ im }, { ben }) =>
       im.mutations.recall((await im.conversations.getConversation(chatWith(ben)))!.lastMessage!),
-    look: async (app, { ben }) => (await lookIntoChat(app, chatWith(ben))).shown,
-    shows: ['hello'],
+    readState: async (app, { ben }) => (await readChat(app, chatWith(ben))).shown,
+    expected: ['hello'],
     partner: {
-      look: async (app, { ann }) => (await lookIntoChat(app, chatWith(ann))).shown,
-      shows: ['hello'],
+      readState: async (app, { ann }) => (await readChat(app, chatWith(ann))).shown,
+      expected: ['hello'],
     },
   },
-  'deletes a message for himself': {
+  'deleting a message for oneself': {
     act: async ({ im }, { ben }) =>
       im.mutations.delete((await im.conversations.getConversation(chatWith(ben)))!.lastMessage!),
-    look: async (app, { ben }) => (await lookIntoChat(app, chatWith(ben))).shown,
-    shows: ['hello'],
+    readState: async (app, { ben }) => (await readChat(app, chatWith(ben))).shown,
+    expected: ['hello'],
     partner: {
-      look: async (app, { ann }) => (await lookIntoChat(app, chatWith(ann))).shown,
-      shows: ['hello', 'goodbye'],
+      readState: async (app, { ann }) => (await readChat(app, chatWith(ann))).shown,
+      expected: ['hello', 'goodbye'],
     },
   },
-  'deletes a chat': {
+  'deleting a chat': {
     act: ({ services }, { ben }) => conversationsOf(services).delete(chatWith(ben)),
-    look: async (app, { ben }) => {
+    readState: async (app, { ben }) => {
       await conversationsOf(app.services).load();
-      return lookIntoChat(app, chatWith(ben));
+      return readChat(app, chatWith(ben));
     },
-    shows: { shown: [], unread: [] },
+    expected: { shown: [], unread: [] },
   },
-  'clears a chat': {
+  'clearing a chat': {
     act: ({ services }, { ben }) => {
       const chat = new ChatModel(services, personChat, { channelId: ben.uid, leave: () => {} });
       return chat.actions.clearAll();
     },
-    look: async (app, { ben }) => (await lookIntoChat(app, chatWith(ben))).shown,
-    shows: [],
+    readState: async (app, { ben }) => (await readChat(app, chatWith(ben))).shown,
+    expected: [],
     partner: {
-      look: async (app, { ann }) => (await lookIntoChat(app, chatWith(ann))).shown,
-      shows: ['hello', 'goodbye'],
+      readState: async (app, { ann }) => (await readChat(app, chatWith(ann))).shown,
+      expected: ['hello', 'goodbye'],
     },
   },
-  'likes a post': {
+  'liking a post': {
     act: ({ services }, { postId }) => postStoreOf(services).like(postId, true),
-    look: async ({ services }, { postId }) => {
+    readState: async ({ services }, { postId }) => {
       const posts = postStoreOf(services);
       await posts.loadDetail(postId);
       const { like, likeCount } = posts.post(postId)!;
       return [like, likeCount];
     },
-    shows: [true, 1],
+    expected: [true, 1],
     partner: {
-      look: async (_, { postId }) => (await FeedPost.getDetail(postId))?.likeCount,
-      shows: 1,
+      readState: async (_, { postId }) => (await FeedPost.getDetail(postId))?.likeCount,
+      expected: 1,
     },
   },
-  'blocks somebody': {
+  'blocking a user': {
     act: ({ services }, { ben }) => peopleOf(services).block(ben.id),
-    look: async (app, { ben }) => (await lookAt(app, ben)).isBlocking,
-    shows: true,
+    readState: async (app, { ben }) => (await readPerson(app, ben)).isBlocking,
+    expected: true,
   },
-  'gives somebody another name': {
+  'setting a user’s alias': {
     act: ({ services }, { ben }) => peopleOf(services).setAlias(ben.id, '老本'),
-    look: async (app, { ben }) => (await lookAt(app, ben)).alias,
-    shows: '老本',
+    readState: async (app, { ben }) => (await readPerson(app, ben)).alias,
+    expected: '老本',
   },
-  'hides from the map': {
+  'hiding from the map': {
     act: ({ services }) => switchesOf(services).turn('hiddenMap', true),
-    look: async ({ services }) => {
+    readState: async ({ services }) => {
       await switchesOf(services).refresh();
       return switchesOf(services).isOn('hiddenMap');
     },
-    shows: true,
+    expected: true,
   },
-  'lets only himself see a post': {
+  'making a post private': {
     act: ({ services }, { ownPostId }) =>
       postStoreOf(services).set(ownPostId, 'visible', PostVisible.PRIVATE),
-    look: async ({ services }, { ownPostId }) => {
+    readState: async ({ services }, { ownPostId }) => {
       const posts = postStoreOf(services);
       await posts.loadDetail(ownPostId);
       return posts.post(ownPostId)!.visible;
     },
-    shows: PostVisible.PRIVATE,
+    expected: PostVisible.PRIVATE,
     partner: {
-      look: async (_, { ownPostId }) => (await FeedPost.getDetail(ownPostId))?.content,
-      shows: '',
+      readState: async (_, { ownPostId }) => (await FeedPost.getDetail(ownPostId))?.content,
+      expected: '',
     },
   },
-  'deletes a post': {
+  'deleting a post': {
     act: ({ services }, { ownPostId }) => postStoreOf(services).delete(ownPostId),
-    look: async ({ services }, { ownPostId }) => {
+    readState: async ({ services }, { ownPostId }) => {
       const posts = postStoreOf(services);
       const page = await posts.load(FeedPost.getListBySelf(20, 0));
       return page?.list.some(({ postId }) => postId === ownPostId && !posts.isHidden(postId));
     },
-    shows: false,
+    expected: false,
     partner: {
-      look: async (_, { ownPostId }) => (await FeedPost.getDetail(ownPostId))?.status,
-      shows: PostStatus.RECYCLED_BY_AUTHOR,
+      readState: async (_, { ownPostId }) => (await FeedPost.getDetail(ownPostId))?.status,
+      expected: PostStatus.RECYCLED_BY_AUTHOR,
     },
   },
-  'deletes a comment': {
+  'deleting a comment': {
     act: ({ services }, { commentId }) =>
       mutationQueueOf(services).mutate('commentDeletion', commentId, true, false),
-    look: async ({ services }, { postId }) => {
+    readState: async ({ services }, { postId }) => {
       const comments = new PostComments(services, postId);
       await comments.start();
       comments.close();
       return comments.list.items.length;
     },
-    shows: 0,
+    expected: 0,
     partner: {
-      look: async (_, { postId }) => (await FeedComment.getCommentList(postId, 0))?.list.length,
-      shows: 0,
+      readState: async (_, { postId }) => (await FeedComment.getCommentList(postId, 0))?.list.length,
+      expected: 0,
     },
   },
-  'opens his album to somebody': {
+  'opening the private album to a user': {
     act: ({ services }, { ben }) => mutationQueueOf(services).mutate('albumAccess', ben.id, true, false),
-    look: async ({ services }, { ben }) => {
+    readState: async ({ services }, { ben }) => {
       const home = new UserHomeController(services, { userId: ben.id });
       await home.load();
       return home.homepage?.allowedAlbumPermission;
     },
-    shows: true,
+    expected: true,
     partner: {
-      look: async (_, { ann }) => (await User.getHomepage(ann.id))?.albumPermission,
-      shows: true,
+      readState: async (_, { ann }) => (await User.getHomepage(ann.id))?.albumPermission,
+      expected: true,
     },
   },
-  'turns his pin on the map off': {
+  'turning off a pin on the map': {
     act: ({ services }) => {
       const pins = pinsOf(services);
       pins.turn(pins.list[0]!, false);
     },
-    look: async ({ services }) => {
+    readState: async ({ services }) => {
       runInAction(() => {
         services.currentUser.profile.shadowCount = 1;
       });
       await pinsOf(services).load();
       return pinsOf(services).list[0]?.isOn;
     },
-    shows: false,
+    expected: false,
   },
-  'says something else of himself': {
+  'changing the introduction': {
     act: ({ services }, { ann }) =>
       mutationQueueOf(services).mutate('profile', ann.id, { intro: '周末徒步' }, undefined),
-    look: async ({ services }) => {
+    readState: async ({ services }) => {
       const editor = new ProfileEditController(services, () => {});
       await editor.load();
       return editor.profile?.intro;
     },
-    shows: '周末徒步',
+    expected: '周末徒步',
   },
-  'puts an uploaded photo into his album': {
+  'adding a photo to the private album': {
     act: ({ services }) => {
       const photo = 'https://cdn.quon.test/seed/photos/brook.jpg';
       return mutationQueueOf(services).mutate('albumPhoto', photoKey(photo), photo, '');
     },
-    look: async ({ services }) => {
+    readState: async ({ services }) => {
       await new ProfileEditController(services, () => {}).load();
       return privateAlbumOf(services).photos.length;
     },
-    shows: 1,
+    expected: 1,
   },
-  'puts a chat on top': {
+  'pinning a chat to the top': {
     act: ({ services }, { ben }) => mutationQueueOf(services).mutate('top', ben.uid, true, false),
-    look: async ({ im }, { ben }) => {
+    readState: async ({ im }, { ben }) => {
       await im.conversations.syncConversations(() => {});
       return (await im.channels.getChannel({ channelId: ben.uid, channelType: 1 }))?.top;
     },
-    shows: true,
+    expected: true,
   },
 };
 
@@ -270,8 +270,11 @@ afterEach(async () => {
   await scene.world.end();
 });
 
-/** All that an app has begun ends with it: in one process, its timers would go on. */
-function killable() {
+/**
+ * Collects the timers that start from now on. The returned function stops them, as if the app were killed: in a
+ * single process, they would go on.
+ */
+function trackTimers() {
   const begin = globalThis.setTimeout;
   const timers: NodeJS.Timeout[] = [];
   const spy = vi.spyOn(globalThis, 'setTimeout').mockImplementation(((...args: Parameters<typeof begin>) => {
@@ -285,24 +288,24 @@ function killable() {
   };
 }
 
-async function actIn(trouble: NetworkFault, { act, look, shows }: Action): Promise<TestApp> {
+async function actWithFault(fault: NetworkFault, { act, readState, expected }: Action): Promise<TestApp> {
   const { world, ann } = scene;
   const phoneStorage = new PhoneStorage();
   const app = await world.startApp(ann, { phoneStorage });
-  await look(app, scene);
-  app.network.fault = trouble;
-  if (trouble === 'replies delayed') {
-    const looking = look(app, scene);
+  await readState(app, scene);
+  app.network.fault = fault;
+  if (fault === 'replies delayed') {
+    const reading = readState(app, scene);
     await eventually(() => expect(app.network.hasDelayedReplies).toBe(true));
     app.network.fault = undefined;
     void act(app, scene);
     await mutationQueueOf(app.services).flush();
     app.network.repair();
-    expect(await looking).toEqual(shows);
+    expect(await reading).toEqual(expected);
     return app;
   }
-  if (trouble === 'killed') {
-    const kill = killable();
+  if (fault === 'killed') {
+    const kill = trackTimers();
     void act(app, scene);
     await new Promise(setImmediate);
     kill();
@@ -318,98 +321,99 @@ async function actIn(trouble: NetworkFault, { act, look, shows }: Action): Promi
   return app;
 }
 
-describe.each(Object.entries(actions))('whoever %s', (_, action) => {
+describe.each(Object.entries(actions))('%s', (_, action) => {
   it.each<NetworkFault>(['killed', 'offline', 'replies lost', 'replies delayed'])(
-    'has done it: %s',
-    async (trouble) => {
+    'takes effect on all phones despite this fault: %s',
+    async (fault) => {
       const { world, ann, ben } = scene;
-      // The other phone has lain there with what it knew before.
+      // Another phone of the user, which has the state from before the action.
       const phoneStorage = new PhoneStorage();
       const earlier = await world.startApp(ann, { phoneStorage });
-      await action.look(earlier, scene);
+      await action.readState(earlier, scene);
       await earlier.im.connection.disconnect(false);
-      const app = await actIn(trouble, action);
-      expect(await action.look(app, scene)).toEqual(action.shows);
+      const app = await actWithFault(fault, action);
+      expect(await action.readState(app, scene)).toEqual(action.expected);
       await app.im.connection.disconnect(false);
       const second = await world.startApp(ann, { phoneStorage });
-      expect(await action.look(second, scene)).toEqual(action.shows);
+      expect(await action.readState(second, scene)).toEqual(action.expected);
       const { partner } = action;
-      if (partner) expect(await partner.look(await world.startApp(ben), scene)).toEqual(partner.shows);
+      if (partner)
+        expect(await partner.readState(await world.startApp(ben), scene)).toEqual(partner.expected);
     },
   );
 });
 
-/** Ann chooses something without a network, and something else on another phone before the first one is heard. */
-interface Rivalry extends Pick<Action, 'act' | 'look' | 'shows'> {
-  actElsewhere(scene: Scene): Promise<unknown>;
+/** Ann changes something while her phone is offline, and then changes it differently on another device. */
+interface Conflict extends Pick<Action, 'act' | 'readState' | 'expected'> {
+  actOnOtherDevice(scene: Scene): Promise<unknown>;
 }
 
 const setVisible = (visible: PostVisible): Action['act'] => {
   return ({ services }, { ownPostId }) => postStoreOf(services).set(ownPostId, 'visible', visible);
 };
-const setVisibleElsewhere = (visible: PostVisible): Rivalry['actElsewhere'] => {
+const setVisibleOnOtherDevice = (visible: PostVisible): Conflict['actOnOtherDevice'] => {
   return ({ world, ann, ownPostId: postId }) => world.call(Post, ann).modifyVisible({ postId, visible });
 };
-const { look: lookAtPost } = actions['lets only himself see a post']!;
+const { readState: readPost } = actions['making a post private']!;
 
-const saveElsewhere = (changes: ProfileChanges): Rivalry['actElsewhere'] => {
+const saveOnOtherDevice = (changes: ProfileChanges): Conflict['actOnOtherDevice'] => {
   return async ({ world, ann }) => {
     const { $typeName, ...profile } = await world.call(UserService, ann).getInfo({});
     await world.call(UserService, ann).updateInfo({ ...profile, ...changes });
   };
 };
 
-const rivalries: Record<string, Rivalry> = {
-  'a post that is hidden from all by now': {
+const conflicts: Record<string, Conflict> = {
+  'keeps a post private if the other device has hidden it from more people': {
     act: setVisible(PostVisible.ONLY_FOLLOWERS),
-    actElsewhere: setVisibleElsewhere(PostVisible.PRIVATE),
-    look: lookAtPost,
-    shows: PostVisible.PRIVATE,
+    actOnOtherDevice: setVisibleOnOtherDevice(PostVisible.PRIVATE),
+    readState: readPost,
+    expected: PostVisible.PRIVATE,
   },
-  'a post that is hidden from some by now, but he hides it from all': {
+  'makes a post private if the other device has hidden it from fewer people': {
     act: setVisible(PostVisible.PRIVATE),
-    actElsewhere: setVisibleElsewhere(PostVisible.ONLY_FOLLOWERS),
-    look: lookAtPost,
-    shows: PostVisible.PRIVATE,
+    actOnOtherDevice: setVisibleOnOtherDevice(PostVisible.ONLY_FOLLOWERS),
+    readState: readPost,
+    expected: PostVisible.PRIVATE,
   },
-  'somebody who has another alias by now': {
+  'keeps the alias that was set on the other device': {
     act: ({ services }, { ben }) => peopleOf(services).setAlias(ben.id, '老本'),
-    actElsewhere: ({ world, ann, ben }) =>
+    actOnOtherDevice: ({ world, ann, ben }) =>
       world.call(ImUser, ann).setRemark({ toUid: ben.uid, remark: '小本' }),
-    look: actions['gives somebody another name']!.look,
-    shows: '小本',
+    readState: actions['setting a user’s alias']!.readState,
+    expected: '小本',
   },
-  'a pin that is off the map by now': {
+  'keeps a pin off the map if the other device has removed it': {
     act: ({ services }) => {
       const pins = pinsOf(services);
       return pins.place(pins.list[0]!, { latitude: 30.2, longitude: 120.1 });
     },
-    actElsewhere: async ({ world, ann }) => {
+    actOnOtherDevice: async ({ world, ann }) => {
       const [pin] = world.backend.pins.of(ann.id);
       await world.call(Product, ann).updateShadowLocation({ shadowNumber: pin!.number });
     },
-    look: async (app, scene) => {
-      await actions['turns his pin on the map off']!.look(app, scene);
+    readState: async (app, scene) => {
+      await actions['turning off a pin on the map']!.readState(app, scene);
       return pinsOf(app.services).list[0]?.position;
     },
-    shows: undefined,
+    expected: undefined,
   },
-  'a profile whose nickname is another by now': {
+  'keeps the nickname of the other device, and adds the new introduction': {
     async act({ services }, { ann }) {
       const save = (changes: ProfileChanges, before: ProfileChanges) =>
         mutationQueueOf(services).mutate('profile', ann.id, changes, before);
       await save({ intro: '周末徒步' }, { intro: '' });
       await save({ nickname: '安安', intro: '周末徒步' }, { nickname: '安', intro: '周末徒步' });
     },
-    actElsewhere: saveElsewhere({ nickname: '安妮' }),
-    look: async ({ services }) => {
+    actOnOtherDevice: saveOnOtherDevice({ nickname: '安妮' }),
+    readState: async ({ services }) => {
       const editor = new ProfileEditController(services, () => {});
       await editor.load();
       return [editor.profile?.nickname, editor.profile?.intro];
     },
-    shows: ['安妮', '周末徒步'],
+    expected: ['安妮', '周末徒步'],
   },
-  'a profile whose avatar is another by now': {
+  'keeps the avatar of the other device, and adds the new cover': {
     act: ({ services }, { world, ann }) => {
       const pictures = {
         avatar: 'seed/photos/autumn-hills.jpg',
@@ -426,28 +430,28 @@ const rivalries: Record<string, Rivalry> = {
       ] as const;
       return mutationQueueOf(services).mutate('profile', ann.id, ...changes);
     },
-    actElsewhere: saveElsewhere({ avatar: 'seed/photos/forest-brook.jpg' }),
-    look: async () => {
+    actOnOtherDevice: saveOnOtherDevice({ avatar: 'seed/photos/forest-brook.jpg' }),
+    readState: async () => {
       const { avatar, isFace, backgroundImage } = (await User.getInfo())!;
       return [photoKey(avatar), isFace, photoKey(backgroundImage)];
     },
-    shows: ['forest-brook.jpg', false, 'dahlia.jpg'],
+    expected: ['forest-brook.jpg', false, 'dahlia.jpg'],
   },
 };
 
-it.each(Object.entries(rivalries))('a phone that nobody heard meets %s', async (_, rivalry) => {
+it.each(Object.entries(conflicts))('after offline changes on two devices: %s', async (_, rivalry) => {
   const { world, ann } = scene;
   const phoneStorage = new PhoneStorage();
   const app = await world.startApp(ann, { phoneStorage });
-  await rivalry.look(app, scene);
-  const kill = killable();
+  await rivalry.readState(app, scene);
+  const kill = trackTimers();
   app.network.fault = 'offline';
   void rivalry.act(app, scene);
   await mutationQueueOf(app.services).flush();
   kill();
   await app.im.connection.disconnect(false);
-  await rivalry.actElsewhere(scene);
+  await rivalry.actOnOtherDevice(scene);
   const next = await world.startApp(ann, { phoneStorage });
   await mutationQueueOf(next.services).flush();
-  expect(await rivalry.look(next, scene)).toEqual(rivalry.shows);
+  expect(await rivalry.readState(next, scene)).toEqual(rivalry.expected);
 });

@@ -3,10 +3,10 @@ import { formatDate } from '@/app/dates';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { KeyValueStore } from '@/app/stores/KeyValueStore';
 
-const pause = 2 * 60 * 1000;
+const REPORT_INTERVAL_MS = 2 * 60 * 1000;
 
-/** Tells the back end that the user is here, at most every 2 minutes. */
-export class OnlineReport {
+/** Reports to the server that the user is online. */
+export class OnlineReporter {
   private readonly reporting = new SingleFlight(async () => {
     if (!(await TrackOnline.saveData())) return;
     await this.store.setString('save_data_time', formatDate(new Date(), 'yyyy-MM-dd HH:mm:ss'));
@@ -15,8 +15,8 @@ export class OnlineReport {
   constructor(private readonly store: KeyValueStore) {}
 
   async reportIfDue(): Promise<void> {
-    // A time that can't be read counts as never, one in the future too: the next success writes it anew.
+    // A stored time that is invalid or in the future counts as no report. The next report replaces it.
     const passed = Date.now() - Date.parse(this.store.getString('save_data_time'));
-    if (!(passed >= 0 && passed < pause)) await this.reporting.run();
+    if (!(passed >= 0 && passed < REPORT_INTERVAL_MS)) await this.reporting.run();
   }
 }

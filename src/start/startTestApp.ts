@@ -11,25 +11,27 @@ import { PlainStorage } from '@/device/storage/TextStorage';
 import { bootstrapServices } from './bootstrapServices';
 
 export interface TestAppOptions {
-  /** What the phone kept from earlier, by key. */
+  /** Stored values of an earlier run, by key. */
   preferences?: Record<string, unknown>;
   /** Cached replies as JSON objects, by key. */
   replies?: Record<string, unknown>;
-  /** The back end; whatever it doesn't answer is refused. */
+  /** The fake server's routes. All other calls fail. */
   backEnd?: (router: ConnectRouter) => void;
-  /** The way to a real one, in its place. */
+  /** Connects to a real server instead. */
   gateway?: Transport;
-  /** Whether the app may know where the phone is. */
   isLocatable?: boolean;
   language?: string;
   isDark?: boolean;
 }
 
-/** For tests: the app's services on a phone in memory. `calls` lists in order what the phone and the SDKs were asked. */
+/**
+ * For tests: starts the app's services on a fake phone in memory. `calls` lists the calls to the phone, the SDKs and
+ * the server in order.
+ */
 export async function startTestApp(options: TestAppOptions = {}) {
   const { preferences = {}, replies = {}, backEnd = () => {}, language = 'zh-CN', isDark = false } = options;
   const calls: string[] = [];
-  const tell = (what: string) => async () => void calls.push(what);
+  const logCall = (what: string) => async () => void calls.push(what);
   const tables = {
     preferences: tableOf(preferences),
     protected: tableOf({}),
@@ -38,7 +40,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
   };
   const files = new LocalFiles(new MemoryTable());
   const stateListeners = new Set<(state: AppState) => void>();
-  let followDark = (_isDark: boolean) => {};
+  let darkListener = (_isDark: boolean) => {};
   let openLink = (_link: string) => {};
 
   const device = {
@@ -59,10 +61,10 @@ export async function startTestApp(options: TestAppOptions = {}) {
     files,
     gallery: new Gallery(files, new MemoryTable()),
     mediaCache: { clear: async () => {}, remove: async () => {} },
-    removePrivateFiles: tell('files removed'),
+    removePrivateFiles: logCall('files removed'),
     keepStorage: async () => true,
     channel: {
-      agreeInit: tell('agreeInit'),
+      agreeInit: logCall('agreeInit'),
       getAndroidId: async () => 'guid-1',
       getTotalMemory: async () => 4096,
     },
@@ -90,12 +92,12 @@ export async function startTestApp(options: TestAppOptions = {}) {
       },
     },
     analytics: {
-      platformVersion: tell('analytics'),
+      platformVersion: logCall('analytics'),
       initialise: async () => {},
       collectPagesManually: async () => {},
     },
     crashReporting: {
-      initialise: tell('crash reporting'),
+      initialise: logCall('crash reporting'),
       setUserId: async ({ userId }: { userId: string }) => void calls.push(`crash user ${userId}`),
       postCatchedException: async ({ crash_message }: { crash_message: string }) =>
         void calls.push(`crash: ${crash_message}`),
@@ -105,9 +107,9 @@ export async function startTestApp(options: TestAppOptions = {}) {
       onPermissionChange: async () => {},
       locate: async () => undefined,
     },
-    push: { initialise: tell('push'), createChannel: async () => {}, token: async () => '' },
-    qq: { setIsPermissionGranted: async () => {}, registerApp: tell('QQ') },
-    weChat: { registerApp: tell('WeChat'), onLaunchMessage: () => {} },
+    push: { initialise: logCall('push'), createChannel: async () => {}, token: async () => '' },
+    qq: { setIsPermissionGranted: async () => {}, registerApp: logCall('QQ') },
+    weChat: { registerApp: logCall('WeChat'), onLaunchMessage: () => {} },
   } as unknown as Device;
 
   const services: Services = await bootstrapServices({
@@ -116,7 +118,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
       isDark,
       language,
       onDarkChange: (listener) => {
-        followDark = listener;
+        darkListener = listener;
       },
     },
     openTable: async (name) => tables[name as keyof typeof tables],
@@ -137,7 +139,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
       Object.assign(device.lifecycle, { state });
       for (const listener of stateListeners) listener(state);
     },
-    turnDark: (dark: boolean) => followDark(dark),
+    turnDark: (dark: boolean) => darkListener(dark),
     openLink: (link: string) => openLink(link),
   };
 }
