@@ -45,7 +45,7 @@ it('photos in the order into which they were dragged reach another phone, and ar
   const place = [from!.x + 50, from!.y + 50] as const;
   // Held and let go, it stays where it is and doesn't open.
   await drag(ann.page, place, place, { hold: 700 });
-  const hold = () => publish.locator('[data-lifted]').waitFor();
+  const hold = () => publish.locator('[data-dragged]').waitFor();
   await drag(ann.page, place, [to!.x + 50, to!.y + 50], { hold, rest: 300 });
   await publish.getByTestId('publish_text').tap();
   const text = `桥先放前面 ${clock()}`;

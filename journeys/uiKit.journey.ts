@@ -240,7 +240,7 @@ it('changes the places of tiles, and scrolls when the finger does not hold', asy
       const palm = { pointerId: 99, bubbles: true };
       for (const type of ['pointerdown', 'pointerup']) tile.dispatchEvent(new PointerEvent(type, palm));
     });
-  const hold = () => page.locator('[data-lifted]').waitFor();
+  const hold = () => page.locator('[data-dragged]').waitFor();
   await drag(page, [60, 110], [315, 250], { hold, halfway });
   expect((await order()).replace(/\s/g, '')).toBe('BCDEFAG');
 });

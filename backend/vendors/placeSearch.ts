@@ -1,3 +1,4 @@
+import { foldForSearch } from '@/ui_kit/text/foldForSearch';
 import { type City, distanceKm, searchCity } from '../places/regions';
 import { HttpError, type HttpRequest, readJson, sendJson } from '../web/http';
 
@@ -61,11 +62,11 @@ async function searchWorld({ backend, request, response }: HttpRequest): Promise
 }
 
 function find({ clubs }: HttpRequest['backend'], word: string, here: Point, shops: Shops): Place[] {
-  const wanted = word.trim().toLowerCase();
-  const known = clubs.open().filter(({ name }) => wanted && name.toLowerCase().includes(wanted));
+  const wanted = foldForSearch(word.trim());
+  const known = clubs.open().filter(({ name }) => wanted && foldForSearch(name).includes(wanted));
   const city = searchCity(word.trim());
   const around = shopsAround(here, shops).filter(({ name, address }) =>
-    `${name}${address}`.toLowerCase().includes(wanted),
+    foldForSearch(`${name}${address}`).includes(wanted),
   );
   // Without a match, returns a place with the searched name, so that users can always choose something.
   const made =

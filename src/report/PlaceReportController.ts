@@ -6,6 +6,7 @@ import { autosaveText } from '@/app/stores/autosaveDraft';
 import { type TextKey, t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { escapeMarkup } from '@/ui_kit/richtext/escapeMarkup';
+import { isBlank } from '@/ui_kit/text/isBlank';
 import { Evidence } from './Evidence';
 
 export const placeIssues = [
@@ -49,7 +50,7 @@ export class PlaceReportController implements PageController {
   async submit(): Promise<void> {
     const { issue, details, evidence, place, services } = this;
     if (!issue || this.isSending) return;
-    if (!details && evidence.pictures.length === 0) return showToast(t('placeIssueEmpty'));
+    if (isBlank(details) && evidence.pictures.length === 0) return showToast(t('placeIssueEmpty'));
     this.isSending = true;
     try {
       const [image] = await evidence.upload();
