@@ -2,7 +2,7 @@ import { display } from '@/device/display';
 import type { Position } from '@/device/positioning';
 import { nearestCopy, toPosition, toWorld, type WorldPoint } from './mercator';
 
-/** How wide a tile shows, in pixels, where the zoom is a whole number. */
+/** The width of a tile in pixels at a whole zoom level. */
 export const TILE_SIZE = 256;
 
 export interface View {
@@ -13,33 +13,41 @@ export interface View {
 interface CameraOptions {
   minZoom?: number;
   maxZoom?: number;
-  /** One can go on over the date line, around the world. */
+  /** Whether the user can scroll around the world, beyond the date line. */
   wrapsAround?: boolean;
 }
 
-/** Who moved the map: fingers and what they set going, or the program. */
+/** Whether the user has moved the map, or the app. */
 export type MoveCause = 'gesture' | 'program';
 
-const FLIGHT = 0.5;
+const FLIGHT_SECONDS = 0.5;
 const easeInOut = (share: number) => (share < 0.5 ? 4 * share ** 3 : 1 - 4 * (1 - share) ** 3);
 
-/** Where the map looks. It is no state of React: it changes with every frame, and only the map's layers follow it. */
+interface Animation {
+  step(seconds: number): boolean;
+  end(): void;
+}
+
+/**
+ * The part of the map that is visible. It isn't observable, because it changes in every frame: the map's layers subscribe
+ * to it and move their elements directly.
+ */
 export class MapCamera implements View {
   centre: WorldPoint;
-  /** In pixels; 0 until the map has been drawn. */
+  /** In pixels. 0 until the map is rendered. */
   width = 0;
   height = 0;
-  private readonly limits: Required<CameraOptions>;
-  private readonly followers = new Set<(by: MoveCause) => void>();
-  private motion?: { step(seconds: number): boolean; end(): void };
+  private readonly options: Required<CameraOptions>;
+  private readonly listeners = new Set<(cause: MoveCause) => void>();
+  private animation?: Animation;
 
   constructor(
     centre: Position,
     public zoom: number,
-    limits: CameraOptions = {},
+    options: CameraOptions = {},
   ) {
     this.centre = toWorld(centre);
-    this.limits = { minZoom: 0, maxZoom: 20, wrapsAround: false, ...limits };
+    this.options = { minZoom: 0, maxZoom: 20, wrapsAround: false, ...options };
   }
 
   get position(): Position {
@@ -47,15 +55,15 @@ export class MapCamera implements View {
     return toPosition({ x: nearestCopy(x, 0.5), y });
   }
 
-  /** How many pixels wide the whole world is. */
+  /** The width of the whole world in pixels. */
   get worldSize(): number {
     return TILE_SIZE * 2 ** this.zoom;
   }
 
-  /** Returns the way to stop following. */
-  subscribe(follower: (by: MoveCause) => void): () => void {
-    this.followers.add(follower);
-    return () => void this.followers.delete(follower);
+  /** Calls the listener on each movement. Returns a disposer. */
+  subscribe(listener: (cause: MoveCause) => void): () => void {
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
   }
 
   resize(width: number, height: number): void {
@@ -63,23 +71,22 @@ export class MapCamera implements View {
     this.setView(this, 'program');
   }
 
-  /** Shows another part of the map at once. */
   jumpTo(view: View): void {
     this.stop();
     this.setView(view, 'program');
   }
 
   /**
-   * Moves there within half a second; done as well when a finger takes the map over. A map that nobody sees, or whose
-   * user wants nothing to move, is there at once.
+   * Moves to another view with an animation. Resolves at its end, also if the user interrupts it. Jumps there at once if the
+   * map isn't rendered or the user prefers reduced motion.
    */
   async flyTo({ centre, zoom }: View): Promise<void> {
     if (this.width === 0 || display.prefersLessMotion) return this.jumpTo({ centre, zoom });
     const from = { ...this.centre, zoom: this.zoom };
-    const to = { x: this.limits.wrapsAround ? nearestCopy(centre.x, from.x) : centre.x, y: centre.y, zoom };
+    const to = { x: this.options.wrapsAround ? nearestCopy(centre.x, from.x) : centre.x, y: centre.y, zoom };
     const between = (share: number, key: keyof typeof to) => from[key] + (to[key] - from[key]) * share;
     return this.animate((seconds) => {
-      const share = easeInOut(Math.min(seconds / FLIGHT, 1));
+      const share = easeInOut(Math.min(seconds / FLIGHT_SECONDS, 1));
       const next = { x: between(share, 'x'), y: between(share, 'y') };
       this.setView({ centre: next, zoom: between(share, 'zoom') }, 'program');
       return share < 1;
@@ -87,8 +94,8 @@ export class MapCamera implements View {
   }
 
   /**
-   * Calls a step with the seconds since the start, once a frame, until it answers false. Whatever moves the map next
-   * ends it.
+   * Calls `step` in each frame with the seconds since the start, until it returns false or another movement begins. Resolves
+   * when the animation has ended.
    */
   animate(step: (seconds: number) => boolean): Promise<void> {
     this.stop();
@@ -103,39 +110,39 @@ export class MapCamera implements View {
         cancelAnimationFrame(frame);
         resolve();
       };
-      this.motion = { step, end };
+      this.animation = { step, end };
     });
   }
 
-  /** Ends a flight, or what a throw has left of its speed. */
+  /** Ends the current animation where it is. */
   stop(): void {
-    this.motion?.end();
-    this.motion = undefined;
+    this.animation?.end();
+    this.animation = undefined;
   }
 
-  /** Whoever looks away finds the map where it was going, not somewhere on the way. */
+  /** Jumps to the end of the current animation. */
   finishFlight(): void {
-    this.motion?.step(Number.POSITIVE_INFINITY);
+    this.animation?.step(Number.POSITIVE_INFINITY);
     this.stop();
   }
 
-  /** One step of a motion or a gesture. */
-  setView({ centre, zoom }: View, by: MoveCause): void {
-    this.zoom = this.limit(zoom);
-    const across = this.width / 2 / this.worldSize;
-    const down = this.height / 2 / this.worldSize;
-    const x = this.limits.wrapsAround ? centre.x : within(centre.x, across, 1 - across);
-    this.centre = { x, y: within(centre.y, down, 1 - down) };
-    for (const follower of this.followers) follower(by);
+  /** Shows another view without ending the current animation. */
+  setView({ centre, zoom }: View, cause: MoveCause): void {
+    this.zoom = this.limitZoom(zoom);
+    const halfWidth = this.width / 2 / this.worldSize;
+    const halfHeight = this.height / 2 / this.worldSize;
+    const x = this.options.wrapsAround ? centre.x : clamp(centre.x, halfWidth, 1 - halfWidth);
+    this.centre = { x, y: clamp(centre.y, halfHeight, 1 - halfHeight) };
+    for (const listener of this.listeners) listener(cause);
   }
 
-  /** The point of the map that shows at a point of the screen, counted from the map's upper left corner. */
+  /** Converts pixels from the map's upper left corner to a point of the world. */
   pointAt(x: number, y: number): WorldPoint {
     const { centre, worldSize, width, height } = this;
     return { x: centre.x + (x - width / 2) / worldSize, y: centre.y + (y - height / 2) / worldSize };
   }
 
-  /** Where a point of the map shows, on whole pixels of the screen: between two of them pictures blur. */
+  /** Converts a point of the world to pixels from the map's upper left corner. */
   toScreen({ x, y }: WorldPoint): { x: number; y: number } {
     const { centre, worldSize, width, height } = this;
     return {
@@ -144,22 +151,22 @@ export class MapCamera implements View {
     };
   }
 
-  /** The view in which a point of the map shows at a point of the screen. */
+  /** Returns the view that shows a point of the world at a position on the screen. */
   viewWithPointAt(point: WorldPoint, x: number, y: number, zoom = this.zoom): View {
-    const limited = this.limit(zoom);
-    const worldSize = TILE_SIZE * 2 ** limited;
+    const limitedZoom = this.limitZoom(zoom);
+    const worldSize = TILE_SIZE * 2 ** limitedZoom;
     const centre = {
       x: point.x - (x - this.width / 2) / worldSize,
       y: point.y - (y - this.height / 2) / worldSize,
     };
-    return { centre, zoom: limited };
+    return { centre, zoom: limitedZoom };
   }
 
-  /** The nearest view that shows all these positions with so many pixels around them. */
+  /** Returns the closest view that shows all positions. `padding` is the minimum distance to the edges, in pixels. */
   viewThatFits(positions: readonly Position[], padding: number): View {
     const points = positions.map(toWorld);
-    const start = points[0]!.x;
-    const xs = points.map(({ x }) => (this.limits.wrapsAround ? nearestCopy(x, start) : x));
+    const firstX = points[0]!.x;
+    const xs = points.map(({ x }) => (this.options.wrapsAround ? nearestCopy(x, firstX) : x));
     const ys = points.map(({ y }) => y);
     const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
     const worldSize = Math.min(
@@ -167,17 +174,18 @@ export class MapCamera implements View {
       Math.max(this.height - 2 * padding, 1) / (bottom - top),
     );
     const centre = { x: (left + right) / 2, y: (top + bottom) / 2 };
-    return { centre, zoom: this.limit(Math.log2(worldSize / TILE_SIZE)) };
+    return { centre, zoom: this.limitZoom(Math.log2(worldSize / TILE_SIZE)) };
   }
 
-  private limit(zoom: number): number {
-    return within(zoom, this.limits.minZoom, this.limits.maxZoom);
+  private limitZoom(zoom: number): number {
+    return clamp(zoom, this.options.minZoom, this.options.maxZoom);
   }
 }
 
+/** Images look blurred between two pixels. */
 export const roundToDevicePixels = (pixels: number) =>
   Math.round(pixels * devicePixelRatio) / devicePixelRatio;
 
-/** Where there is no room between the limits, the middle. */
-const within = (value: number, least: number, most: number) =>
-  least > most ? (least + most) / 2 : Math.min(Math.max(value, least), most);
+/** Returns the middle if the limits cross, which happens if the map is larger than the world. */
+const clamp = (value: number, min: number, max: number) =>
+  min > max ? (min + max) / 2 : Math.min(Math.max(value, min), max);

@@ -1,26 +1,25 @@
 import { type MapCamera, roundToDevicePixels } from './MapCamera';
 import { nearestCopy, type WorldPoint } from './mercator';
 
-/** Markers so many pixels outside the view still show, so that none comes late. */
-const MARGIN = 100;
-/** Browsers place things so far away inexactly. */
-const REACH = 100_000;
-
-const FADE = 200;
+/** In pixels. Markers this far outside the view are shown as well, so that they are there when the map moves. */
+const VISIBLE_MARGIN = 100;
+/** In pixels. Browsers position elements inaccurately if their transform is larger than this. */
+const MAX_OFFSET = 100_000;
+const FADE_OUT_MS = 200;
 
 interface Marker extends WorldPoint {
   element: HTMLElement;
-  isNear: boolean;
+  isVisible: boolean;
 }
 
 /**
- * Places the elements of markers. A drag moves the one element around them all; only a change of zoom touches each
- * marker in view, and it sets nothing but a transform.
+ * Positions the elements of markers. They are placed relative to an anchor, so that scrolling the map moves only the
+ * element that contains them. They are placed again when the zoom changes.
  */
 export class MarkerLayer {
   private readonly markers = new Set<Marker>();
-  /** The map's centre and size when the markers were last placed. */
   private anchor: WorldPoint;
+  /** The camera's `worldSize` when the markers were placed. */
   private worldSize: number;
 
   constructor(private readonly camera: MapCamera) {
@@ -28,40 +27,43 @@ export class MarkerLayer {
     this.worldSize = camera.worldSize;
   }
 
+  /** Returns a function that removes the marker. */
   add(element: HTMLElement, { x, y }: WorldPoint): () => void {
-    const marker = { element, x, y, isNear: true };
+    const marker = { element, x, y, isVisible: true };
     this.markers.add(marker);
     this.place(marker);
-    return () => this.fade(marker);
+    return () => this.fadeOut(marker);
   }
 
-  /** What goes isn't gone at once: a copy fades in its place. */
-  private fade(marker: Marker): void {
+  /** React removes the marker's element at once, so a copy of it fades out in its place. */
+  private fadeOut(marker: Marker): void {
     const copy = marker.element.cloneNode(true) as HTMLElement;
-    for (const part of copy.querySelectorAll('[data-testid]')) part.removeAttribute('data-testid');
+    for (const element of copy.querySelectorAll('[data-testid]')) element.removeAttribute('data-testid');
     copy.inert = true;
     marker.element.after(copy);
     marker.element = copy;
-    copy.animate({ opacity: 0 }, FADE).onfinish = () => {
+    copy.animate({ opacity: 0 }, FADE_OUT_MS).onfinish = () => {
       copy.remove();
       this.markers.delete(marker);
     };
   }
 
+  /** Moves the layer, which contains all markers, to the camera's current view. */
   draw(layer: HTMLElement): void {
     const { centre, worldSize, width, height } = this.camera;
-    const isFar = Math.abs(centre.x - this.anchor.x) * worldSize > REACH;
-    const zooms = isFar || worldSize !== this.worldSize;
-    if (zooms) Object.assign(this, { anchor: centre, worldSize });
-    const across = (width / 2 + MARGIN) / worldSize;
-    const down = (height / 2 + MARGIN) / worldSize;
+    const isAnchorTooFar = Math.abs(centre.x - this.anchor.x) * worldSize > MAX_OFFSET;
+    const mustPlaceAll = isAnchorTooFar || worldSize !== this.worldSize;
+    if (mustPlaceAll) Object.assign(this, { anchor: centre, worldSize });
+    const maxDistanceX = (width / 2 + VISIBLE_MARGIN) / worldSize;
+    const maxDistanceY = (height / 2 + VISIBLE_MARGIN) / worldSize;
     for (const marker of this.markers) {
-      const isNear =
-        Math.abs(nearestCopy(marker.x, centre.x) - centre.x) < across && Math.abs(marker.y - centre.y) < down;
-      // Not `display`, which would play the marker's entrance again.
-      if (isNear !== marker.isNear) marker.element.style.visibility = isNear ? '' : 'hidden';
-      if (isNear && (zooms || !marker.isNear)) this.place(marker);
-      marker.isNear = isNear;
+      const isVisible =
+        Math.abs(nearestCopy(marker.x, centre.x) - centre.x) < maxDistanceX &&
+        Math.abs(marker.y - centre.y) < maxDistanceY;
+      // Changing `display` instead would restart the marker's entrance animation.
+      if (isVisible !== marker.isVisible) marker.element.style.visibility = isVisible ? '' : 'hidden';
+      if (isVisible && (mustPlaceAll || !marker.isVisible)) this.place(marker);
+      marker.isVisible = isVisible;
     }
     const { x, y } = this.camera.toScreen(this.anchor);
     layer.style.transform = `translate(${x}px, ${y}px)`;

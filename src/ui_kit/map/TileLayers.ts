@@ -1,11 +1,12 @@
 import type { MapCamera } from './MapCamera';
 import { type LoadTile, TileLayer } from './TileLayer';
 
-/** In ms: so long the tiles of another theme may take to appear all at once. */
-const TIMEOUT = 1000;
+/** If not all tiles of a new theme are loaded by then, the layer appears without them. */
+const APPEAR_TIMEOUT_MS = 1000;
 
-/** What lies beneath the markers. In another theme the old tiles stay until the new ones are all there. */
+/** The map's tiles. After a change of theme or language, the old tiles stay until the new ones are complete. */
 export class TileLayers {
+  /** From bottom to top. */
   private layers: TileLayer[] = [];
 
   constructor(
@@ -13,16 +14,18 @@ export class TileLayers {
     private readonly onComplete: () => void,
   ) {}
 
-  show(loadTile: LoadTile, ground: HTMLElement): void {
-    const last = this.layers.at(-1);
-    if (last?.load === loadTile) {
-      last.fill();
+  /** Adds a layer to the container, unless the top layer uses the same loader. */
+  show(loadTile: LoadTile, container: HTMLElement): void {
+    const top = this.layers.at(-1);
+    if (top?.load === loadTile) {
+      top.fill();
       return;
     }
-    const element = ground.appendChild(document.createElement('div'));
-    const delay = this.layers.length > 0 ? TIMEOUT : 0;
+    const element = container.appendChild(document.createElement('div'));
+    const delay = this.layers.length > 0 ? APPEAR_TIMEOUT_MS : 0;
     const entrance = element.animate({ opacity: [0, 1] }, { delay, duration: delay / 5, fill: 'backwards' });
     const layer: TileLayer = new TileLayer(element, this.camera, loadTile, async () => {
+      // All tiles are there, so skip the rest of the delay.
       if (Number(entrance.currentTime) < delay) entrance.currentTime = delay;
       await entrance.finished;
       if (layer !== this.layers.at(-1)) return;

@@ -1,89 +1,88 @@
 import { createContext, type ReactNode, use, useLayoutEffect, useRef, useState } from 'react';
 import type { Position } from '@/device/positioning';
-import { addMapGestures, type GestureEvents } from './addMapGestures';
 import type { MapCamera } from './MapCamera';
+import { type GestureEvents, MapGestures } from './MapGestures';
 import { MarkerLayer } from './MarkerLayer';
 import { toWorld } from './mercator';
 import type { LoadTile } from './TileLayer';
 import { TileLayers } from './TileLayers';
 import styles from './TileMap.module.css';
 
-const Markers = createContext<MarkerLayer | undefined>(undefined);
+const MarkerLayerContext = createContext<MarkerLayer | undefined>(undefined);
 
 interface TileMapProps extends GestureEvents {
   camera: MapCamera;
-  /** Another function, such as the dark theme's, draws all tiles anew. */
+  /** A different function, for example for the dark theme, replaces all tiles. */
   loadTile: LoadTile;
   className?: string;
-  /** All tiles in view show. */
+  /** Called when all tiles in view are shown. */
   onComplete?(): void;
-  /** Markers, known by their keys; later ones lie over earlier ones. */
+  /** The markers. Later ones lie above earlier ones. */
   children?: ReactNode;
 }
 
-/** A map of tiles with markers. React draws it once; whatever moves follows the camera. */
+/** A map with markers. React renders it once. When the camera moves, the layers update their elements directly. */
 export function TileMap({ camera, loadTile, className = '', children, ...events }: TileMapProps) {
   const map = useRef<HTMLDivElement>(null);
   const tiles = useRef<HTMLDivElement>(null);
   const markers = useRef<HTMLDivElement>(null);
-  const tell = useRef(events);
+  const latestEvents = useRef(events);
   useLayoutEffect(() => {
-    tell.current = events;
+    latestEvents.current = events;
   });
-  const [ground] = useState(() => new TileLayers(camera, () => tell.current.onComplete?.()));
+  const [tileLayers] = useState(() => new TileLayers(camera, () => latestEvents.current.onComplete?.()));
   const [markerLayer] = useState(() => new MarkerLayer(camera));
 
   useLayoutEffect(() => {
     const draw = () => {
       cancelAnimationFrame(frame);
       frame = 0;
-      ground.draw();
+      tileLayers.draw();
       markerLayer.draw(markers.current!);
     };
-    // However often the camera moves, the map is drawn once a frame.
+    // The camera can move several times in a frame, but the map is drawn only once.
     let frame = 0;
-    const stopFollowing = camera.subscribe(() => {
+    const unsubscribe = camera.subscribe(() => {
       frame ||= requestAnimationFrame(draw);
     });
-    ground.show(loadTile, tiles.current!);
+    tileLayers.show(loadTile, tiles.current!);
     const measure = () => {
       const { clientWidth, clientHeight } = map.current!;
       if (clientWidth > 0) camera.resize(clientWidth, clientHeight);
     };
-    const sizes = new ResizeObserver(measure);
-    sizes.observe(map.current!);
+    const resizeObserver = new ResizeObserver(measure);
+    resizeObserver.observe(map.current!);
     measure();
     draw();
     return () => {
-      stopFollowing();
-      sizes.disconnect();
+      unsubscribe();
+      resizeObserver.disconnect();
       cancelAnimationFrame(frame);
     };
-  }, [camera, loadTile, ground, markerLayer]);
+  }, [camera, loadTile, tileLayers, markerLayer]);
 
-  useLayoutEffect(
-    () =>
-      addMapGestures(map.current!, camera, {
-        onGestureChange: (isHeld) => tell.current.onGestureChange?.(isHeld),
-        onMoveEnd: () => tell.current.onMoveEnd?.(),
-        onTap: () => tell.current.onTap?.(),
-      }),
-    [camera],
-  );
+  useLayoutEffect(() => {
+    const gestures = new MapGestures(map.current!, camera, {
+      onGestureChange: (isActive) => latestEvents.current.onGestureChange?.(isActive),
+      onMoveEnd: () => latestEvents.current.onMoveEnd?.(),
+      onTap: () => latestEvents.current.onTap?.(),
+    });
+    return () => gestures.dispose();
+  }, [camera]);
 
   return (
     <div ref={map} className={`${styles.map} ${className}`} data-testid="map">
-      <div ref={tiles} className={styles.ground} />
+      <div ref={tiles} className={styles.tiles} />
       <div ref={markers} className={styles.markers}>
-        <Markers value={markerLayer}>{children}</Markers>
+        <MarkerLayerContext value={markerLayer}>{children}</MarkerLayerContext>
       </div>
     </div>
   );
 }
 
-/** Centres its content on a position of the map. */
+/** Shows its children centred on a position of the map. */
 export function MapMarker({ latitude, longitude, children }: Position & { children: ReactNode }) {
-  const layer = use(Markers)!;
+  const layer = use(MarkerLayerContext)!;
   const marker = useRef<HTMLDivElement>(null);
   useLayoutEffect(
     () => layer.add(marker.current!, toWorld({ latitude, longitude })),

@@ -1,0 +1,258 @@
+import type { MapCamera, View } from './MapCamera';
+import type { WorldPoint } from './mercator';
+
+/** In pixels. After a smaller movement it is still a tap. */
+const TOUCH_SLOP = 6;
+/** The second tap of a double tap follows within this time and this distance in pixels. */
+const DOUBLE_TAP_MS = 300;
+const DOUBLE_TAP_DISTANCE = 40;
+/** In pixels. If the user holds the second tap and drags down this far, the map zooms in by one level. */
+const TAP_DRAG_PER_ZOOM = 120;
+/** The wheel movement that zooms by one level. */
+const WHEEL_PER_ZOOM = 300;
+const PINCH_PER_ZOOM = 100;
+/** Wheel events arrive with pauses. After this time without one, the movement has ended. */
+const WHEEL_END_MS = 200;
+/** The speed of a drag is measured over the last movements within this time. */
+const SPEED_WINDOW_MS = 80;
+/** After a fast drag, the map glides on. In this time it loses two thirds of its speed. */
+const GLIDE_SECONDS = 0.3;
+const MIN_GLIDE_SPEED = 15;
+const ZOOM_IN_SECONDS = 0.25;
+/** The browser sends a click within this time after the finger is lifted. */
+const CLICK_DELAY_MS = 50;
+
+/** What the fingers hold on to: `point` stays below them while they move. */
+interface Grip {
+  /** The position of the finger, or the middle between two, in pixels from the map's upper left corner. */
+  x: number;
+  y: number;
+  /** The distance between two fingers. */
+  distance: number;
+  point: WorldPoint;
+  zoom: number;
+}
+
+export interface GestureEvents {
+  /** Called with true when the user starts to drag or zoom the map, and with false when they let go. */
+  onGestureChange?(isActive: boolean): void;
+  /** Called when the user has moved the map and it has come to rest. */
+  onMoveEnd?(): void;
+  /** Called for a tap on the map or a marker. */
+  onTap?(): void;
+}
+
+/** Lets the user move and zoom the map by touch, mouse and wheel. */
+export class MapGestures {
+  private readonly listeners = new AbortController();
+  private readonly fingers = new Map<number, PointerEvent>();
+  private grip?: Grip;
+  private isActive = false;
+  /** The user holds the second tap of a double tap, and can zoom by dragging. */
+  private isTapDrag = false;
+  /** The map glides on after a fast drag. */
+  private isGliding = false;
+  /** The current touch has stopped a gliding map, so that it isn't meant for a marker. */
+  private hasStoppedGliding = false;
+  /** The map has moved since the last `onMoveEnd`. */
+  private hasMoved = false;
+  private lastTap = { time: 0, x: 0, y: 0 };
+  private recentPositions: { time: number; x: number; y: number }[] = [];
+  /** When a gesture ended that must not click what is below the finger. */
+  private ignoreClickSince = Number.NEGATIVE_INFINITY;
+  private wheelTimer?: ReturnType<typeof setTimeout>;
+  /** Measured once for each gesture, because that can cause a layout. */
+  private mapCorner = { left: 0, top: 0 };
+
+  constructor(
+    private readonly element: HTMLElement,
+    private readonly camera: MapCamera,
+    private readonly events: GestureEvents,
+  ) {
+    const { signal } = this.listeners;
+    element.addEventListener('pointerdown', this.onPointerDown, { signal });
+    element.addEventListener('pointermove', this.onPointerMove, { signal });
+    // Listen on `window`, because a mouse can leave the map before the pointer is captured.
+    window.addEventListener('pointerup', this.onPointerUp, { signal });
+    window.addEventListener('pointercancel', this.onPointerUp, { signal });
+    element.addEventListener('click', this.onClick, { signal, capture: true });
+    element.addEventListener('touchmove', this.onTouchMove, { signal, passive: false });
+    element.addEventListener('wheel', this.onWheel, { signal, passive: false });
+  }
+
+  dispose(): void {
+    clearTimeout(this.wheelTimer);
+    this.camera.finishFlight();
+    this.listeners.abort();
+    this.setActive(false);
+  }
+
+  private readonly onPointerDown = (event: PointerEvent) => {
+    if (event.button !== 0) return;
+    // A primary pointer means that no other finger is down, even if the end of the last touch was never reported.
+    if (event.isPrimary) this.fingers.clear();
+    this.fingers.set(event.pointerId, event);
+    this.startGesture();
+  };
+
+  private readonly onPointerMove = (event: PointerEvent) => {
+    if (!this.fingers.has(event.pointerId)) return;
+    // Browsers don't report that the button was released over a menu or another window.
+    if (event.buttons === 0) return this.onPointerUp(event);
+    this.fingers.set(event.pointerId, event);
+    this.moveGesture();
+    // The map keeps getting the finger's events even if the marker below it is removed.
+    if (this.isActive) this.element.setPointerCapture(event.pointerId);
+  };
+
+  private readonly onPointerUp = ({ pointerId }: PointerEvent) => {
+    if (!this.fingers.delete(pointerId)) return;
+    if (this.fingers.size > 0) this.takeGrip();
+    else this.endGesture();
+  };
+
+  private readonly onClick = (event: MouseEvent) => {
+    if (performance.now() - this.ignoreClickSince < CLICK_DELAY_MS) event.stopPropagation();
+  };
+
+  private readonly onTouchMove = (event: TouchEvent) => {
+    // Tells drag listeners around the map that the map handles this drag.
+    if (this.isActive && event.cancelable) event.preventDefault();
+  };
+
+  private readonly onWheel = (event: WheelEvent) => {
+    event.preventDefault();
+    this.stopAnimation();
+    this.mapCorner = this.element.getBoundingClientRect();
+    const { x, y } = this.locate(event);
+    // Browsers report a pinch on a trackpad as a wheel event with `ctrlKey`.
+    const zoom = this.camera.zoom - event.deltaY / (event.ctrlKey ? PINCH_PER_ZOOM : WHEEL_PER_ZOOM);
+    this.setView(this.camera.viewWithPointAt(this.camera.pointAt(x, y), x, y, zoom));
+    clearTimeout(this.wheelTimer);
+    this.wheelTimer = setTimeout(() => this.endMove(), WHEEL_END_MS);
+  };
+
+  private startGesture(): void {
+    this.hasStoppedGliding = this.isGliding;
+    this.stopAnimation();
+    this.mapCorner = this.element.getBoundingClientRect();
+    const { x, y } = this.takeGrip();
+    const { lastTap } = this;
+    const isDoubleTap =
+      Math.hypot(x - lastTap.x, y - lastTap.y) < DOUBLE_TAP_DISTANCE &&
+      performance.now() - lastTap.time < DOUBLE_TAP_MS;
+    this.isTapDrag = isDoubleTap && this.fingers.size === 1;
+    if (this.fingers.size > 1) this.setActive(true);
+  }
+
+  private moveGesture(): void {
+    const { grip, camera } = this;
+    if (!grip) return;
+    const { x, y, distance } = this.locate(...this.fingers.values());
+    if (!this.isActive) {
+      const moved = Math.hypot(x - grip.x, y - grip.y);
+      if (moved < TOUCH_SLOP) return;
+      // Drag from where the finger left the slop, so that the map doesn't jump. The finger may be much further already.
+      const slopEnd = (from: number, to: number) => from + ((to - from) * TOUCH_SLOP) / moved;
+      Object.assign(grip, { x: slopEnd(grip.x, x), y: slopEnd(grip.y, y) });
+      grip.point = camera.pointAt(grip.x, grip.y);
+      this.setActive(true);
+    }
+    if (this.isTapDrag) {
+      const zoom = grip.zoom + (y - grip.y) / TAP_DRAG_PER_ZOOM;
+      this.setView(camera.viewWithPointAt(grip.point, grip.x, grip.y, zoom));
+    } else {
+      const time = performance.now();
+      const recent = this.recentPositions.filter((position) => time - position.time < SPEED_WINDOW_MS);
+      this.recentPositions = [...recent, { time, x, y }];
+      const zoom = grip.zoom + Math.log2(distance / grip.distance);
+      this.setView(camera.viewWithPointAt(grip.point, x, y, zoom));
+    }
+  }
+
+  private endGesture(): void {
+    const { x, y, point } = this.grip!;
+    this.grip = undefined;
+    if (this.isActive) {
+      this.lastTap = { time: 0, x, y };
+      this.ignoreClickSince = performance.now();
+      this.setActive(false);
+      if (this.isTapDrag) this.endMove();
+      else void this.glide().then(() => this.endMove());
+      return;
+    }
+    // The second tap of a double tap doesn't count as the first tap of another one.
+    this.lastTap = { time: this.isTapDrag ? 0 : performance.now(), x, y };
+    if (this.hasStoppedGliding) this.ignoreClickSince = performance.now();
+    this.events.onTap?.();
+    if (this.isTapDrag) void this.zoomIn(point, x, y).then(() => this.endMove());
+    else this.endMove();
+  }
+
+  /** The position of one finger, or the middle between two, and the distance between them. */
+  private locate(...[first, second = first]: MouseEvent[]) {
+    const [a, b] = [first!, second!];
+    return {
+      x: (a.clientX + b.clientX) / 2 - this.mapCorner.left,
+      y: (a.clientY + b.clientY) / 2 - this.mapCorner.top,
+      distance: Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) || 1,
+    };
+  }
+
+  private takeGrip(): Grip {
+    const { x, y, distance } = this.locate(...this.fingers.values());
+    this.grip = { x, y, distance, point: this.camera.pointAt(x, y), zoom: this.camera.zoom };
+    this.recentPositions = [];
+    return this.grip;
+  }
+
+  private setActive(isActive: boolean): void {
+    if (isActive === this.isActive) return;
+    this.isActive = isActive;
+    this.events.onGestureChange?.(isActive);
+  }
+
+  private setView(view: View): void {
+    this.hasMoved = true;
+    this.camera.setView(view, 'gesture');
+  }
+
+  private endMove(): void {
+    if (!this.hasMoved || this.fingers.size > 0) return;
+    this.hasMoved = false;
+    this.events.onMoveEnd?.();
+  }
+
+  /** Stops a gliding map where it is. A flight to another place jumps to its end instead. */
+  private stopAnimation(): void {
+    if (this.isGliding) this.camera.stop();
+    else this.camera.finishFlight();
+  }
+
+  private async glide(): Promise<void> {
+    const [first, last] = [this.recentPositions[0], this.recentPositions.at(-1)];
+    const isStill = !last || performance.now() - last.time > SPEED_WINDOW_MS;
+    if (isStill || !first || last.time === first.time) return;
+    const seconds = (last.time - first.time) / 1000;
+    const speed = { x: (last.x - first.x) / seconds, y: (last.y - first.y) / seconds };
+    const point = this.camera.pointAt(last.x, last.y);
+    this.isGliding = true;
+    await this.camera.animate((time) => {
+      const remainingSpeed = Math.exp(-time / GLIDE_SECONDS);
+      const distance = GLIDE_SECONDS * (1 - remainingSpeed);
+      const [x, y] = [last.x + speed.x * distance, last.y + speed.y * distance];
+      this.setView(this.camera.viewWithPointAt(point, x, y));
+      return Math.hypot(speed.x, speed.y) * remainingSpeed > MIN_GLIDE_SPEED;
+    });
+    this.isGliding = false;
+  }
+
+  private zoomIn(point: WorldPoint, x: number, y: number): Promise<void> {
+    const from = this.camera.zoom;
+    return this.camera.animate((time) => {
+      const share = Math.min(time / ZOOM_IN_SECONDS, 1);
+      this.setView(this.camera.viewWithPointAt(point, x, y, from + 1 - (1 - share) ** 3));
+      return share < 1;
+    });
+  }
+}

@@ -1,0 +1,80 @@
+import { type MapCamera, TILE_SIZE } from './MapCamera';
+
+/** Browsers position elements inaccurately if they are more tiles than this away from the origin. */
+const MAX_TILE_OFFSET = 4096;
+
+export interface Tile {
+  key: string;
+  x: number;
+  y: number;
+}
+
+/** The tiles of one zoom level. They are children of one element, which the browser moves and scales as a whole. */
+export class TileLevel {
+  readonly element = document.createElement('div');
+  /** The tiles in view, those in the middle first. */
+  private visibleTiles: Tile[] = [];
+  private readonly shownImages = new Map<string, HTMLElement>();
+  private visibleRange = '';
+
+  /** Tiles are positioned relative to an origin near them, because the world is too large for a CSS transform. */
+  constructor(
+    readonly zoom: number,
+    private readonly originX: number,
+    private readonly originY: number,
+  ) {
+    this.element.style.zIndex = String(zoom);
+  }
+
+  isFarFrom(x: number, y: number): boolean {
+    const count = 2 ** this.zoom;
+    const distance = Math.max(Math.abs(x * count - this.originX), Math.abs(y * count - this.originY));
+    return distance > MAX_TILE_OFFSET;
+  }
+
+  get missingTiles(): Tile[] {
+    return this.visibleTiles.filter(({ key }) => !this.shownImages.has(key));
+  }
+
+  place(camera: MapCamera): void {
+    const count = 2 ** this.zoom;
+    const { x, y } = camera.toScreen({ x: this.originX / count, y: this.originY / count });
+    this.element.style.transform = `translate(${x}px, ${y}px) scale(${2 ** (camera.zoom - this.zoom)})`;
+  }
+
+  /**
+   * Finds the tiles in an area that is `scale` times as wide and high as the view, and removes all others. Returns whether
+   * the tiles have changed.
+   */
+  updateVisibleTiles(camera: MapCamera, scale: number): boolean {
+    const count = 2 ** this.zoom;
+    const margin = (scale - 1) / 2;
+    const from = camera.pointAt(-margin * camera.width, -margin * camera.height);
+    const to = camera.pointAt((1 + margin) * camera.width, (1 + margin) * camera.height);
+    const [left, right] = [Math.floor(from.x * count), Math.floor(to.x * count)];
+    const [top, bottom] = [Math.max(Math.floor(from.y * count), 0), Math.floor(to.y * count)];
+    const range = [left, right, top, bottom].join();
+    if (range === this.visibleRange) return false;
+    this.visibleRange = range;
+    this.visibleTiles = [];
+    for (let y = top; y <= bottom && y < count; y++) {
+      for (let x = left; x <= right; x++) this.visibleTiles.push({ key: `${this.zoom}/${x}/${y}`, x, y });
+    }
+    const distanceToMiddle = ({ x, y }: Tile) => Math.hypot(2 * x - left - right, 2 * y - top - bottom);
+    this.visibleTiles.sort((a, b) => distanceToMiddle(a) - distanceToMiddle(b));
+    const keys = new Set(this.visibleTiles.map(({ key }) => key));
+    for (const [key, image] of this.shownImages) {
+      if (keys.has(key)) continue;
+      image.remove();
+      this.shownImages.delete(key);
+    }
+    return true;
+  }
+
+  show({ key, x, y }: Tile, image: HTMLElement): void {
+    image.style.left = `${(x - this.originX) * TILE_SIZE}px`;
+    image.style.top = `${(y - this.originY) * TILE_SIZE}px`;
+    this.element.append(image);
+    this.shownImages.set(key, image);
+  }
+}
