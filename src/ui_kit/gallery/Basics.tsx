@@ -22,11 +22,10 @@ const colours = [
 ];
 
 const picture = { width: 75, height: 75, radius: 6 };
-const there = `${location.origin}/source/login_bg.webp`;
-/** A file that no browser can draw. */
-const broken = `${location.origin}/index.html`;
+const validUrl = `${location.origin}/source/login_bg.webp`;
+const brokenUrl = `${location.origin}/index.html`;
 
-/** What all other pieces are made of. */
+/** Text styles, colours, images and back buttons. */
 export function Basics() {
   return (
     <>
@@ -52,9 +51,9 @@ export function Basics() {
       </Section>
       <Section title="A picture: there, on its way, broken, in one colour">
         <div className={styles.row}>
-          <AppImage source="network" path={there} {...picture} />
+          <AppImage source="network" path={validUrl} {...picture} />
           <AppImage source="network" path="" {...picture} />
-          <AppImage source="network" path={broken} {...picture} />
+          <AppImage source="network" path={brokenUrl} {...picture} />
           <AppImage source="asset" path="assets/images/nav_chat_true.svg" width={44} tint="var(--accent)" />
         </div>
       </Section>

@@ -22,7 +22,7 @@ const page = (view: () => ReactNode) => () => navigator.openLayer({ kind: 'page'
 
 const guide = (Guide: typeof MapGuide) => page(() => <Guide onDismiss={() => navigator.back()} />);
 
-/** Three pages that take a while; the second one fails at first, and so does a refresh. */
+/** A list of three pages that load slowly. The second page and the first refresh fail once. */
 function slowList() {
   let failures = 1;
   let starts = 0;
@@ -116,7 +116,7 @@ const demos = {
   'Guide: place': guide(CreatePlaceGuide),
 };
 
-/** Pieces that need a page of their own. */
+/** Components that need a page of their own. */
 export function Demos() {
   return (
     <Section title="Whole pages">

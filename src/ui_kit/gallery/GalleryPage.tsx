@@ -7,7 +7,7 @@ import { Overlays } from './Overlays';
 import { People } from './People';
 import { Texts } from './Texts';
 
-/** Every piece of the kit in all its states, to judge the look by. Only development builds know this page. */
+/** Shows all components of the UI kit in their different states. Exists only in development builds. */
 export default function GalleryPage() {
   return (
     <Page title="UI kit" onBack={false} testId="gallery">

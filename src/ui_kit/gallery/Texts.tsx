@@ -15,7 +15,7 @@ const long =
 const mentions = { 林屿: 7, 'A Che': 8 };
 const uyghur = 'مەن Quon دا';
 
-/** Texts that hold more than letters, and the field in which they are written. */
+/** Texts with stickers, links and mentions, and the field in which users write them. */
 export function Texts() {
   return (
     <>

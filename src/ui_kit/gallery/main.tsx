@@ -13,17 +13,17 @@ import { showToast } from '../feedback/overlay';
 import { LayerStack } from '../layers/LayerStack';
 import { PhoneFrame } from '../layout/PhoneFrame';
 
-/** The gallery by itself, without accounts or back end: ?theme=dark&language=en */
-const wishes = new URLSearchParams(location.search);
-document.documentElement.dataset.theme = wishes.get('theme') ?? 'light';
-const language = wishes.get('language') === 'en' ? 'en' : 'zh';
+// Runs the gallery without the rest of the app. The address can contain "?theme=dark&language=en".
+const params = new URLSearchParams(location.search);
+document.documentElement.dataset.theme = params.get('theme') ?? 'light';
+const language = params.get('language') === 'en' ? 'en' : 'zh';
 await Promise.all([texts.use(language), prepareChineseFont(), prepareEmojiFont()]);
 
 new BackButton(() => navigator.back());
 navigator.register([page('/dev_gallery', () => import('./GalleryPage'))]);
 void navigator.replaceAll('/dev_gallery');
 
-/** As much of the running app as the kit asks for: a user, and pictures from this same server. */
+/** The few services that the UI kit uses. */
 const services = {
   currentUser: { userId: 7, profile: { userId: 7, nickname: '浩然', avatar: '' } },
   device: { objectUrls: new ObjectUrls() },

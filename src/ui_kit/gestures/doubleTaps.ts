@@ -1,74 +1,86 @@
-/** A second tap within this time began before the user could see what the first one did. */
+/** A tap this soon and this near after another one is a double tap: the user can't have seen yet what the first one did. */
 const DOUBLE_TAP_MS = 200;
-/** In pixels. The two halves of a double tap are at most this far apart. */
-const MAX_DISTANCE = 30;
-
-/** What a tap is meant for: the touched control, or else the page, sheet or section around it. */
-const tapTargetOf = (touched: Element | null) =>
-  touched?.closest('button, a, input, textarea, [role], [data-route]') ?? null;
+const DOUBLE_TAP_DISTANCE_PX = 30;
 
 interface Tap {
   x: number;
   y: number;
   time: number;
-  tapTarget: Element | null;
+  target: Element | null;
 }
 
-let last: Tap = { x: 0, y: 0, time: Number.NEGATIVE_INFINITY, tapTarget: null };
-let current = last;
-let isSecond = false;
-/** Whether the latest tap is the second half of a double tap but has hit something else than the first. */
+let previousTap: Tap = { x: 0, y: 0, time: Number.NEGATIVE_INFINITY, target: null };
+let currentTap = previousTap;
+let isDoubleTap = false;
+/**
+ * Whether the second tap of a double tap hits something that wasn't there at the first one. For example, the first tap opens
+ * a page, and the second one hits a button on it.
+ */
 let isStray = false;
 
-/** Whether the latest tap is the second half of a double tap. */
-export const isSecondHalf = (): boolean => isSecond;
+/** Whether the current tap is the second one of a double tap. */
+export const isSecondTap = (): boolean => isDoubleTap;
 
-/** Call this when a layer opens or closes. Until the user can see that, another tap still counts as a double tap. */
-export function extendDoubleTap(): void {
-  const tap = last;
+/** The touched control, or the page, sheet or section around it. */
+const findTarget = (touched: Element | null) =>
+  touched?.closest('button, a, input, textarea, [role], [data-route]') ?? null;
+
+const isTargetStillThere = ({ x, y, target }: Tap) => findTarget(document.elementFromPoint(x, y)) === target;
+
+/**
+ * Call this when a layer opens or closes. The time for a double tap then starts when the browser has painted the change,
+ * because the user can't react to it before.
+ */
+export function restartDoubleTapTime(): void {
+  const tap = previousTap;
   tap.time = Number.POSITIVE_INFINITY;
-  // Wait until the browser has painted the change.
-  requestAnimationFrame(() =>
-    setTimeout(() => {
+  requestAnimationFrame(() => {
+    const onPainted = () => {
       tap.time = performance.now();
-    }),
-  );
+    };
+    setTimeout(onPainted);
+  });
 }
 
-/** Holding Enter would otherwise click repeatedly, and confirm the dialog that the first click has opened. */
-function ignoreKeyRepeat(event: KeyboardEvent): void {
-  if (event.repeat && event.key === 'Enter' && (event.target as Element).closest('button, a'))
-    event.preventDefault();
+function classifyTap({ x, y, timeStamp: time, target }: PointerEvent): void {
+  currentTap = { x, y, time, target: findTarget(target as Element) };
+  const distance = Math.hypot(x - previousTap.x, y - previousTap.y);
+  isDoubleTap = time - previousTap.time < DOUBLE_TAP_MS && distance < DOUBLE_TAP_DISTANCE_PX;
+  // If the first target is still there, the user is quickly tapping two neighbouring buttons, as on a keypad.
+  isStray = isDoubleTap && currentTap.target !== previousTap.target && !isTargetStillThere(previousTap);
 }
 
 /**
- * Suppresses the second half of a double tap if it hits something else than the first, such as a page that has just
- * opened. Touch events still get through, so that a drag can start at once. Returns a disposer.
+ * Ignores the second tap of a double tap if it hits something that wasn't there at the first one. Touch events still get
+ * through, so that the user can start a drag at once. Returns a disposer.
  */
-export function guardDoubleTaps(): () => void {
+export function suppressStrayTaps(): () => void {
   const listeners = new AbortController();
-  const listen = (event: MouseEvent) => {
-    // A click by keyboard has no pointer events before it.
-    if (event.type === 'click' && event.detail === 0) isSecond = isStray = false;
-    if (event.type === 'pointerdown') {
-      const { x, y, timeStamp: time, target } = event;
-      current = { x, y, time, tapTarget: tapTargetOf(target as Element) };
-      isSecond = time - last.time < DOUBLE_TAP_MS && Math.hypot(x - last.x, y - last.y) < MAX_DISTANCE;
-      isStray =
-        isSecond &&
-        current.tapTarget !== last.tapTarget &&
-        // If the first target is still in place, the user is quickly tapping different keys, as on a keypad.
-        tapTargetOf(document.elementFromPoint(last.x, last.y)) !== last.tapTarget;
-    }
-    if (isStray) {
-      event.stopPropagation();
-      // Don't move the focus or toggle a checkbox either.
-      if (event.type !== 'pointerdown') event.preventDefault();
-    } else if (event.type === 'click') last = { ...current, time: event.timeStamp };
+  const options = { capture: true, signal: listeners.signal };
+  const suppressIfStray = (event: MouseEvent) => {
+    if (!isStray) return;
+    event.stopPropagation();
+    // Prevents that the tap moves the focus or toggles a checkbox.
+    event.preventDefault();
   };
-  for (const type of ['pointerdown', 'mousedown', 'click'] as const) {
-    addEventListener(type, listen, { capture: true, signal: listeners.signal });
-  }
-  addEventListener('keydown', ignoreKeyRepeat, { capture: true, signal: listeners.signal });
+  const onPointerDown = (event: PointerEvent) => {
+    classifyTap(event);
+    if (isStray) event.stopPropagation();
+  };
+  const onClick = (event: MouseEvent) => {
+    const isKeyboardClick = event.detail === 0;
+    if (isKeyboardClick) isDoubleTap = isStray = false;
+    suppressIfStray(event);
+    if (!isStray) previousTap = { ...currentTap, time: event.timeStamp };
+  };
+  /** While Enter is held, browsers click repeatedly. That would confirm the dialog which the first click has opened. */
+  const ignoreRepeatedEnter = (event: KeyboardEvent) => {
+    const isOnButton = (event.target as Element).closest('button, a');
+    if (event.repeat && event.key === 'Enter' && isOnButton) event.preventDefault();
+  };
+  addEventListener('pointerdown', onPointerDown, options);
+  addEventListener('mousedown', suppressIfStray, options);
+  addEventListener('click', onClick, options);
+  addEventListener('keydown', ignoreRepeatedEnter, options);
   return () => listeners.abort();
 }

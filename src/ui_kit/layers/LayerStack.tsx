@@ -5,7 +5,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import { LayerContext } from '@/app/navigation/useLayer';
 import { overlayBackHandler } from '@/device/backButton';
 import { LoadingLogo } from '../feedback/LoadingLogo';
-import { extendDoubleTap, guardDoubleTaps } from '../gestures/doubleTaps';
+import { restartDoubleTapTime, suppressStrayTaps } from '../gestures/doubleTaps';
 import { keepAim } from '../gestures/keepAim';
 import styles from './LayerStack.module.css';
 import { PageBoundary } from './PageBoundary';
@@ -15,7 +15,7 @@ import { useRestoredFocus } from './useRestoredFocus';
 /** Renders all open pages, sheets and dialogs. Pages that are completely covered are hidden, but keep their state. */
 export const LayerStack = observer(function LayerStack() {
   const { layers } = navigator;
-  useEffect(guardDoubleTaps, []);
+  useEffect(suppressStrayTaps, []);
   useEffect(keepAim, []);
   useEffect(suppressHiddenScrollEvents, []);
   useEffect(goBackOnEscape, []);
@@ -67,7 +67,7 @@ const LayerView = observer(function LayerView(props: LayerViewProps) {
     if (!layer.animated) layer.settle();
   }, [isLoaded, layer]);
   useLayoutEffect(() => {
-    if (isLoaded || layer.isClosed) extendDoubleTap();
+    if (isLoaded || layer.isClosed) restartDoubleTapTime();
   }, [isLoaded, layer.isClosed]);
   useRestoredFocus(box, isTopmost, isLoaded);
 

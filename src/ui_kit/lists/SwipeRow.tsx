@@ -4,7 +4,7 @@ import { t } from '@/app/texts/texts';
 import { display } from '@/device/display';
 import { Pressable } from '../buttons/Pressable';
 import { addDragListener, type Drag } from '../gestures/addDragListener';
-import { isSecondHalf } from '../gestures/doubleTaps';
+import { isSecondTap } from '../gestures/doubleTaps';
 import { pixelsPerUnit } from '../layout/units';
 import styles from './SwipeRow.module.css';
 
@@ -43,7 +43,7 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
   };
   const remove = () => {
     if (state !== 'asking') setState('asking');
-    else if (!isSecondHalf()) void slideOut(onDelete);
+    else if (!isSecondTap()) void slideOut(onDelete);
   };
   return (
     <div ref={row} className={styles.row} data-state={state} data-single={!onHide}>

@@ -19,49 +19,58 @@ interface RowPosition {
   above: number;
 }
 
-/** A virtualized list. Rows that are added or removed above the viewport don't move the visible ones. */
+/**
+ * A virtualized list. When rows are added or removed above the viewport, the visible ones stay where they are on the
+ * screen.
+ */
 export function VirtualList<Row>(props: VirtualListProps<Row>) {
   const { rows, scroller, offset = 0, holdsAtTop = false, children } = props;
   const list = useRef<VirtualizerHandle>(null);
-  const last = useRef(props);
+  const previousProps = useRef(props);
   const visibleRows = useRef<RowPosition[]>([{ index: 0, above: 0 }]);
-  /** The row that keeps its position while rows around it are measured, until the user scrolls. */
-  const anchor = useRef<RowPosition & { top: number }>(undefined);
-  const { index, above } = visibleRows.current[0]!;
-  const keepsPosition = holdsAtTop || index > 0 || above > 0;
-  const moved = keepsPosition ? findMoved(last.current, props, visibleRows.current) : undefined;
-  const added = rows.length - last.current.rows.length;
-  const isShifted = moved !== undefined && added > 0 && moved.to === moved.index + added;
+  /** A row that was scrolled into place. It stays there while rows are measured, until the user scrolls. */
+  const anchor = useRef<RowPosition & { scrollTop: number }>(undefined);
 
-  const restoreAnchor = (place: RowPosition | undefined = anchor.current) => {
-    if (!place) return;
+  const firstVisible = visibleRows.current[0]!;
+  const isAtTop = firstVisible.index === 0 && firstVisible.above <= 0;
+  const movedRow =
+    isAtTop && !holdsAtTop ? undefined : findMovedRow(previousProps.current, props, visibleRows.current);
+  const addedCount = rows.length - previousProps.current.rows.length;
+  // If rows were only added above, the virtualizer itself keeps the visible ones in place.
+  const isShifted =
+    movedRow !== undefined && addedCount > 0 && movedRow.index === movedRow.previousIndex + addedCount;
+
+  const scrollRowTo = ({ index, above }: RowPosition) => {
     const view = scroller.current!;
-    view.scrollTop = offset + list.current!.getItemOffset(place.index) + place.above;
-    anchor.current = { ...place, top: view.scrollTop };
+    view.scrollTop = offset + list.current!.getItemOffset(index) + above;
+    anchor.current = { index, above, scrollTop: view.scrollTop };
   };
+  const restoreAnchor = () => {
+    if (anchor.current) scrollRowTo(anchor.current);
+  };
+
   useLayoutEffect(() => {
     // When a hidden page is shown again, this runs with unchanged props, and the user may have scrolled since.
-    if (last.current === props) return;
-    if (last.current.rows !== rows) anchor.current = undefined;
-    last.current = props;
-    if (!moved) return;
-    const place = { index: moved.to, above: moved.above };
-    visibleRows.current = [place];
-    if (!isShifted) restoreAnchor(place);
+    if (previousProps.current === props) return;
+    if (previousProps.current.rows !== rows) anchor.current = undefined;
+    previousProps.current = props;
+    if (!movedRow) return;
+    visibleRows.current = [movedRow];
+    if (!isShifted) scrollRowTo(movedRow);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new offset means that the content above has resized
-  useEffect(() => restoreAnchor(), [offset]);
-  useScrollAnchor(scroller, (growth) => {
+  useEffect(restoreAnchor, [offset]);
+  useScrollAnchor(scroller, (factor) => {
     const { index, above } = visibleRows.current[0]!;
-    restoreAnchor({ index, above: above * growth });
+    scrollRowTo({ index, above: above * factor });
   });
-  const onScroll = (top: number) => {
-    if (top !== anchor.current?.top) anchor.current = undefined;
+  const onScroll = (scrollTop: number) => {
+    if (scrollTop !== anchor.current?.scrollTop) anchor.current = undefined;
     const { findItemIndex, getItemOffset, viewportSize } = list.current!;
-    const [first, end] = [findItemIndex(top), findItemIndex(top + viewportSize)];
-    visibleRows.current = Array.from({ length: end - first + 1 }, (_, row) => ({
+    const [first, last] = [findItemIndex(scrollTop), findItemIndex(scrollTop + viewportSize)];
+    visibleRows.current = Array.from({ length: last - first + 1 }, (_, row) => ({
       index: first + row,
-      above: top - offset - getItemOffset(first + row),
+      above: scrollTop - offset - getItemOffset(first + row),
     }));
   };
   return (
@@ -84,14 +93,18 @@ type Rows<Row> = Pick<VirtualListProps<Row>, 'rows' | 'children'>;
 const keyAt = <Row,>({ rows, children }: Rows<Row>, index: number) =>
   index < rows.length ? children(rows[index]!, index).key : undefined;
 
-/** Finds the new index of the first visible row that still exists. Returns undefined if the top row hasn't moved. */
-function findMoved<Row>(last: Rows<Row>, now: Rows<Row>, visibleRows: readonly RowPosition[]) {
-  const { index } = visibleRows[0]!;
-  if (last.rows === now.rows || keyAt(last, index) === keyAt(now, index)) return undefined;
-  const places = new Map(now.rows.map((_, place) => [keyAt(now, place), place]));
-  for (const place of visibleRows) {
-    const to = places.get(keyAt(last, place.index));
-    if (to !== undefined) return { ...place, to };
+/**
+ * Finds the first visible row that still exists, and returns its old position with its new index. Returns undefined if the
+ * topmost visible row has the same index as before.
+ */
+function findMovedRow<Row>(previous: Rows<Row>, current: Rows<Row>, visibleRows: readonly RowPosition[]) {
+  const { index: topIndex } = visibleRows[0]!;
+  if (previous.rows === current.rows || keyAt(previous, topIndex) === keyAt(current, topIndex))
+    return undefined;
+  const indexByKey = new Map(current.rows.map((_, index) => [keyAt(current, index), index]));
+  for (const { index: previousIndex, above } of visibleRows) {
+    const index = indexByKey.get(keyAt(previous, previousIndex));
+    if (index !== undefined) return { index, above, previousIndex };
   }
   return undefined;
 }
