@@ -9,6 +9,7 @@ import type { ImApi } from './messages/ImApi';
 import { openNodeSocket } from './nodeSocket';
 import { memoryStores } from './store/memoryStore';
 import { type MessageRecord, MessageStatus } from './store/records';
+import { conversation, info, ME, range } from './store/testRecords';
 
 type Person = ReturnType<TestChats['person']>;
 
@@ -96,6 +97,34 @@ describe('two phones', () => {
     await second.say('me now', ben);
     await eventually(async () => expect(await second.history(ben)).toEqual([['me now', sent, 1]]));
   });
+});
+
+it('continues to store the histories of the first sync when the app starts again, even offline', async () => {
+  const { ports } = new TestPhone();
+  const stores = memoryStores();
+  const infos = range(1, 5).map((chat) => {
+    const channelId = `quon-${chat}0`;
+    const messages = range(1, 3).map((seq) => info(seq, { channelId, clientMsgNo: `${chat}-${seq}` }));
+    return conversation([1, 2, 3], { channelId, messages });
+  });
+  const start = async () => {
+    const im = new ImClient(ports, stores, { syncConversations: async () => infos } as unknown as ImApi);
+    await im.setup(new ImOptions(ME, 'token', 'im.test:5100'));
+    return im;
+  };
+  const isStored = async (im: ImClient, chat: number) =>
+    (await im.messages.getWithClientMsgNo(`${chat}-1`)) !== undefined;
+
+  const first = await start();
+  const closed = new Promise<void>((resolve) => {
+    first.events.conversationsRefreshed.add('test', () => void first.database.closeImDatabase().then(resolve));
+  });
+  await first.connection.connect();
+  await closed;
+  await first.connection.disconnect(false);
+
+  const second = await start();
+  await vi.waitFor(async () => expect(await isStored(second, 5)).toBe(true));
 });
 
 describe('logout', () => {

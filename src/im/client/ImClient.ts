@@ -42,7 +42,10 @@ export class ImClient {
       onSendack: (packet, message) => this.messages.onSendack(packet, message),
       onSendFailed: (message) => this.messages.onSendFailed(message),
       afterConnect: () => this.messages.flushResultUpdates(),
-      syncConversations: (done) => this.conversations.syncConversations(done),
+      syncConversations: async (done) => {
+        await this.conversations.syncConversations(done);
+        void this.messages.storeHistories();
+      },
       onLogout: () => this.onLogout(),
     });
   }
@@ -57,6 +60,7 @@ export class ImClient {
     if (!(await this.database.openImDatabase())) return false;
     if (unsentChats) await this.database.ask('addUnsentChats', unsentChats);
     await this.messages.resumeSending();
+    void this.messages.storeHistories();
     return true;
   }
 

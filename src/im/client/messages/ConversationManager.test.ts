@@ -55,12 +55,17 @@ describe('the first sync', () => {
     await im.conversations.syncConversations(() => {});
     await im.database.closeImDatabase();
     await im.database.openImDatabase();
-    expect((await im.messages.search('message 1')).length).toBeLessThan(12);
     expect(await oldestIn('quon-120')).toBe(1);
     await im.conversations.syncConversations(() => {});
     expect(im.api.syncConversations.mock.calls[1]![0].match(/:200/g)).toHaveLength(12);
-    await vi.waitFor(async () => expect(await im.messages.search('message 1')).toHaveLength(12));
     expect(im.api.syncChannelMessages).not.toHaveBeenCalled();
+  });
+
+  it('lets a search find all messages, even if their histories are not stored yet', async () => {
+    await im.conversations.syncConversations(() => {});
+    await im.database.closeImDatabase();
+    await im.database.openImDatabase();
+    expect(await im.messages.search('message 1')).toHaveLength(12);
   });
 });
 

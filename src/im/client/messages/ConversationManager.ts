@@ -1,8 +1,6 @@
-import { logFailure } from '../connection/logFailure';
 import { ConnectionStatus } from '../connection/status';
 import { withTimeout } from '../connection/withTimeout';
 import type { ChannelKey, ConversationItem } from '../store/records';
-import type { StorePort } from '../store/StorePort';
 import type { ManagerContext } from './ManagerContext';
 
 const SYNC_TIMEOUT = 15_000;
@@ -11,9 +9,6 @@ const CATCH_UP = 20;
 
 /** The conversation list of the signed-in account. */
 export class ConversationManager {
-  /** The last database that was synced. If it has no chats, its sync key is as empty as that of a new one. */
-  private syncedStore?: StorePort;
-
   constructor(private readonly context: ManagerContext) {}
 
   /** Newest first, each with its channel and last message. */
@@ -63,20 +58,12 @@ export class ConversationManager {
     const infos = await withTimeout(ports.clock, SYNC_TIMEOUT, api.syncConversations(syncKey));
     if (!isCurrent()) return;
     if (infos) {
-      const isFirstSync = syncKey === '' && this.syncedStore !== store;
-      const arrivals = await store.call('saveConversationSync', infos, isFirstSync);
+      const arrivals = await store.call('saveConversationSync', infos);
       if (database.currentDb !== store) return;
-      this.syncedStore = store;
       const news = arrivals.messages.length < CATCH_UP ? 'live' : 'catchUp';
-      events.announce(arrivals, isFirstSync ? 'history' : news);
-      void logFailure(ports.log, 'Storing histories failed: ', () => this.unpackHistories(store));
+      events.announce(arrivals, arrivals.isFirstSync ? 'history' : news);
     }
     if (isCurrent()) done();
     if (!infos) throw new Error('No answer');
-  }
-
-  /** Stores one chat at a time, so that other database calls don't have to wait. */
-  private async unpackHistories(store: StorePort): Promise<void> {
-    while (this.context.database.currentDb === store && (await store.call('unpackNextHistory')));
   }
 }

@@ -1,5 +1,5 @@
 import type { MessageContent } from '@/im/contents';
-import { errorType } from '../connection/logFailure';
+import { errorType, logFailure } from '../connection/logFailure';
 import { type HistoryPage, type HistoryRequest, type MessageRange, PAGE_SIZE } from '../store/History';
 import type { MessageChanges } from '../store/ImStore';
 import {
@@ -35,6 +35,7 @@ export class MessageManager {
   private readonly outbox: Outbox;
   /** How often a chat was cleared. */
   private clearings = 0;
+  private historiesStored: Promise<void> = Promise.resolve();
 
   constructor(private readonly context: ManagerContext) {
     this.results = new SendResults(context);
@@ -105,8 +106,24 @@ export class MessageManager {
     return (await this.context.database.ask('getMaxMessageSeq', channel)) ?? 0;
   }
 
-  /** At most 100 chats with matching messages, newest first. */
+  /**
+   * Stores the histories that the first sync has brought, also in an earlier run of the app. It stores one chat at a
+   * time, so that other database calls don't have to wait.
+   */
+  storeHistories(): Promise<void> {
+    const { database, ports } = this.context;
+    const storeAll = async () => {
+      while (await database.ask('unpackNextHistory'));
+    };
+    this.historiesStored = this.historiesStored.then(() =>
+      logFailure(ports.log, 'Storing histories failed: ', storeAll),
+    );
+    return this.historiesStored;
+  }
+
+  /** Returns at most 100 chats with matching messages, newest first. After a first login, it waits for all histories. */
   async search(keyword: string): Promise<MessageSearchHit[]> {
+    await this.storeHistories();
     return (await this.context.database.ask('search', keyword)) ?? [];
   }
 

@@ -149,6 +149,15 @@ export class ConversationDao {
     return Math.min(later, stored.unreadCount);
   }
 
+  hasSynced(): boolean {
+    return this.messages.number('SELECT EXISTS (SELECT 1 FROM synced)', []) === 1;
+  }
+
+  /** Marks the first sync as done, even if the account has no chats yet. */
+  finishSync(): void {
+    this.noteSynced({ channelId: '', channelType: 0, lastMsgSeq: 0 });
+  }
+
   noteSynced({ channelId, channelType, lastMsgSeq }: ConversationEnd): void {
     const sql = 'REPLACE INTO synced (channel_id, channel_type, message_seq) VALUES (?, ?, ?)';
     this.db.run(sql, [channelId, channelType, lastMsgSeq]);

@@ -284,6 +284,7 @@ describe('the conversation sync', () => {
 
   it('tells at once which of the new messages were recalled meanwhile', () => {
     const extra = { messageId: '1002', revoke: true };
+    store.saveConversationSync([]);
     const { messages } = store.saveConversationSync([
       conversation([], { messages: [info(1), info(2, { extra })], lastMsgSeq: 2 }),
     ]);
@@ -291,6 +292,7 @@ describe('the conversation sync', () => {
   });
 
   it('brings nothing back that was recalled while its answer was on its way', () => {
+    store.saveConversationSync([]);
     store.receive([packet(1)]);
     store.saveExtraSync([create(MessageExtraSchema, { messageId: '1002', revoke: true, version: 1n })], chat);
     const { messages } = store.saveConversationSync([conversation([2], { unread: 2 })]);
@@ -365,7 +367,7 @@ describe('the conversation sync', () => {
 
 describe('the first sync', () => {
   const sync = (unreadCount: number) =>
-    store.saveConversationSync([conversation(range(1, 50), { unread: unreadCount })], true);
+    store.saveConversationSync([conversation(range(1, 50), { unread: unreadCount })]);
 
   it.each([
     ['before', [50, 51]],
@@ -374,6 +376,12 @@ describe('the first sync', () => {
     store.receive(live.map((seq) => packet(seq)));
     sync(6);
     expect(unread()).toBe(7);
+  });
+
+  it('counts and announces a message once if it also arrives live after the answer', () => {
+    sync(6);
+    const { messages } = store.receive([49, 50, 51].map((seq) => packet(seq)));
+    expect([seqs(messages), unread()]).toEqual([[51], 7]);
   });
 
   it('counts a recalled message as read before its history is stored', () => {

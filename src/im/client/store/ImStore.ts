@@ -73,8 +73,8 @@ export class ImStore {
    * Stores everything that the chat list, the badges and the settings need. The first sync also brings the histories of all
    * chats: call `unpackNextHistory` to store them.
    */
-  saveConversationSync(infos: readonly ConversationInfo[], isFirstSync = false): Arrivals {
-    return this.inbox.saveConversations(infos, isFirstSync);
+  saveConversationSync(infos: readonly ConversationInfo[]): Arrivals {
+    return this.inbox.saveConversations(infos);
   }
 
   /** Stores the history of one chat. Returns false if none is left. */

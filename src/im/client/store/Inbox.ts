@@ -20,6 +20,8 @@ import { conversationColumns } from './tables';
 
 /** What a batch from the server brought. */
 export class Arrivals {
+  /** The phone had no chats of this account before. */
+  isFirstSync = false;
   /** New here and meant to be seen, oldest first. */
   readonly messages: MessageRecord[] = [];
   /** Own messages that turn out to have reached the server. */
@@ -45,8 +47,11 @@ export class Inbox {
   /** A batch of live messages. Commands and messages not meant to last are handed on without a row. */
   receive(packets: readonly RecvPacket[]): Arrivals {
     const arrivals = new Arrivals();
+    const hasPackedHistories = this.packed.next() !== undefined;
     for (const packet of packets) {
       const message = this.placed(messageFromPacket(packet, this.uid));
+      // The history may already contain this message. It would be counted and announced twice.
+      if (hasPackedHistories) this.unpackHistory(message);
       if (message.type === CmdContent.type)
         arrivals.commands.push({ message, newestRow: this.messages.newestRow() });
       else if (message.isDeleted) continue;
@@ -57,13 +62,14 @@ export class Inbox {
     return arrivals;
   }
 
-  saveConversations(infos: readonly ConversationInfo[], isFirstSync: boolean): Arrivals {
+  saveConversations(infos: readonly ConversationInfo[]): Arrivals {
     const arrivals = new Arrivals();
+    const isFirstSync = !this.conversations.hasSynced();
+    arrivals.isFirstSync = isFirstSync;
     for (const info of infos) {
       if (!this.isCleared(info, arrivals)) {
         const before = arrivals.messages.length;
-        const isPacked = isFirstSync && !this.conversations.get(info);
-        const messages = this.saveMessages(isPacked ? this.packHistory(info) : info.messages, arrivals);
+        const messages = this.saveMessages(isFirstSync ? this.packHistory(info) : info.messages, arrivals);
         const unseen = arrivals.messages
           .slice(before)
           .filter((message) => this.isUnread(message) && !message.extra.revoke);
@@ -74,6 +80,7 @@ export class Inbox {
       }
       this.conversations.noteSynced(info);
     }
+    this.conversations.finishSync();
     arrivals.conversations = infos.flatMap((info) => this.conversations.item(info) ?? []);
     return arrivals;
   }
