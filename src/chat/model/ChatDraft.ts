@@ -23,7 +23,7 @@ export class ChatDraft {
   private isRestored = false;
   /** The stored draft, until it has been put into the text field. */
   private restoredText = '';
-  /** Texts that the user has sent, but that aren't stored as messages yet. */
+  /** Texts that the user has sent, while the app checks whether they may write. */
   private queue: readonly DraftPart[] = [];
 
   constructor(private readonly context: ChatContext) {
@@ -32,10 +32,6 @@ export class ChatDraft {
 
   get isBlank(): boolean {
     return isBlank(this.field.text);
-  }
-
-  get hasQueuedTexts(): boolean {
-    return this.queue.length > 0;
   }
 
   /** Saves the draft while the user types, and when the app is hidden: phones may then close it without notice. */
@@ -64,11 +60,13 @@ export class ChatDraft {
   }
 
   async save(): Promise<void> {
-    const { im, channel } = this.context;
-    if (!im.isStoreOpen()) return;
+    const { im, channel, services } = this.context;
+    const { signal } = services.currentUser.session;
+    if (!im.isStoreOpen() && (!(await im.openLocalStore()) || signal.aborted)) return;
     // The user may leave before the stored draft was read. Read it now, so that it isn't overwritten.
     if (!this.isRestored) void this.restore(await im.channels.getChannel(channel));
-    const { text: unsentText, quoted } = this.unsent;
+    // After the chat is closed, its queued texts are still sent.
+    const { text: unsentText, quoted } = this.context.signal.aborted ? this.fieldContent : this.unsent;
     const written = this.restoredText + unsentText;
     // Keyboards add spaces after words. A draft of spaces would hide the last message in the chat list.
     const text = isBlank(written) ? '' : written;
@@ -90,23 +88,24 @@ export class ChatDraft {
   queueForSending(): void {
     // On a double tap, the second one finds an empty field.
     if (this.isBlank) return;
-    this.queue = [...this.queue, { text: this.field.text, quoted: this.quoted }];
+    this.queue = [...this.queue, this.fieldContent];
     this.field.reset();
     this.quoted = undefined;
   }
 
-  /** Stores the first queued text as a message. If that fails, the text returns to the queue. */
-  async storeNext(store: (text: string, quoted?: MessageRecord) => Promise<boolean>): Promise<boolean> {
-    const [next, ...others] = this.queue;
-    this.queue = others;
-    const isStored = await store(next!.text.trim(), next!.quoted);
-    if (!isStored) runInAction(() => (this.queue = [next!, ...this.queue]));
+  /** Sends all queued texts, in the order in which they were written. Those that fail return to the field. */
+  async sendQueued(send: (text: string, quoted?: MessageRecord) => Promise<boolean>): Promise<void> {
+    const parts = this.queue;
+    this.queue = [];
+    const areSent = await Promise.all(parts.map(({ text, quoted }) => send(text.trim(), quoted)));
+    this.restoreToInput(parts.filter((_, index) => !areSent[index]));
     void this.save();
-    return isStored;
   }
 
-  /** Moves all queued texts back to the field, before the text that the user has typed since. */
-  restoreToInput(): void {
+  /** Moves texts back to the field, before the text that the user has typed since. */
+  restoreToInput(parts = this.queue): void {
+    if (parts.length === 0) return;
+    this.queue = parts;
     const { text, quoted } = this.unsent;
     this.queue = [];
     this.field.reset(text);
@@ -114,10 +113,13 @@ export class ChatDraft {
     void this.save();
   }
 
+  private get fieldContent(): DraftPart {
+    return { text: this.field.text, quoted: this.quoted };
+  }
+
   /** The queued texts and the field's text, in the order in which they were written. */
   private get unsent(): DraftPart {
-    const { text } = this.field;
-    const parts = [...this.queue, { text, quoted: this.quoted }];
+    const parts = [...this.queue, this.fieldContent];
     return {
       text: parts.flatMap((part) => part.text || []).join('\n'),
       quoted: parts.find((part) => part.quoted)?.quoted,

@@ -2,7 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { FeedPost } from '@/api/client/feed';
-import { ImChannel, ImMessage } from '@/api/client/im';
+import { ImChannel, ImMessage, ImUser } from '@/api/client/im';
 import { User } from '@/api/client/user';
 import { PrepareImageExchangeReplySchema } from '@/api/schema/gen/im/v1/im_pb';
 import { AlbumPermission, type BanInfoItem, BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
@@ -442,41 +442,57 @@ describe('the chat input', () => {
     await eventually(() => expect(chat.messages.newest!.status).toBe(MessageStatus.againstRules));
   });
 
-  it('restores an unsent text if the user leaves the chat during the ban check', async () => {
+  it('sends a text once if the user leaves and reopens the chat during the ban check', async () => {
     const app = await world.startApp(ann);
     let answer = (_: BanInfoItem) => {};
     vi.spyOn(app.services.bans, 'checkImBan').mockReturnValue(new Promise((resolve) => (answer = resolve)));
     const first = openChat(app);
+    // The user taps the button twice.
     const sent = [say(first, 'hello'), first.composer.sendText()];
     first.end();
     const chat = openChat(app);
-    await eventually(() => expect(chat.composer.draft.text).toBe('hello'));
+    await eventually(() => expect([chat.history.noMore, chat.channel]).toEqual([true, expect.anything()]));
     answer(create(BanInfoItemSchema));
     await Promise.all(sent);
-    expect([texts(chat), chat.composer.draft.text]).toEqual([[], 'hello']);
-    // The user taps the button twice.
-    await Promise.all([chat.composer.sendText(), chat.composer.sendText()]);
     expect([texts(chat), chat.composer.draft.text]).toEqual([['hello'], '']);
   });
 
-  it('sends two texts as two messages when the database opens, and returns both if it fails to open', async () => {
+  it('sends texts from the first seconds after a login, even if the user leaves and the app is killed', async () => {
+    const phoneStorage = new PhoneStorage();
+    vi.spyOn(ImUser, 'getConnInfoNew').mockReturnValue(new Promise(() => {}));
+    const app = await world.openApp(ann, { phoneStorage });
+    void app.im.ensureStarted();
+    const chat = openChat(app);
+    const written = Array.from({ length: 10 }, (_, n) => `text ${n}`);
+    for (const text of written) void say(chat, text);
+    await eventually(() => expect(texts(chat)).toEqual(written));
+    expect(app.im.isStoreOpen()).toBe(false);
+    chat.end();
+
+    vi.mocked(ImUser.getConnInfoNew).mockRestore();
+    const next = openChat(await world.startApp(ann, { phoneStorage }));
+    const sent = written.map((text, index) => [text, index + 1]);
+    await eventually(() =>
+      expect(shown(next).map(({ body, messageSeq }) => [textOf(body), messageSeq])).toEqual(sent),
+    );
+  });
+
+  it('sends two texts as two messages, and returns both to the field if the database cannot store them', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     const { composer } = chat;
-    await eventually(() => expect([chat.history.noMore, chat.channel]).toEqual([true, expect.anything()]));
-    const opening = vi.spyOn(app.im, 'untilStoreOpen');
-    const writeInHaste = async (isOpen: boolean) => {
-      let open = () => {};
-      opening.mockReturnValueOnce(new Promise((resolve) => (open = () => resolve(isOpen))));
+    await eventually(() => expect(chat.history.noMore).toBe(true));
+    const writeInHaste = async () => {
       const sent = [say(chat, 'hello'), say(chat, 'are you there')];
       composer.draft.applyInput('half a sent', 11);
-      await eventually(() => expect(opening).toHaveBeenCalled());
-      open();
       await Promise.all(sent);
       return [texts(chat), composer.draft.text];
     };
-    expect(await writeInHaste(false)).toEqual([[], 'hello\nare you there\nhalf a sent']);
-    expect(await writeInHaste(true)).toEqual([['hello', 'are you there'], 'half a sent']);
+    const sendMessage = vi.spyOn(app.im.messages, 'sendMessage').mockRejectedValue(new Error('damaged'));
+    expect(await writeInHaste()).toEqual([[], 'hello\nare you there\nhalf a sent']);
+    sendMessage.mockRestore();
+    composer.draft.reset();
+    expect(await writeInHaste()).toEqual([['hello', 'are you there'], 'half a sent']);
   });
 
   it('sends a text that was written offline when the network returns', async () => {

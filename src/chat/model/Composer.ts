@@ -21,7 +21,7 @@ export class Composer implements ChatInputTarget, MessageSender {
   readonly panels: InputPanels;
   readonly functions: readonly ChatFunction[];
   readonly voice?: VoiceInput;
-  private readonly sendingTexts = new SingleFlight(() => this.sendTexts());
+  private readonly checking = new SingleFlight(() => this.ensureCanSend());
 
   constructor(
     private readonly context: ChatContext,
@@ -75,9 +75,17 @@ export class Composer implements ChatInputTarget, MessageSender {
     if (this.quoted) this.showMessage(this.quoted.clientMsgNo);
   }
 
+  /** Sends the text even if the user leaves the chat at once, or if the message database hasn't opened yet. */
   async sendText(): Promise<void> {
-    this.chatDraft.queueForSending();
-    await this.sendingTexts.run();
+    const { chatDraft, context } = this;
+    const { signal } = context.services.currentUser.session;
+    chatDraft.queueForSending();
+    const canSend = await this.checking.run();
+    if (signal.aborted) return;
+    if (!canSend) return chatDraft.restoreToInput();
+    await chatDraft.sendQueued((text, quoted) =>
+      this.store(TextContent.create({ text }), unlessRecalled(quoted)),
+    );
   }
 
   async sendSticker({ id, name }: Sticker): Promise<void> {
@@ -91,18 +99,6 @@ export class Composer implements ChatInputTarget, MessageSender {
   ensureCanSend(): Promise<boolean> {
     const { kind, services, im } = this.context;
     return kind.checksBan ? ensureCanSend(services) : im.askToReclaimSession();
-  }
-
-  /** Sends the queued texts one at a time, in the order in which they were written. */
-  private async sendTexts(): Promise<void> {
-    const { chatDraft, context } = this;
-    const store = (text: string, quoted?: MessageRecord) =>
-      this.store(TextContent.create({ text }), unlessRecalled(quoted));
-    while (chatDraft.hasQueuedTexts) {
-      const isStored =
-        (await this.isReady()) && !context.signal.aborted && (await chatDraft.storeNext(store));
-      if (!isStored) chatDraft.restoreToInput();
-    }
   }
 
   /** Whether the user may write, and the message database is open. */

@@ -117,7 +117,10 @@ it('continues to store the histories of the first sync when the app starts again
 
   const first = await start();
   const closed = new Promise<void>((resolve) => {
-    first.events.conversationsRefreshed.add('test', () => void first.database.closeImDatabase().then(resolve));
+    first.events.conversationsRefreshed.add(
+      'test',
+      () => void first.database.closeImDatabase().then(resolve),
+    );
   });
   await first.connection.connect();
   await closed;

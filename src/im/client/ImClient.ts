@@ -67,7 +67,9 @@ export class ImClient {
   /** For whoever leaves, also when nothing has opened his database yet, or another phone had it closed. */
   async getUnsentChats(options: ImOptions): Promise<UnsentChats | undefined> {
     this.options = options;
-    return (await this.database.openImDatabase()) ? this.database.ask('getUnsentChats') : undefined;
+    if (!(await this.database.openImDatabase())) return undefined;
+    await this.messages.storeLogged();
+    return this.database.ask('getUnsentChats');
   }
 
   /** What fails here is made up for when the account's database is opened again. */

@@ -55,7 +55,7 @@ export const systemClock: Clock = {
 export interface Preferences {
   get(key: string): Promise<string | undefined>;
   /** A text that holds JSON; a damaged one is missing. */
-  readJson<Value>(key: string, missing: Value): Promise<Value>;
+  readJson<Value>(key: string, missing: Value): Value;
   /** On a full phone, the value holds until the app ends. */
   set(key: string, value: string): Promise<unknown>;
 }

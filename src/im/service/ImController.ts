@@ -165,7 +165,7 @@ export class ImController implements ImSession {
 
   /** Opens the account's database. Lists and chats wait for nothing else. */
   async openLocalStore(): Promise<boolean> {
-    return this.isStoreOpen() || this.opening.run();
+    return (this.isStoreOpen() && !this.opening.isRunning) || this.opening.run();
   }
 
   /** The same on a phone that never had the account's messages: first it learns where they are. */
@@ -237,7 +237,10 @@ export class ImController implements ImSession {
 
   private async open(): Promise<boolean> {
     const { options, hasUser } = this.login;
-    if (!hasUser || !options.token) return false;
+    if (!hasUser) return false;
+    // From now on, messages can be written down, even before the phone knows where to connect.
+    if (options.uid !== this.client.options.uid) this.client.options = new ImOptions(options.uid);
+    if (!options.token) return false;
     try {
       // Whatever waits there to be sent: where to connect, and with which token, only the login says.
       const isOpen = await this.unsentBackup.restore(new ImOptions(options.uid));

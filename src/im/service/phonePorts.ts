@@ -15,7 +15,7 @@ export function phonePorts({ store }: Services): ImPorts {
     randomBytes: (length) => crypto.getRandomValues(new Uint8Array(length)),
     preferences: {
       get: async (key) => store.getString(key as KeyOf<'string'>) || undefined,
-      readJson: async (key, missing) => store.readJson(key as KeyOf<'string'>, missing),
+      readJson: (key, missing) => store.readJson(key as KeyOf<'string'>, missing),
       set: (key, value) => store.setString(key as KeyOf<'string'>, value),
     },
     log: console,

@@ -13,6 +13,7 @@ import { startTestApp } from '@/start/startTestApp';
 import { TestChats } from '../../../backend/im/testChats';
 import { ImController } from './ImController';
 import { imOf } from './imOf';
+import { phonePorts } from './phonePorts';
 
 /** Real sockets take their time on a busy machine. */
 export const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
@@ -114,10 +115,9 @@ export class AppWorld {
     services.root = { showsSplashAd: false } as RootScreen;
     const phone = new TestPhone();
     if (offline) phone.network = ['none'];
-    const im = imOf(
-      services,
-      () => new ImController(services, { ...phone.ports, openSocket: openNodeSocket }, phoneStorage.stores),
-    );
+    const { preferences } = phonePorts(services);
+    const ports = { ...phone.ports, preferences, openSocket: openNodeSocket };
+    const im = imOf(services, () => new ImController(services, ports, phoneStorage.stores));
     this.apps.push({ im, services });
     const logIn = async (next: Person) => {
       await services.currentUser.setToken(this.backend.sessions.start(next.id));

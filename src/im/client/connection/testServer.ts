@@ -64,7 +64,7 @@ export function memoryPreferences(): Preferences {
   const values = new Map<string, string>();
   return {
     get: async (key: string) => values.get(key),
-    readJson: async (key, missing) => JSON.parse(values.get(key) || 'null') ?? missing,
+    readJson: (key, missing) => JSON.parse(values.get(key) || 'null') ?? missing,
     set: async (key: string, value: string) => void values.set(key, value),
   };
 }

@@ -135,6 +135,28 @@ describe('sending', () => {
     expect(await stored()).toMatchObject([{ body: hello, status: MessageStatus.sending }]);
   });
 
+  it('keeps messages that are sent before the database opens, and delivers each once, in order', async () => {
+    const sendFrom = async (manager: MessageManager, first: number, last: number) => {
+      for (const n of range(first, last))
+        await manager.sendMessage(TextContent.create({ text: `${n}` }), chat);
+    };
+    await im.database.closeImDatabase();
+    await sendFrom(im.messages, 1, 3);
+    // The app is killed here, and once more before its database opens.
+    await sendFrom(new MessageManager(im.context), 4, 5);
+    const next = new MessageManager(im.context);
+    await sendFrom(next, 6, 7);
+    await im.database.openImDatabase();
+    const resuming = next.resumeSending();
+    await sendFrom(next, 8, 9);
+    await resuming;
+    await sendFrom(next, 10, 10);
+    await vi.waitFor(() => expect(queued().length).toBeGreaterThanOrEqual(10));
+    const texts = range(1, 10).map(String);
+    expect(queued().map(({ body }) => 'text' in body && body.text)).toEqual(texts);
+    expect((await stored()).map(({ body }) => 'text' in body && body.text)).toEqual(texts);
+  });
+
   it('goes on where the last run of the app ended', async () => {
     im.connection.isSessionReady.mockReturnValue(false);
     void send(photo);
@@ -207,9 +229,7 @@ describe('sending', () => {
     expect(await stored()).toEqual([]);
   });
 
-  it('says why it can’t begin', async () => {
-    await im.database.closeImDatabase();
-    await expect(im.messages.sendMessage(hello, chat)).rejects.toThrow('IM database is not ready');
+  it('fails if nobody is signed in', async () => {
     im.account.options = new ImOptions();
     await expect(im.messages.sendMessage(hello, chat)).rejects.toThrow('IM account is not ready');
   });

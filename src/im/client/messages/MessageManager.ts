@@ -51,9 +51,14 @@ export class MessageManager {
     return this.outbox.send(content, channel, wasDraft);
   }
 
-  /** Goes on with what an earlier run of the app was still sending. */
+  /** Delivers what was sent before the database opened, and what earlier runs of the app have left unsent. */
   resumeSending(): Promise<void> {
     return this.outbox.resume();
+  }
+
+  /** Moves what was sent before the database opened into it, without delivering it. */
+  storeLogged(): Promise<void> {
+    return this.outbox.storeLogged();
   }
 
   /** Sends a failed message again. Does nothing for one that the server has. */

@@ -3,12 +3,13 @@ import { encodeForSending, encodeMessagePayload } from '@/im/contents/payload';
 import { errorType } from '../connection/logFailure';
 import { randomUuid } from '../randomUuid';
 import { emptyMessage } from '../store/incoming';
-import { type ChannelKey, type MessageRecord, MessageStatus } from '../store/records';
+import { type ChannelKey, type MessageRecord, MessageStatus, WAITING } from '../store/records';
 import type { StorePort } from '../store/StorePort';
 import { FileUploads, UploadFailure } from './FileUploads';
+import type { Listeners } from './Listeners';
 import type { ManagerContext } from './ManagerContext';
 import type { SendResults } from './SendResults';
-import { WriteAheadLog } from './WriteAheadLog';
+import { type LogEntry, WriteAheadLog } from './WriteAheadLog';
 
 /** In ms: photos and voices go up in less. A video that takes longer holds up no texts. */
 const PATIENCE = 5000;
@@ -17,9 +18,9 @@ const STALE_AFTER = 24 * 60 * 60;
 /** In seconds. The servers let go of files after a week, and whoever gets one has to have some days to open it. */
 const UPLOAD_AGAIN_AFTER = 24 * 60 * 60;
 
-/** A message that is stored. */
+/** A stored message that is being sent. */
 export interface Sending {
-  /** It has gone to the connection, its files to their server. When that fails, the message is marked as failed. */
+  /** Resolves when its files are uploaded and the connection has it. If that fails, the message is marked as failed. */
   readonly handedOff: Promise<void>;
 }
 
@@ -40,7 +41,11 @@ interface Turn {
 /** Takes messages from the user to the connection. Each is stored first, so that none is lost on the way. */
 export class Outbox {
   private readonly resending = new Map<string, Promise<void>>();
-  private readonly unstored: WriteAheadLog;
+  private readonly log: WriteAheadLog;
+  /** The database that has taken over the messages in the log. Until then, new messages are only added to the log. */
+  private readyStore?: StorePort;
+  /** Until the database has ordered them, messages in the log come last in their chat. */
+  private lastLoggedOrderSeq = 2 * WAITING;
   private readonly files: FileUploads;
   private readonly deliveries = new Set<Delivery>();
   /** By channel. */
@@ -51,44 +56,83 @@ export class Outbox {
     private readonly results: SendResults,
   ) {
     this.files = new FileUploads(context);
-    this.unstored = new WriteAheadLog(context.ports.preferences, () => context.options().uid);
+    this.log = new WriteAheadLog(context.ports.preferences);
   }
 
-  /** Done when the message is stored: from then on it is the outbox's to deliver. */
+  /**
+   * Resolves when the message is stored: in the database or, until that has opened, in the log. The outbox then delivers
+   * it, even if the app is closed in between.
+   */
   async send(content: MessageContent, channel: ChannelKey, wasDraft?: boolean): Promise<Sending> {
     const { database, events, options } = this.context;
     const { uid } = options();
     if (uid === '') throw new Error('IM account is not ready');
-    const store = database.currentDb;
-    if (!store) throw new Error('IM database is not ready');
     const message = this.newMessage(content, channel, uid);
-    const { place, conversation } = await this.unstored.during([message, wasDraft], () =>
-      store.call('storeOutgoing', message, wasDraft),
-    );
-    database.assertCurrent(store, 'message preparation');
-    const stored = { ...message, ...place };
-    events.messageStored.notify(stored);
-    if (conversation) events.refreshConversations([conversation]);
-    const handedOff = this.deliver(stored, store);
-    handedOff.catch(this.logFailure);
-    return { handedOff };
+    const entry: LogEntry = [message, wasDraft];
+    this.log.add(entry);
+    const store = database.currentDb;
+    if (!store || store !== this.readyStore) {
+      // Two apart, since a multiple of 1000 is the place of a message with a number.
+      this.lastLoggedOrderSeq += 2;
+      events.messageStored.notify({ ...message, orderSeq: this.lastLoggedOrderSeq + 1 });
+      return { handedOff: Promise.resolve() };
+    }
+    try {
+      const stored = await this.store(entry, store, events.messageStored);
+      const handedOff = this.deliver(stored, store);
+      handedOff.catch(this.logFailure);
+      return { handedOff };
+    } finally {
+      this.log.remove(({ clientMsgNo }) => clientMsgNo === message.clientMsgNo, uid);
+    }
   }
 
-  /** Goes on with what an earlier run of the app was still sending. */
+  /** Delivers what was sent before the database opened, and what earlier runs of the app have left unsent. */
   async resume(): Promise<void> {
     const store = this.context.database.currentDb;
     if (!store) return;
-    // Those that were stored after all are refused.
-    await this.unstored.recover((...entry) => store.call('storeOutgoing', ...entry).catch(() => {}));
+    while (this.log.entriesOf(this.context.options().uid).length > 0) await this.storeLogged();
+    // No pause between these two: a message that is sent in between would be delivered twice.
+    this.readyStore = store;
     const waiting = await store.call('failWaiting', this.now() - STALE_AFTER);
     for (const message of waiting) this.deliver(message, store).catch(this.logFailure);
   }
 
-  /** Nobody wants these to arrive any more, wherever on their way they are. */
+  /** Moves all messages from the log to the database. */
+  async storeLogged(): Promise<void> {
+    const { database, events, options } = this.context;
+    const { uid } = options();
+    const store = database.currentDb;
+    if (!store) return;
+    for (const entry of this.log.entriesOf(uid)) {
+      const [{ clientMsgNo }] = entry;
+      // The database refuses a message that it has stored before the app was killed.
+      await this.store(entry, store, events.messageRefreshed).catch(this.logFailure);
+      database.assertCurrent(store, 'message preparation');
+      this.log.remove((message) => message.clientMsgNo === clientMsgNo, uid);
+    }
+  }
+
+  /** Stops the delivery of messages, wherever on their way they are. */
   cancel(isUnwanted: (message: MessageRecord) => boolean): void {
+    this.log.remove(isUnwanted, this.context.options().uid);
     for (const { message, abortController } of this.deliveries)
       if (isUnwanted(message)) abortController.abort();
     this.context.connection().cancelSends(isUnwanted);
+  }
+
+  private async store(
+    [message, wasDraft]: LogEntry,
+    store: StorePort,
+    listeners: Listeners<[MessageRecord]>,
+  ): Promise<MessageRecord> {
+    const { database, events } = this.context;
+    const { place, conversation } = await store.call('storeOutgoing', message, wasDraft);
+    database.assertCurrent(store, 'message preparation');
+    const stored = { ...message, ...place };
+    listeners.notify(stored);
+    if (conversation) events.refreshConversations([conversation]);
+    return stored;
   }
 
   /** Sends a message once more that failed. A second call while the first runs is the same resending. */

@@ -2,44 +2,34 @@ import type { Preferences } from '../ports';
 import type { MessageRecord } from '../store/records';
 
 /** A message, and whether it was the chat's draft. */
-type Entry = [message: MessageRecord, wasDraft?: boolean];
+export type LogEntry = [message: MessageRecord, wasDraft?: boolean];
 
 /**
- * The messages that the database is just storing. That takes a moment in which the app can be killed; the phone's
- * preferences are quicker.
+ * Sent messages that the database hasn't stored yet. Opening the database and writing to it takes a while, and the app
+ * can be killed meanwhile. The phone's preferences are faster.
  */
 export class WriteAheadLog {
-  private readonly entries = new Set<Entry>();
+  constructor(private readonly preferences: Preferences) {}
 
-  constructor(
-    private readonly preferences: Preferences,
-    private readonly uid: () => string,
-  ) {}
-
-  async during<Result>(entry: Entry, store: () => Promise<Result>): Promise<Result> {
-    this.entries.add(entry);
-    this.write();
-    try {
-      return await store();
-    } finally {
-      this.entries.delete(entry);
-      this.write();
-    }
+  /** In the order in which they were sent, also in earlier runs of the app. */
+  entriesOf(uid: string): readonly LogEntry[] {
+    return this.preferences.readJson<LogEntry[]>(keyOf(uid), []);
   }
 
-  /** Stores what an earlier run may not have stored. */
-  async recover(store: (...entry: Entry) => Promise<unknown>): Promise<void> {
-    const unstored = await this.preferences.readJson<Entry[]>(this.key, []);
-    for (const entry of unstored) await store(...entry);
-    if (unstored.length > 0) this.write();
+  add(entry: LogEntry): void {
+    const [{ fromUid }] = entry;
+    this.write(fromUid, [...this.entriesOf(fromUid), entry]);
   }
 
-  private write(): void {
-    const text = this.entries.size > 0 ? JSON.stringify([...this.entries]) : '';
-    void this.preferences.set(this.key, text);
+  remove(isUnwanted: (message: MessageRecord) => boolean, uid: string): void {
+    const entries = this.entriesOf(uid);
+    const others = entries.filter(([message]) => !isUnwanted(message));
+    if (others.length < entries.length) this.write(uid, others);
   }
 
-  private get key(): string {
-    return `${this.uid()}_unstored_messages`;
+  private write(uid: string, entries: readonly LogEntry[]): void {
+    void this.preferences.set(keyOf(uid), entries.length > 0 ? JSON.stringify(entries) : '');
   }
 }
+
+const keyOf = (uid: string) => `${uid}_unstored_messages`;

@@ -44,6 +44,8 @@ export async function startManagers() {
     connection: () => connection,
   };
   await database.openImDatabase();
+  const messages = new MessageManager(context);
+  await messages.resumeSending();
   return {
     context,
     account,
@@ -52,7 +54,7 @@ export async function startManagers() {
     api,
     connection,
     log,
-    messages: new MessageManager(context),
+    messages,
     conversations: new ConversationManager(context),
     channels: new ChannelManager(context),
   };
