@@ -5,7 +5,7 @@ import { defineConfig } from 'vite';
 import { aacEncoderWorker } from './scripts/aacEncoderWorker.ts';
 import { nameChunks } from './scripts/chunks.ts';
 import { fetchedImports } from './scripts/fetchedImports.ts';
-import { withoutFacades } from './scripts/withoutFacades.ts';
+import { removeFacadeChunks } from './scripts/removeFacadeChunks.ts';
 
 /** Without notes on how long each part of the build took. */
 const quiet = { bundlerTimings: false };
@@ -16,7 +16,7 @@ const icons = ['images', 'svgs']
   .filter((name) => name.endsWith('.svg') && !name.includes('/guid_'));
 
 export default defineConfig({
-  plugins: [react(), aacEncoderWorker(), fetchedImports(), withoutFacades()],
+  plugins: [react(), aacEncoderWorker(), fetchedImports(), removeFacadeChunks()],
   publicDir: 'assets',
   define: {
     ICONS: JSON.stringify(Object.fromEntries(icons.map((name) => [name, readFileSync(name, 'utf8')]))),

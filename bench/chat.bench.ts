@@ -6,7 +6,7 @@ import { demoAccounts } from '../backend/seed/demoAccounts';
 import { launchOptions } from '../journeys/support/browser';
 import { signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
-import { startTrialServers, type TrialServers } from '../scripts/trialServers';
+import { startTestServers, type TestServers } from '../scripts/testServers';
 import { median } from './median';
 
 const MESSAGES = 20_000;
@@ -36,7 +36,7 @@ const media = [
 export const name = `A chat of ${MESSAGES} messages, a third of them media and cards, on a phone with a processor ${SLOWER} times slower`;
 
 export async function measure(): Promise<Measurement[]> {
-  const servers = await startTrialServers();
+  const servers = await startTestServers();
   const profiles = mkdtempSync(join(tmpdir(), 'quon-phones-'));
   const ann = await openMessages(servers, profiles, demoAccounts[0]!);
   const ben = await openMessages(servers, profiles, demoAccounts[1]!);
@@ -71,7 +71,7 @@ export async function measure(): Promise<Measurement[]> {
 
 /** With a profile on the disk: a private one would ask the whole browser for each write to the database. */
 async function openMessages(
-  { app, gateway }: TrialServers,
+  { app, gateway }: TestServers,
   profiles: string,
   account: (typeof demoAccounts)[number],
 ): Promise<Page> {
@@ -102,7 +102,7 @@ async function openChat(page: Page, userId: number): Promise<void> {
   await page.getByRole('log').locator('article').first().waitFor();
 }
 
-const order = ({ store }: TrialServers, lever: string, body: object) =>
+const order = ({ store }: TestServers, lever: string, body: object) =>
   fetch(`${store}/control/${lever}`, { method: 'POST', body: JSON.stringify(body) });
 
 /** Says when, in milliseconds since 1970, a message with this text, or any, could first be seen. */
@@ -149,7 +149,7 @@ async function timeDeliveries(from: Page, to: Page): Promise<number[]> {
 }
 
 /** From the tap until the browser plays it. */
-async function timePlayings(servers: TrialServers, page: Page): Promise<number[]> {
+async function timePlayings(servers: TestServers, page: Page): Promise<number[]> {
   for (const [index, content] of media.entries()) {
     const [from, to] = index % 2 === 0 ? [ANN, BEN] : [BEN, ANN];
     await order(servers, 'say', { from, to, content });
@@ -184,7 +184,7 @@ async function timePlayings(servers: TrialServers, page: Page): Promise<number[]
 }
 
 /** Years of messages reach the phone while it is connected, so that it has them all. */
-async function fillChat(servers: TrialServers, page: Page): Promise<void> {
+async function fillChat(servers: TestServers, page: Page): Promise<void> {
   for (let count = BATCH; count <= MESSAGES; count += BATCH) {
     await order(servers, 'more-messages', { from: ANN, to: BEN, count: BATCH });
     const text = `${count} messages`;
@@ -208,7 +208,7 @@ async function timeOpenings(page: Page): Promise<number[]> {
 }
 
 /** What a message that arrives in the open chat changes: names of bubbles and rows, and whatever else there is. */
-async function listRedrawn(servers: TrialServers, page: Page): Promise<string[]> {
+async function listRedrawn(servers: TestServers, page: Page): Promise<string[]> {
   await page.waitForTimeout(2000);
   const changed = await page.evaluateHandle(() => {
     const names = new Set<string>();

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import type { Measurement } from '../scripts/bench';
-import { startTrialServers } from '../scripts/trialServers';
+import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
 import { openPostsTab } from './openPostsTab';
 import { timeTap } from './timeTap';
@@ -13,7 +13,7 @@ const tap = { delay: 60 };
 export const name = `The City tab, on a processor ${SLOWER} times slower`;
 
 export async function measure(): Promise<Measurement[]> {
-  const servers = await startTrialServers();
+  const servers = await startTestServers();
   const page = await openPostsTab(servers);
   await page.getByTestId('tab_near').click();
   await page.getByTestId('permission_notice').getByRole('button').last().click();

@@ -3,7 +3,7 @@ import { filmFace } from '../journeys/faces/film';
 import { openBrowser } from '../journeys/support/browser';
 import { login, signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
-import { startTrialServers } from '../scripts/trialServers';
+import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
 
 const account = demoAccounts[0]!;
@@ -11,7 +11,7 @@ const account = demoAccounts[0]!;
 export const name = 'The face check, from its countdown to its result';
 
 export async function measure(): Promise<Measurement[]> {
-  const servers = await startTrialServers();
+  const servers = await startTestServers();
   const { userId } = await login(servers.gateway, account);
   // Who failed once may try again.
   await fetch(`${servers.store}/control/review`, {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import type { Measurement } from '../scripts/bench';
-import { startTrialServers } from '../scripts/trialServers';
+import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
 import { memoryOf } from './memoryOf';
 import { openPostsTab } from './openPostsTab';
@@ -13,7 +13,7 @@ const SLOWDOWN = 4;
 export const name = `A waterfall of ${POSTS} posts with pictures, on a processor ${SLOWDOWN} times slower`;
 
 export async function measure(): Promise<Measurement[]> {
-  const servers = await startTrialServers();
+  const servers = await startTestServers();
   const body = JSON.stringify({ count: POSTS });
   await fetch(`${servers.store}/control/more-posts`, { method: 'POST', body });
   const page = await openPostsTab(servers);

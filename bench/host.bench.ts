@@ -3,7 +3,7 @@ import { createGrpcTransport } from '@connectrpc/connect-node';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { openBrowser } from '../journeys/support/browser';
 import type { Measurement } from '../scripts/bench';
-import { startTrialServers } from '../scripts/trialServers';
+import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
 import { servePage } from './pages/servePage';
 
@@ -13,7 +13,7 @@ const CALLS = 500;
 export const name = 'A call from a page, through the host, against the same call made by Node directly';
 
 export async function measure(): Promise<Measurement[]> {
-  const servers = await startTrialServers();
+  const servers = await startTestServers();
   const { address, stop } = await servePage('call.html', { QUON_GATEWAY: new URL(servers.gateway).host });
   const page = await (await openBrowser()).newPage();
   await page.goto(address);

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import type { Measurement } from '../scripts/bench';
-import { startTrialServers } from '../scripts/trialServers';
+import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
 import { openPostsTab } from './openPostsTab';
 import { timeScroll } from './timeScroll';
@@ -19,7 +19,7 @@ const lists = [
 export const name = `Lists of the Me tab, on a processor ${SLOWER} times slower: a frame while scrolling, median`;
 
 export async function measure(): Promise<Measurement[]> {
-  const servers = await startTrialServers();
+  const servers = await startTestServers();
   const page = await openPostsTab(servers, demoAccounts[0]);
   const phone = await page.context().newCDPSession(page);
   await phone.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });

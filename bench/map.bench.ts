@@ -5,7 +5,7 @@ import { drag, moveFingers } from '../journeys/support/drag';
 import { keepOnPhone } from '../journeys/support/keepOnPhone';
 import { signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
-import { startTrialServers, type TrialServers } from '../scripts/trialServers';
+import { startTestServers, type TestServers } from '../scripts/testServers';
 import { median } from './median';
 import { memoryOf } from './memoryOf';
 import { servePage } from './pages/servePage';
@@ -18,7 +18,7 @@ const MOVES = 240;
 export const name = `The map, on a processor ${SLOWDOWN} times slower`;
 
 export async function measure(): Promise<Measurement[]> {
-  const servers = await startTrialServers();
+  const servers = await startTestServers();
   const smoothness = await measureFrames(servers);
   const starts = await measureStarts(servers);
   const memory = await measureWandering(servers);
@@ -27,7 +27,7 @@ export async function measure(): Promise<Measurement[]> {
 }
 
 /** The map alone with 200 markers, dragged and pinched. */
-async function measureFrames(servers: TrialServers): Promise<Measurement[]> {
+async function measureFrames(servers: TestServers): Promise<Measurement[]> {
   const served = await servePage('map.html', { QUON_STORE: new URL(servers.store).host }, { pictures: true });
   const page = await openPhone();
   const cdp = await page.context().newCDPSession(page);
@@ -61,7 +61,7 @@ async function measureFrames(servers: TrialServers): Promise<Measurement[]> {
 }
 
 /** How soon the people whom the map showed last are there again. */
-async function measureStarts(servers: TrialServers): Promise<Measurement[]> {
+async function measureStarts(servers: TestServers): Promise<Measurement[]> {
   const page = await openHome(servers);
   await page.addInitScript(() => {
     const marks = { 'root screen': '[data-testid=main]', marker: '[data-testid^=user_marker_]' };
@@ -92,7 +92,7 @@ async function measureStarts(servers: TrialServers): Promise<Measurement[]> {
   return [{ what: 'from the root screen to the people of last time', value, unit: 'ms', limit: 300 }];
 }
 
-async function measureWandering(servers: TrialServers): Promise<Measurement[]> {
+async function measureWandering(servers: TestServers): Promise<Measurement[]> {
   const page = await openHome(servers);
   const cdp = await page.context().newCDPSession(page);
   await wander(page, 20);
@@ -126,7 +126,7 @@ async function openPhone(): Promise<Page> {
 }
 
 /** The Home tab of somebody who has been here before. */
-async function openHome({ app, gateway }: TrialServers): Promise<Page> {
+async function openHome({ app, gateway }: TestServers): Promise<Page> {
   const page = await openPhone();
   await page.goto(app);
   await signInAt(page, gateway, testAccounts[0]!);

@@ -2,11 +2,11 @@ import type { Page } from 'playwright-core';
 import { testAccounts } from '../backend/seed/demoAccounts';
 import { openBrowser } from '../journeys/support/browser';
 import { signInAt } from '../journeys/support/signIn';
-import type { TrialServers } from '../scripts/trialServers';
+import type { TestServers } from '../scripts/testServers';
 
 /** A phone whose user looks at everybody's posts. */
 export async function openPostsTab(
-  { app, gateway }: TrialServers,
+  { app, gateway }: TestServers,
   account = testAccounts[0]!,
 ): Promise<Page> {
   const browser = await openBrowser();

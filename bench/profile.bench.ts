@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import type { Measurement } from '../scripts/bench';
-import { startTrialServers } from '../scripts/trialServers';
+import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
 import { openPostsTab } from './openPostsTab';
 import { timeScroll } from './timeScroll';
@@ -15,7 +15,7 @@ const tap = { delay: 60 };
 export const name = `Profiles, on a processor ${SLOWER} times slower`;
 
 export async function measure(): Promise<Measurement[]> {
-  const servers = await startTrialServers();
+  const servers = await startTestServers();
   const page = await openPostsTab(servers);
   await page.waitForTimeout(2000);
   const avatar = await timeAvatar(page);

@@ -6,7 +6,7 @@ import { demoAccounts } from '../backend/seed/demoAccounts';
 import { launchOptions } from '../journeys/support/browser';
 import { signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
-import { startTrialServers, type TrialServers } from '../scripts/trialServers';
+import { startTestServers, type TestServers } from '../scripts/testServers';
 import { median } from './median';
 
 const MESSAGES = 100_000;
@@ -20,7 +20,7 @@ const words = ['nobody said this', '爬山', '周六', '好', '%', '咖啡', '�
 export const name = `A search in ${MESSAGES} stored messages`;
 
 export async function measure(): Promise<Measurement[]> {
-  const servers = await startTrialServers();
+  const servers = await startTestServers();
   const profile = mkdtempSync(join(tmpdir(), 'quon-phone-'));
   const page = await openMessages(servers, profile);
   await fillPhone(servers, page);
@@ -49,7 +49,7 @@ export async function measure(): Promise<Measurement[]> {
 }
 
 /** With a profile on the disk, where the database of a phone is. */
-async function openMessages({ app, gateway }: TrialServers, profile: string): Promise<Page> {
+async function openMessages({ app, gateway }: TestServers, profile: string): Promise<Page> {
   const context = await chromium.launchPersistentContext(profile, {
     ...launchOptions(),
     viewport: { width: 375, height: 812 },
@@ -66,7 +66,7 @@ async function openMessages({ app, gateway }: TrialServers, profile: string): Pr
   return page;
 }
 
-async function fillPhone({ store }: TrialServers, page: Page): Promise<void> {
+async function fillPhone({ store }: TestServers, page: Page): Promise<void> {
   const order = (lever: string, body: object) =>
     fetch(`${store}/control/${lever}`, { method: 'POST', body: JSON.stringify(body) });
   for (let count = BATCH; count <= MESSAGES; count += BATCH) {

@@ -3,7 +3,7 @@ import { testAccounts } from '../backend/seed/demoAccounts';
 import { openBrowser } from '../journeys/support/browser';
 import { signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
-import { startTrialServers } from '../scripts/trialServers';
+import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
 
 const ROUNDS = 10;
@@ -12,7 +12,7 @@ const SLOWER = 4;
 export const name = `Theme and language, with pages open below, on a processor ${SLOWER} times slower`;
 
 export async function measure(): Promise<Measurement[]> {
-  const servers = await startTrialServers();
+  const servers = await startTestServers();
   const context = await (await openBrowser()).newContext({
     viewport: { width: 375, height: 812 },
     deviceScaleFactor: 2,

@@ -5,7 +5,7 @@ import { testAccounts } from '../backend/seed/demoAccounts';
 import { openBrowser } from '../journeys/support/browser';
 import { login, signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
-import { startTrialServers } from '../scripts/trialServers';
+import { startTestServers } from '../scripts/testServers';
 
 const SECONDS = 10;
 const account = testAccounts[1]!;
@@ -13,7 +13,7 @@ const account = testAccounts[1]!;
 export const name = `A Sparkle that runs, for ${SECONDS} s on the Messages tab with its dialog open`;
 
 export async function measure(): Promise<Measurement[]> {
-  const servers = await startTrialServers();
+  const servers = await startTestServers();
   await startSparkle(servers.gateway, servers.store);
   const context = await (await openBrowser()).newContext({
     viewport: { width: 375, height: 812 },

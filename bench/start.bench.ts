@@ -1,7 +1,7 @@
 import { gzipSync } from 'node:zlib';
 import { openBrowser } from '../journeys/support/browser';
 import type { Measurement } from '../scripts/bench';
-import { startTrialServers } from '../scripts/trialServers';
+import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
 import { servePage } from './pages/servePage';
 
@@ -12,7 +12,7 @@ const SLOW_LINE = 150_000;
 export const name = 'The first screen of a phone that never ran the app, against an empty React page';
 
 export async function measure(): Promise<Measurement[]> {
-  const servers = await startTrialServers();
+  const servers = await startTestServers();
   const empty = await servePage('emptyReact.html');
   const app: number[] = [];
   const plain: number[] = [];

@@ -4,7 +4,7 @@ import { openBrowser } from '../journeys/support/browser';
 import { drag } from '../journeys/support/drag';
 import { signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
-import { startTrialServers } from '../scripts/trialServers';
+import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
 
 const SLOWDOWN = 4;
@@ -14,7 +14,7 @@ const SWIPES = 6;
 export const name = `Photos of a post over the whole screen, on a processor ${SLOWDOWN} times slower`;
 
 export async function measure(): Promise<Measurement[]> {
-  const servers = await startTrialServers();
+  const servers = await startTestServers();
   const browser = await openBrowser();
   const context = await browser.newContext({
     viewport: { width: 375, height: 812 },

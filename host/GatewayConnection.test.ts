@@ -2,11 +2,11 @@ import { once } from 'node:events';
 import { createServer } from 'node:http2';
 import * as net from 'node:net';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { describeFailure } from './failures';
-import { GatewayConnection, gatewayTimes } from './GatewayConnection';
+import { describeFailure } from './describeFailure';
+import { GatewayConnection, gatewayTimeouts } from './GatewayConnection';
 import { listen } from './hostForTests';
 
-it('renews an old connection without cutting off the calls on it', async () => {
+it('replaces an old connection without interrupting its calls', async () => {
   const server = createServer((_, response) => setTimeout(() => response.end(), 50));
   const sessions = vi.fn();
   server.on('session', sessions);
@@ -16,7 +16,7 @@ it('renews an old connection without cutting off the calls on it', async () => {
 
   const first = gateway.startCall({ ':path': '/' });
   await once(server, 'stream');
-  vi.setSystemTime(Date.now() + gatewayTimes.lifetime + 1);
+  vi.setSystemTime(Date.now() + gatewayTimeouts.maxAgeMs + 1);
   const second = gateway.startCall({ ':path': '/' });
   const answers = await Promise.all([once(first, 'response'), once(second, 'response')]);
 
@@ -25,9 +25,9 @@ it('renews an old connection without cutting off the calls on it', async () => {
   gateway.close();
 });
 
-it('gives up on a server that accepts and never answers', async () => {
+it('reports a timeout if the server accepts the connection but never responds', async () => {
   const silent = await listen(net.createServer());
-  const gateway = new GatewayConnection({ ...silent, tls: true }, { ...gatewayTimes, connect: 30 });
+  const gateway = new GatewayConnection({ ...silent, tls: true }, { ...gatewayTimeouts, connectMs: 30 });
   const error = await once(gateway.startCall({}), 'response').catch((reason) => reason);
   expect(describeFailure(error)).toBe('Timed out waiting for connection');
 });

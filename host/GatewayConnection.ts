@@ -7,23 +7,26 @@ import {
 } from 'node:http2';
 import { authority, type Upstream } from './settings';
 
-export const gatewayTimes = {
-  /** A connection that isn't open by then has failed. */
-  connect: 10_000,
-  /** A connection without calls is closed after this time. */
-  idle: 300_000,
-  /** An older connection takes no new calls. */
-  lifetime: 3_000_000,
+export const gatewayTimeouts = {
+  /** How long opening a connection may take. */
+  connectMs: 10_000,
+  /** Connections without calls are closed after this time. */
+  idleMs: 300_000,
+  /** Older connections aren't used for new calls. */
+  maxAgeMs: 3_000_000,
 };
 
-/** The one HTTP/2 connection to the gateway: the first call opens it, all calls share it, the next one renews it. */
+/**
+ * The HTTP/2 connection to the gateway. The first call opens it, and all calls share it. When it is too old or
+ * broken, the next call opens a new one.
+ */
 export class GatewayConnection {
   private session: ClientHttp2Session | undefined;
   private openedAt = 0;
 
   constructor(
     private readonly gateway: Upstream,
-    private readonly times = gatewayTimes,
+    private readonly timeouts = gatewayTimeouts,
   ) {}
 
   startCall(headers: OutgoingHttpHeaders, options?: ClientSessionRequestOptions): ClientHttp2Stream {
@@ -34,30 +37,31 @@ export class GatewayConnection {
     }
     const { session } = this;
     const call = session.request(headers, options);
-    // Nothing tells that a connection died with its network but calls that get no answer: the next one opens another.
+    // If the network changes, the connection breaks without an error, and calls just time out. After a timeout, the
+    // next call therefore opens a new connection.
     call.once('error', ({ name }) => name === 'AbortError' && session.close());
     return call;
   }
 
-  /** Calls under way still get their answer. */
+  /** Running calls can still finish. */
   close(): void {
     this.session?.close();
   }
 
   private isTooOld(): boolean {
-    return Date.now() - this.openedAt > this.times.lifetime;
+    return Date.now() - this.openedAt > this.timeouts.maxAgeMs;
   }
 
   private open(): ClientHttp2Session {
     const session = connect(`${this.gateway.tls ? 'https' : 'http'}://${authority(this.gateway)}`);
-    const limit = setTimeout(() => session.destroy(connectTimeout()), this.times.connect);
-    session.once('connect', () => clearTimeout(limit));
-    session.once('close', () => clearTimeout(limit));
-    session.setTimeout(this.times.idle, () => session.close());
-    // Every call under way reports the failure itself.
+    const timeout = setTimeout(() => session.destroy(connectTimeoutError()), this.timeouts.connectMs);
+    session.once('connect', () => clearTimeout(timeout));
+    session.once('close', () => clearTimeout(timeout));
+    session.setTimeout(this.timeouts.idleMs, () => session.close());
+    // Each running call reports the error itself.
     session.on('error', () => {});
     return session;
   }
 }
 
-const connectTimeout = () => Object.assign(new Error('No connection in time'), { code: 'ETIMEDOUT' });
+const connectTimeoutError = () => Object.assign(new Error('Connection timed out'), { code: 'ETIMEDOUT' });

@@ -5,7 +5,7 @@ import { expect, it, onTestFinished } from 'vitest';
 import { appFiles } from './appFiles';
 import { startHost } from './hostForTests';
 
-it('serves the built app, compressed, and its index for every page', async () => {
+it('serves the app’s files in compressed form, index.html for all pages, and no files outside the folder', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'dist-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   mkdirSync(join(folder, 'app/build'), { recursive: true });

@@ -6,27 +6,27 @@ import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
 
 /**
- * Serves the built app. Addresses without a file ending are the app's own pages, which index.html draws.
- * Compressed forms are made when first asked for and kept in memory.
+ * Serves the built app. Addresses without a file extension are pages of the app, which index.html renders. Files are
+ * compressed when they are first requested, and the compressed form is cached in memory.
  */
 export function appFiles(folder: string): RequestListener {
   const compressed = new Map<string, Promise<Buffer>>();
 
-  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const [address = '/'] = (request.url ?? '/').split('?', 1);
     const path = extname(address) ? normalize(`/${decodeURIComponent(address)}`) : '/index.html';
     const file = join(folder, path);
-    const type = types[extname(path).slice(1)] ?? 'application/octet-stream';
+    const type = contentTypes[extname(path).slice(1)] ?? 'application/octet-stream';
     const { size, mtimeMs } = await stat(file);
     const etag = `W/"${size}-${mtimeMs}"`;
     response.setHeader('etag', etag);
-    response.setHeader('cache-control', keeping(path, type));
+    response.setHeader('cache-control', cacheControlFor(path, type));
     if (request.headers['if-none-match'] === etag) {
       response.writeHead(304).end();
       return;
     }
     response.setHeader('content-type', type);
-    const encoding = isText.test(type) ? bestEncoding(request.headers['accept-encoding']) : undefined;
+    const encoding = textTypes.test(type) ? bestEncoding(request.headers['accept-encoding']) : undefined;
     if (!encoding) {
       response.writeHead(200, { 'content-length': size });
       createReadStream(file)
@@ -41,15 +41,14 @@ export function appFiles(folder: string): RequestListener {
   }
 
   return (request, response) => {
-    answer(request, response).catch(() => response.writeHead(404).end('Not found'));
+    serve(request, response).catch(() => response.writeHead(404).end('Not found'));
   };
 }
 
-/** How long a browser keeps a file. */
-function keeping(path: string, type: string): string {
+function cacheControlFor(path: string, type: string): string {
   if (path.startsWith('/build/')) return 'max-age=31536000, immutable';
-  // Icons stand there with their page, and browsers build those anew whose time is over: for a slow phone in the
-  // middle of a list that is a missed frame each. A picture that was changed shows a day later at most.
+  // Browsers render a cached picture again when it has expired, which costs slow phones a frame while they scroll. So
+  // pictures stay valid for a day, and changed ones can appear a day late.
   if (type.startsWith('image/')) return 'max-age=86400, stale-while-revalidate=31536000';
   return 'no-cache';
 }
@@ -62,9 +61,9 @@ const encoders = {
 const bestEncoding = (accepted: string | string[] = '') =>
   (['br', 'gzip'] as const).find((encoding) => accepted.includes(encoding));
 
-const isText = /^text|javascript|json|svg|wasm/;
+const textTypes = /^text|javascript|json|svg|wasm/;
 
-const types: Record<string, string> = {
+const contentTypes: Record<string, string> = {
   css: 'text/css; charset=utf-8',
   gif: 'image/gif',
   html: 'text/html; charset=utf-8',

@@ -1,6 +1,6 @@
 import type { ServerResponse } from 'node:http';
 
-/** Where a page of a website is shown: see `serveWebFrame`. */
+/** The address of the frame that shows websites: see `serveWebFrame`. */
 export const WEB_FRAME = '/web_frame';
 
 const policy = (rules: Record<string, string>) =>
@@ -9,14 +9,14 @@ const policy = (rules: Record<string, string>) =>
     .join('; ');
 
 /**
- * What the app's own pages and workers may run, load and reach: only what this host serves, and files that are
- * already on the phone. Text that somebody smuggles into a page stays text, and finds no way out.
+ * The content security policy of the app's pages and workers. They can only run and load files from this host, and
+ * files on the phone. If an attacker injects code into a page, it neither runs nor sends data.
  */
 export const appPolicy = (host: string, scripts = "'self' 'wasm-unsafe-eval'", connections = '') =>
   policy({
     'default-src': "'self'",
     'script-src': scripts,
-    // Only sizes and colours of single elements; scripts can't hide there.
+    // Inline styles set sizes and colours of single elements. They can't contain scripts.
     'style-src': "'self' 'unsafe-inline'",
     'img-src': "'self' data: blob:",
     'media-src': "'self' data: blob:",
@@ -29,14 +29,17 @@ export const appPolicy = (host: string, scripts = "'self' 'wasm-unsafe-eval'", c
     'form-action': "'none'",
   });
 
-/** Vite puts scripts into the page itself, and tells it of changes over a port of its own. */
+/** Vite adds inline scripts to the page, and reports code changes over a WebSocket on another port. */
 export const developmentPolicy = (host: string) =>
   appPolicy(host, "'self' 'unsafe-inline' 'wasm-unsafe-eval'", 'ws:');
 
-/** For files from elsewhere: opened as a page, they run nothing and reach nothing. */
+/** For files from other servers: if one is opened as a page, it can neither run scripts nor send requests. */
 export const filePolicy = "default-src 'none'; sandbox";
 
-/** Pages of websites bring all that they need along. Their scripts run, with no way to the app or the network. */
+/**
+ * Websites are shown as single documents that contain all their files. Their scripts can run, but have no access to
+ * the app or the network.
+ */
 const webFramePolicy = policy({
   'default-src': "'none'",
   'script-src': "'unsafe-inline' 'unsafe-eval' data:",
@@ -50,22 +53,22 @@ const webFramePolicy = policy({
 });
 
 /**
- * An empty page that becomes the one that the app hands it. Written into a frame directly, that one would live under
- * the app's own policy, and its scripts would not run.
+ * Serves an empty page, into which the app then writes a website. If the app wrote the website directly into a frame,
+ * the app's own policy would apply, and the website's scripts wouldn't run.
  */
 export function serveWebFrame(response: ServerResponse): void {
   response
     .writeHead(200, {
       'content-type': 'text/html; charset=utf-8',
       'content-security-policy': webFramePolicy,
-      // Calls from browser to browser and names that are looked up ahead are beyond that policy.
+      // The content security policy doesn't cover WebRTC and DNS prefetching.
       'connection-allowlist': '()',
     })
-    .end(`<!doctype html><script>(${becomePage})()</script>`);
+    .end(`<!doctype html><script>(${writeReceivedPage})()</script>`);
 }
 
 /** Runs in the frame. */
-const becomePage = `() => {
+const writeReceivedPage = `() => {
   addEventListener('message', ({ source, data }) => {
     if (source !== parent) return;
     document.open();

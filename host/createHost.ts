@@ -15,44 +15,44 @@ import { authority, type Settings } from './settings';
 import { tunnelConnection } from './tunnelConnection';
 
 /**
- * Carries for the app what a web page can't do itself:
+ * Does for the app what a web page can't do itself:
  *
- *   /rpc                 a WebSocket whose gRPC-Web calls are taken to the gateway as gRPC
- *   /tcp?to=HOST:PORT    a WebSocket that is one TCP connection to the IM server
- *   /fetch?url=ADDRESS   a request with a Referer and User-Agent of the app's own
- *   /web_frame           an empty page that shows one of a website
+ *   /rpc                 a WebSocket that forwards gRPC-Web calls to the gateway
+ *   /tcp?to=HOST:PORT    a WebSocket that is connected to the IM server over TCP
+ *   /fetch?url=ADDRESS   an HTTP request with the app's own Referer and User-Agent headers
+ *   /web_frame           an empty page into which the app writes a website
  *
- * Everything else is the app itself. Nothing connects to an address that isn't in the settings.
+ * All other requests receive the app's files. The host connects only to the servers in its settings.
  */
 export function createHost(settings: Settings, serveApp: RequestListener, policy = appPolicy): Server {
   const gateway = new GatewayConnection(settings.gateway);
   const sockets = new WebSocketServer({ noServer: true });
 
-  const answer = async (request: IncomingMessage, response: ServerResponse) => {
+  const handleRequest = async (request: IncomingMessage, response: ServerResponse) => {
     const { path, query } = readAddress(request);
     if (!isFromApp(request, settings.address)) {
-      response.writeHead(403).end('Only the app itself is served here');
+      response.writeHead(403).end('This host only serves its own app');
     } else if (path === '/fetch') {
       await proxyFetch(settings, query, request, response);
     } else if (path === WEB_FRAME) {
       serveWebFrame(response);
     } else {
       response.setHeader('content-security-policy', policy(request.headers.host!));
-      // A site that opens the app in a window of its own can't lead it from page to page.
+      // A website that opens the app in a new window can't navigate that window later.
       response.setHeader('cross-origin-opener-policy', 'same-origin');
       serveApp(request, response);
     }
   };
   const server = createServer((request, response) => {
-    // Unheard, a request that nobody can answer would end the host.
-    answer(request, response).catch(() => {
+    // An unhandled error would end the host.
+    handleRequest(request, response).catch(() => {
       if (response.headersSent) response.destroy();
-      else response.writeHead(400).end('This request makes no sense');
+      else response.writeHead(400).end('Bad request');
     });
   });
 
   server.on('upgrade', (request, socket, head) => {
-    socket.on('error', ignore);
+    socket.on('error', ignoreError);
     const { path, query } = readAddress(request);
     const isToIm = path === '/tcp' && query.get('to') === authority(settings.im);
     if (!(isToIm || path === '/rpc') || !isFromApp(request, settings.address)) {
@@ -60,22 +60,22 @@ export function createHost(settings: Settings, serveApp: RequestListener, policy
       return;
     }
     sockets.handleUpgrade(request, socket, head, (page) => {
-      page.on('error', ignore);
+      page.on('error', ignoreError);
       if (isToIm) tunnelConnection(page, settings.im);
       else proxyCalls(page, gateway);
     });
   });
 
-  // A browser that reuses a connection just as we close it would lose its request.
+  // Longer than browsers keep idle connections. If the host closed one first, a request could get lost.
   server.keepAliveTimeout = 300_000;
-  // Uploads take as long as they take.
+  // Uploads can take any time.
   server.requestTimeout = 0;
   server.on('close', () => gateway.close());
   return server;
 }
 
-/** Whatever breaks a connection, "close" follows; unheard, the error would end the host. */
-const ignore = () => {};
+/** An unhandled "error" event would end the host. "close" always follows it, so nothing else has to be done. */
+const ignoreError = () => {};
 
 function readAddress({ url = '/' }: IncomingMessage): { path: string; query: URLSearchParams } {
   const [path = '/'] = url.split('?', 1);

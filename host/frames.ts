@@ -1,15 +1,15 @@
 import type { IncomingHttpHeaders } from 'node:http2';
 import { gunzipSync } from 'node:zlib';
 
-/** A message travels as [flags, length in 4 bytes, content]. Only gRPC-Web has such a frame for trailers, too. */
-const HEAD = 5;
+/** Each message is sent as [flags, length in 4 bytes, content]. In gRPC-Web, the trailers are such a frame, too. */
+const HEADER_BYTES = 5;
 const COMPRESSED = 0x01;
 const TRAILERS = 0x80;
 
-/** gRPC-Web clients don't understand compressed messages. */
-export function* uncompressed(body: Buffer): Generator<Buffer> {
+/** Decompresses messages, because gRPC-Web clients can't. */
+export function* decompressFrames(body: Buffer): Generator<Buffer> {
   for (let start = 0; start < body.length; ) {
-    const contentStart = start + HEAD;
+    const contentStart = start + HEADER_BYTES;
     const end =
       contentStart <= body.length ? contentStart + body.readUInt32BE(start + 1) : Number.POSITIVE_INFINITY;
     if (end > body.length) throw new Error('The reply is damaged');
@@ -27,7 +27,7 @@ export function trailerFrame(trailers: IncomingHttpHeaders): Buffer {
 }
 
 function frame(flags: number, content: Buffer): Buffer {
-  const head = Buffer.alloc(HEAD);
+  const head = Buffer.alloc(HEADER_BYTES);
   head.writeUInt8(flags);
   head.writeUInt32BE(content.length, 1);
   return Buffer.concat([head, content]);

@@ -5,7 +5,7 @@ import { onTestFinished } from 'vitest';
 import { createHost } from './createHost';
 import { readSettings, type Upstream } from './settings';
 
-/** Starts a server on a free port of this machine; it ends with the test. */
+/** Starts a server on a free local port and stops it at the end of the test. */
 export async function listen(server: TcpServer | Server): Promise<Upstream> {
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');
@@ -16,7 +16,7 @@ export async function listen(server: TcpServer | Server): Promise<Upstream> {
   return { host: '127.0.0.1', port: (server.address() as AddressInfo).port, tls: false };
 }
 
-/** A host in front of the given servers, and its address. */
+/** Starts a host that connects to the given servers, and returns its address. */
 export async function startHost(
   servers: { gateway?: Upstream; im?: Upstream; store?: Upstream },
   serveApp: RequestListener = (_, response) => response.end('the app'),

@@ -9,26 +9,26 @@ const statusOf = (host: string, path: string, headers: http.OutgoingHttpHeaders)
       .on('error', reject);
   });
 
-it('serves the app and no other page of the same browser', async () => {
+it('accepts requests from the app and rejects those of other websites in the same browser', async () => {
   const host = await startHost({});
   const port = host.split(':')[1];
   const local = `localhost:${port}`;
   const second = `phone2.localhost:${port}`;
   const cases: [name: string, headers: http.OutgoingHttpHeaders, status: number][] = [
     ['the app', { host: local, origin: `http://${local}`, 'sec-fetch-site': 'same-origin' }, 200],
-    ['the app by its number', { host }, 200],
+    ['the app at its IP address', { host }, 200],
     ['a second phone', { host: second, origin: `http://${second}` }, 200],
     ['a link to the app', { host: local, 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'navigate' }, 200],
-    ['another page', { host: local, origin: 'https://evil.test' }, 403],
+    ['another website', { host: local, origin: 'https://evil.test' }, 403],
     ['a sandboxed frame', { host: local, origin: 'null' }, 403],
-    ['the other phone', { host: local, origin: `http://${second}` }, 403],
+    ['a phone with another origin', { host: local, origin: `http://${second}` }, 403],
     [
-      "another page's picture",
+      'a picture in another website',
       { host: local, 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'no-cors' },
       403,
     ],
-    ['a name that leads here', { host: `evil.test:${port}` }, 403],
-    ['a name that looks alike', { host: `evillocalhost:${port}` }, 403],
+    ['another host name with the same address', { host: `evil.test:${port}` }, 403],
+    ['a similar host name', { host: `evillocalhost:${port}` }, 403],
     ['another port', { host: 'localhost:1' }, 403],
   ];
   const found = await Promise.all(

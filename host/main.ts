@@ -3,21 +3,21 @@ import { developmentPolicy } from './contentPolicy';
 import { createHost } from './createHost';
 import { readSettings } from './settings';
 
-// Whoever started it may be killed without a word.
+// Exits when the parent process has ended, even if that was killed.
 process.once('disconnect', () => process.exit());
 
 try {
   const settings = readSettings();
   const host = process.argv.includes('--dev')
-    ? createHost(settings, await sourceFiles(settings.port + 10_000), developmentPolicy)
+    ? createHost(settings, await serveSources(settings.port + 10_000), developmentPolicy)
     : createHost(settings, appFiles('dist'));
   host.on('error', fail).listen(settings.port, settings.address, () => process.send?.('ready'));
 } catch (error) {
   fail(error);
 }
 
-/** The app straight from its code; open pages hear of every change over a port of their own. */
-async function sourceFiles(port: number) {
+/** Serves the app from its source code. Open pages receive code changes over a WebSocket on this port. */
+async function serveSources(port: number) {
   const { createServer } = await import('vite');
   const vite = await createServer({ clearScreen: false, server: { middlewareMode: true, hmr: { port } } });
   return vite.middlewares;

@@ -8,7 +8,7 @@ import { listen, startHost } from './hostForTests';
 
 const grpc = { ':status': 200, 'content-type': 'application/grpc+proto' };
 
-/** A gateway that treats every call alike. */
+/** Starts a gateway that handles all calls in the same way. */
 async function startGateway(answer: (stream: ServerHttp2Stream, headers: Record<string, unknown>) => void) {
   const server = createServer();
   const sessions = new Set<object>();
@@ -47,7 +47,7 @@ async function openPage(host: string): Promise<WebSocket> {
   return page;
 }
 
-const question = (number: number, headers: Record<string, string> = {}) =>
+const encodeCall = (number: number, headers: Record<string, string> = {}) =>
   Buffer.concat([
     Buffer.from([0, 0, 0, number]),
     Buffer.from(`${JSON.stringify({ path: '/feed.v1.Post/Get', headers })}\n`),
@@ -56,12 +56,12 @@ const question = (number: number, headers: Record<string, string> = {}) =>
 
 async function call(host: string, headers?: Record<string, string>) {
   const page = await openPage(host);
-  page.send(question(1, headers));
+  page.send(encodeCall(1, headers));
   const [answer] = await once(page, 'message');
-  return readAnswer(answer);
+  return parseReply(answer);
 }
 
-function readAnswer(answer: Buffer) {
+function parseReply(answer: Buffer) {
   const body = answer.subarray(4);
   let end = 0;
   const messages: Buffer[] = [];
@@ -86,14 +86,14 @@ function readAnswer(answer: Buffer) {
   };
 }
 
-describe('a call through the host', () => {
-  it('brings question and metadata to the gateway and a large answer back', async () => {
-    let asked: Record<string, unknown> = {};
+describe('proxyCalls', () => {
+  it('forwards a call with its headers to the gateway and returns a large reply', async () => {
+    let received: Record<string, unknown> = {};
     const large = Buffer.alloc(5_000_000, 'x');
     const gateway = await startGateway((stream, headers) => {
-      asked = headers;
+      received = headers;
       stream.on('data', (question: Buffer) => {
-        asked.question = question.subarray(5).toString();
+        received.question = question.subarray(5).toString();
       });
       stream.on('end', () => reply(stream, frame(0, large)));
     });
@@ -101,7 +101,7 @@ describe('a call through the host', () => {
 
     const answer = await call(host, { authorization: 'Bearer t', 'x-lng': '0.0', 'x-user-agent': 'phone' });
 
-    expect(asked).toMatchObject({
+    expect(received).toMatchObject({
       ':path': '/feed.v1.Post/Get',
       ':authority': `127.0.0.1:${gateway.upstream.port}`,
       authorization: 'Bearer t',
@@ -114,7 +114,7 @@ describe('a call through the host', () => {
     expect(answer.status).toBe(0);
   });
 
-  it('unpacks compressed messages', async () => {
+  it('decompresses replies', async () => {
     const gateway = await startGateway((stream) => reply(stream, frame(1, gzipSync('answer'))));
     const answer = await call(await startHost({ gateway: gateway.upstream }));
     expect(answer.messages.map(String)).toEqual(['answer']);
@@ -127,7 +127,7 @@ describe('a call through the host', () => {
     words: RegExp,
   ][] = [
     [
-      "passes the gateway's own words on",
+      'forwards the gateway’s own error message',
       (stream) =>
         stream.respond(
           { ...grpc, 'grpc-status': '3', 'grpc-message': encodeURIComponent('昵称太长') },
@@ -144,10 +144,10 @@ describe('a call through the host', () => {
     ],
     ['reports a call that the gateway ends', (stream) => stream.close(7), 14, /rst_stream/i],
     ['reports a gateway that goes away', (stream) => stream.session?.goaway(2), 14, /goaway/i],
-    ['reports a call out of time', () => {}, 4, /^Deadline exceeded$/],
+    ['reports a timeout', () => {}, 4, /^Deadline exceeded$/],
     ['reports a damaged reply', (stream) => reply(stream, Buffer.from('garbage')), 14, /damaged/],
     [
-      'reports a server that is no gateway',
+      'reports a server that isn’t a gateway',
       (stream) => {
         stream.respond({ ':status': 502, 'content-type': 'text/html' });
         stream.end('<h1>Bad gateway</h1>');
@@ -163,7 +163,7 @@ describe('a call through the host', () => {
     expect(result.message).toMatch(words);
   });
 
-  it('says that no gateway is there, and finds it once it is', async () => {
+  it('reports that no gateway is running, and connects when there is one', async () => {
     const { upstream } = await startGateway(() => {});
     const gateway = { ...upstream, port: 1 };
     const host = await startHost({ gateway });
@@ -173,23 +173,23 @@ describe('a call through the host', () => {
     expect(await call(host)).toMatchObject({ status: 0 });
   });
 
-  it('finds another way when the network that carried the last one has gone without a word', async () => {
+  it('opens a new connection after a timeout, in case the old one broke without an error', async () => {
     const gateway = await startGateway((stream) => reply(stream, Buffer.alloc(0)));
-    const lines: Socket[] = [];
+    const sockets: Socket[] = [];
     const network = createNetwork((near) => {
       const far = connect(gateway.upstream);
       near.pipe(far).pipe(near);
-      lines.push(near, far);
+      sockets.push(near, far);
       onTestFinished(() => void far.destroy());
     });
     const host = await startHost({ gateway: await listen(network) });
-    const ask = async () => (await call(host, { 'grpc-timeout': '200m' })).status;
-    expect(await ask()).toBe(0);
-    for (const line of lines) line.unpipe();
-    expect([await ask(), await ask()]).toEqual([4, 0]);
+    const callStatus = async () => (await call(host, { 'grpc-timeout': '200m' })).status;
+    expect(await callStatus()).toBe(0);
+    for (const socket of sockets) socket.unpipe();
+    expect([await callStatus(), await callStatus()]).toEqual([4, 0]);
   });
 
-  it('shares its connections with all others, and ends when nobody waits for it any longer', async () => {
+  it('sends all calls over one connection, and cancels them when the page cancels them or closes', async () => {
     const ended: number[] = [];
     const gateway = await startGateway((stream, headers) => {
       stream.on('close', () => ended.push(stream.rstCode));
@@ -197,30 +197,30 @@ describe('a call through the host', () => {
       setTimeout(reply, 20, stream, Buffer.alloc(0));
     });
     const page = await openPage(await startHost({ gateway: gateway.upstream }));
-    const answers: ReturnType<typeof readAnswer>[] = [];
-    page.on('message', (answer: Buffer) => answers.push(readAnswer(answer)));
-    for (let number = 0; number < 30; number++) page.send(question(number));
+    const answers: ReturnType<typeof parseReply>[] = [];
+    page.on('message', (answer: Buffer) => answers.push(parseReply(answer)));
+    for (let number = 0; number < 30; number++) page.send(encodeCall(number));
     await expect.poll(() => answers.length).toBe(30);
     expect(new Set(answers.map((answer) => answer.number)).size).toBe(30);
     expect(answers.every((answer) => answer.status === 0)).toBe(true);
     expect(gateway.sessions.size).toBe(1);
 
     ended.length = 0;
-    page.send(question(31, { 'x-slow': 'yes' }));
-    page.send(question(32, { 'x-slow': 'yes' }));
+    page.send(encodeCall(31, { 'x-slow': 'yes' }));
+    page.send(encodeCall(32, { 'x-slow': 'yes' }));
     page.send(Buffer.from([0, 0, 0, 31]));
     await expect.poll(() => ended).toEqual([constants.NGHTTP2_CANCEL]);
     page.close();
     await expect.poll(() => ended).toEqual([constants.NGHTTP2_CANCEL, constants.NGHTTP2_CANCEL]);
   });
 
-  it('is refused when it makes no sense, and the host goes on', async () => {
+  it('returns an error for malformed calls and continues to work', async () => {
     const gateway = await startGateway((stream) => reply(stream, Buffer.alloc(0)));
     const host = await startHost({ gateway: gateway.upstream });
     const page = await openPage(host);
-    for (const nonsense of ['', 'abc', 'number and no more']) page.send(nonsense);
+    for (const malformed of ['', 'abc', 'number and no more']) page.send(malformed);
     const [answer] = await once(page, 'message');
-    expect(readAnswer(answer)).toMatchObject({ status: 14 });
+    expect(parseReply(answer)).toMatchObject({ status: 14 });
     expect(await call(host, { 'a name \ud800': 'that is none' })).toMatchObject({ status: 14 });
 
     const broken = new WebSocket(`ws://${host}/rpc`, { origin: `http://${host}` });

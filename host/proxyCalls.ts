@@ -1,37 +1,37 @@
 import type { IncomingHttpHeaders, OutgoingHttpHeaders } from 'node:http2';
 import type { WebSocket } from 'ws';
-import { describeFailure } from './failures';
-import { trailerFrame, uncompressed } from './frames';
+import { describeFailure } from './describeFailure';
+import { decompressFrames, trailerFrame } from './frames';
 import type { GatewayConnection } from './GatewayConnection';
 
 const DEADLINE_EXCEEDED = 4;
 const UNAVAILABLE = 14;
 
-/** In bytes: the length of a call's number. */
-const NUMBER = 4;
+const CALL_ID_BYTES = 4;
 
 /**
- * Carries a page's gRPC-Web calls to the gateway as gRPC, and the answers back; messages pass through unread.
- * All calls share one WebSocket, because every request of its own would cost the page two milliseconds more.
- * The page sends [number of the call, path and headers as a line of JSON, message] and gets [the same number,
- * message and trailers]. The number alone gives a call up.
+ * Forwards a page's gRPC-Web calls to the gateway as gRPC calls, and returns the replies. Messages aren't parsed. All
+ * calls share one WebSocket, because separate HTTP requests would take two milliseconds longer.
+ *
+ * The page sends [id of the call, path and headers as one line of JSON, message] and receives [id, message,
+ * trailers]. An id without anything else cancels the call.
  */
 export function proxyCalls(page: WebSocket, gateway: GatewayConnection): void {
   const calls = new Map<string, AbortController>();
   page.on('message', async (data: Buffer) => {
-    const number = data.subarray(0, NUMBER);
-    const key = number.toString('hex');
-    if (data.length <= NUMBER) {
+    const id = data.subarray(0, CALL_ID_BYTES);
+    const key = id.toString('hex');
+    if (data.length <= CALL_ID_BYTES) {
       calls.get(key)?.abort();
       return;
     }
     const call = new AbortController();
     calls.set(key, call);
-    const answer = await ask(gateway, data.subarray(NUMBER), call.signal)
+    const reply = await sendCall(gateway, data.subarray(CALL_ID_BYTES), call.signal)
       .then(translateReply)
-      .catch(failedReply);
+      .catch(errorReply);
     calls.delete(key);
-    page.send(Buffer.concat([number, answer]));
+    page.send(Buffer.concat([id, reply]));
   });
   page.on('close', () => {
     for (const call of calls.values()) call.abort();
@@ -44,13 +44,13 @@ interface Reply {
   trailers?: IncomingHttpHeaders;
 }
 
-async function ask(gateway: GatewayConnection, question: Buffer, givenUp: AbortSignal): Promise<Reply> {
-  const endOfHead = question.indexOf('\n');
-  const { path, headers } = JSON.parse(question.toString('utf8', 0, endOfHead));
-  const limit = readTimeout(headers['grpc-timeout']);
-  const deadline = limit === undefined ? undefined : AbortSignal.timeout(limit);
+async function sendCall(gateway: GatewayConnection, request: Buffer, cancelled: AbortSignal): Promise<Reply> {
+  const headerEnd = request.indexOf('\n');
+  const { path, headers } = JSON.parse(request.toString('utf8', 0, headerEnd));
+  const timeoutMs = readTimeout(headers['grpc-timeout']);
+  const deadline = timeoutMs === undefined ? undefined : AbortSignal.timeout(timeoutMs);
   const stream = gateway.startCall(callHeaders(path, headers), {
-    signal: deadline ? AbortSignal.any([givenUp, deadline]) : givenUp,
+    signal: deadline ? AbortSignal.any([cancelled, deadline]) : cancelled,
   });
   return new Promise((resolve, reject) => {
     let received: IncomingHttpHeaders = {};
@@ -64,17 +64,17 @@ async function ask(gateway: GatewayConnection, question: Buffer, givenUp: AbortS
       trailers = headers;
     });
     stream.on('error', (error) =>
-      reject(deadline?.aborted ? new CallFailure(DEADLINE_EXCEEDED, 'Deadline exceeded') : error),
+      reject(deadline?.aborted ? new CallError(DEADLINE_EXCEEDED, 'Deadline exceeded') : error),
     );
-    const answer = () => resolve({ headers: received, trailers, frames: Buffer.concat(chunks) });
-    // A whole answer needs no wait until both sides have closed the stream.
-    stream.on('end', () => trailers && answer());
-    stream.on('close', answer);
-    stream.end(question.subarray(endOfHead + 1));
+    const complete = () => resolve({ headers: received, trailers, frames: Buffer.concat(chunks) });
+    // The reply is complete with its trailers, before both sides have closed the stream.
+    stream.on('end', () => trailers && complete());
+    stream.on('close', complete);
+    stream.end(request.subarray(headerEnd + 1));
   });
 }
 
-class CallFailure extends Error {
+class CallError extends Error {
   constructor(
     readonly status: number,
     message: string,
@@ -96,7 +96,7 @@ function callHeaders(path: string, headers: Record<string, string>): OutgoingHtt
   };
 }
 
-/** Eight digits at most and a unit: "10000m" is ten seconds. */
+/** Parses gRPC timeouts: up to eight digits and a unit. "10000m" is ten seconds. */
 function readTimeout(text: unknown): number | undefined {
   const [, amount, unit] = String(text).match(/^(\d{1,8})([HMSmun])$/) ?? [];
   return amount ? Math.ceil(Number(amount) * unitsInMs[unit as keyof typeof unitsInMs]) : undefined;
@@ -105,24 +105,24 @@ function readTimeout(text: unknown): number | undefined {
 const unitsInMs = { H: 3_600_000, M: 60_000, S: 1000, m: 1, u: 0.001, n: 0.000001 };
 
 function translateReply({ headers, frames, trailers }: Reply): Buffer {
-  // A call that fails at once has its status among the headers and no trailers.
+  // If a call fails immediately, its status is in the headers and there are no trailers.
   const status = trailers ?? headers;
   if (status['grpc-status'] !== undefined) {
-    // By its date phones learn how wrong their clocks are.
+    // The app corrects the phone's clock with this date.
     return Buffer.concat([
-      ...uncompressed(frames),
+      ...decompressFrames(frames),
       trailerFrame({ ...(headers.date && { date: headers.date }), ...status }),
     ]);
   }
-  const isOther = headers[':status'] && !headers['content-type']?.startsWith('application/grpc');
-  const reason = isOther
-    ? `HTTP ${headers[':status']} from something else than a gateway`
+  const isHttpError = headers[':status'] && !headers['content-type']?.startsWith('application/grpc');
+  const reason = isHttpError
+    ? `HTTP ${headers[':status']} from a server that isn't a gateway`
     : 'Connection closed';
-  throw new CallFailure(UNAVAILABLE, reason);
+  throw new CallError(UNAVAILABLE, reason);
 }
 
-function failedReply(error: unknown): Buffer {
-  const failure = error instanceof CallFailure ? error : new CallFailure(UNAVAILABLE, describeFailure(error));
+function errorReply(error: unknown): Buffer {
+  const failure = error instanceof CallError ? error : new CallError(UNAVAILABLE, describeFailure(error));
   return trailerFrame({
     'grpc-status': String(failure.status),
     'grpc-message': encodeURIComponent(failure.message.toWellFormed()),

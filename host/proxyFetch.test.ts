@@ -12,8 +12,8 @@ async function startStore(
   return (address, more) => fetch(`http://${host}/fetch?${address}`, more);
 }
 
-describe('a request through the host', () => {
-  it("carries the headers that a page can't set, and a part of a file back", async () => {
+describe('proxyFetch', () => {
+  it('adds the headers that a page can’t set, and returns a part of a file', async () => {
     const ask = await startStore((request, response) => {
       const { referer, 'user-agent': agent, range, cookie, via } = request.headers;
       response.writeHead(206, { 'content-range': 'bytes 2-3/9', 'set-cookie': 'a=b' });
@@ -37,7 +37,7 @@ describe('a request through the host', () => {
     });
   });
 
-  it('uploads a file as it is', async () => {
+  it('uploads a file unchanged', async () => {
     const ask = await startStore(async (request, response) => {
       const chunks = await request.toArray();
       const { authorization, 'x-oss-date': date, 'content-length': length } = request.headers;
@@ -56,7 +56,7 @@ describe('a request through the host', () => {
     });
   });
 
-  it('reports a redirect, a cut answer and a store that is not there', async () => {
+  it('reports a redirect, an incomplete response and an unreachable server', async () => {
     const ask = await startStore((request, response) => {
       if (request.url === '/cdn/moved') response.writeHead(302, { location: '/' }).end();
       else response.writeHead(200, { 'content-length': 10 }).write('12345', () => response.destroy());
@@ -69,7 +69,7 @@ describe('a request through the host', () => {
     expect([response.status, await response.text()]).toEqual([502, 'Connection refused']);
   });
 
-  it('is refused when its headers make no sense, and the host goes on', async () => {
+  it('rejects invalid headers and continues to work', async () => {
     const ask = await startStore((_, response) => response.end('here'));
     const refused = ['referer=%0a', 'user-agent=手机'].map((header) =>
       ask(`url=https://cdn.quon.test/&${header}`),
@@ -78,7 +78,7 @@ describe('a request through the host', () => {
     expect(await (await ask('url=https://cdn.quon.test/')).text()).toBe('here');
   });
 
-  it('hands out no file that would run as a part of the app', async () => {
+  it('doesn’t serve uploaded files as scripts, styles, workers or frames', async () => {
     const ask = await startStore((_, response) => response.end('alert(1)'));
     const statusAs = async (use: string) =>
       (await ask('url=https://cdn.quon.test/a.js', { headers: { 'sec-fetch-dest': use } })).status;
@@ -86,7 +86,7 @@ describe('a request through the host', () => {
     expect(await Promise.all(uses.map(statusAs))).toEqual([200, 200, 403, 403, 403, 403, 403, 403]);
   });
 
-  it('ends a download that the page gives up', async () => {
+  it('stops a download when the page cancels it', async () => {
     const ended = new Promise((resolve) => {
       startStore((_, response) => {
         response.write('beginning');
@@ -101,8 +101,8 @@ describe('a request through the host', () => {
   });
 });
 
-describe('an address that a page asks for', () => {
-  const standIn = readSettings({});
+describe('upstreamAddress', () => {
+  const simulated = readSettings({});
   const real = readSettings({ QUON_STORE: 'none', QUON_DOMAINS: 'quon.test, places.test' });
 
   it.each([
@@ -115,11 +115,11 @@ describe('an address that a page asks for', () => {
     ['http://127.0.0.1:9000/control', undefined],
     ['file:///etc/passwd', undefined],
     ['', undefined],
-  ])('%s is read from %s', (asked, read) => {
-    expect(upstreamAddress(asked, standIn)?.href).toBe(read);
+  ])('%s is served by %s', (address, expected) => {
+    expect(upstreamAddress(address, simulated)?.href).toBe(expected);
   });
 
-  it('is asked itself when there is no stand-in', () => {
+  it('uses the real domain without a simulated server', () => {
     expect(upstreamAddress('https://places.test/v1?a=b', real)?.href).toBe('https://places.test/v1?a=b');
   });
 });

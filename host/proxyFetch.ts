@@ -2,19 +2,21 @@ import * as http from 'node:http';
 import * as https from 'node:https';
 import { pipeline } from 'node:stream/promises';
 import { filePolicy } from './contentPolicy';
-import { describeFailure } from './failures';
+import { describeFailure } from './describeFailure';
 import type { Settings } from './settings';
 import { upstreamAddress } from './upstreamAddress';
 
-/** What the app does with a member's file: it reads or shows it. As a part of the app's own code it would run. */
-const uses = ['empty', 'image', 'video', 'audio'];
+/**
+ * The app only reads or shows files that users have uploaded. As scripts, styles or frames they would run in the app.
+ */
+const allowedDestinations = ['empty', 'image', 'video', 'audio'];
 
-/** Without a byte for so long nothing more will come, and somebody waits for it. */
-const LONGEST_SILENCE = 30_000;
+/** If a server sends nothing for this long, the request has failed. */
+const IDLE_TIMEOUT_MS = 30_000;
 
 /**
- * Carries a page's request to one of the product's web addresses, with the two headers that a page can't
- * set: /fetch?url=ADDRESS&referer=TEXT&user-agent=TEXT. Bodies are streamed both ways.
+ * Forwards a page's request to one of the product's web addresses, with two headers that a page can't set:
+ * /fetch?url=ADDRESS&referer=TEXT&user-agent=TEXT. Bodies are streamed in both directions.
  */
 export async function proxyFetch(
   settings: Settings,
@@ -27,9 +29,9 @@ export async function proxyFetch(
     response.writeHead(403).end("The app doesn't connect to this address");
     return;
   }
-  const use = request.headers['sec-fetch-dest'];
-  if (use !== undefined && !uses.includes(String(use))) {
-    response.writeHead(403).end('Files from elsewhere are only read and shown');
+  const destination = request.headers['sec-fetch-dest'];
+  if (destination !== undefined && !allowedDestinations.includes(String(destination))) {
+    response.writeHead(403).end('Files from this address can only be read or shown');
     return;
   }
   const { request: send } = address.protocol === 'https:' ? https : http;
@@ -39,52 +41,52 @@ export async function proxyFetch(
   );
   headers.via = '1.1 quon-host';
   for (const name of ['referer', 'user-agent']) if (query.has(name)) headers[name] = query.get(name)!;
-  const outgoing = send(address, { method: request.method, headers, timeout: LONGEST_SILENCE });
-  outgoing.once('timeout', () => outgoing.destroy(new Error('No answer in time')));
-  // The page has gone away: nobody needs the rest.
+  const outgoing = send(address, { method: request.method, headers, timeout: IDLE_TIMEOUT_MS });
+  outgoing.once('timeout', () => outgoing.destroy(new Error('The server has stopped responding')));
+  // The page has cancelled the request.
   response.once('close', () => outgoing.destroy());
   request.pipe(outgoing);
   try {
-    // What opens only to some is nothing for the browser's own cache, which outlives a logout.
-    const mayBeKept =
+    // The browser's cache outlives a logout, so it must not store files that need a signature.
+    const isCacheable =
       request.headers['cache-control'] !== 'no-store' && !address.searchParams.has('x-oss-signature');
-    const answer = await firstAnswer(outgoing);
-    // A player that was paused reads on whenever it likes.
-    if (use === 'video' || use === 'audio') outgoing.setTimeout(0);
-    await passOn(answer, response, mayBeKept);
+    const upstreamResponse = await waitForResponse(outgoing);
+    // Paused players continue to read after any time.
+    if (destination === 'video' || destination === 'audio') outgoing.setTimeout(0);
+    await forwardResponse(upstreamResponse, response, isCacheable);
   } catch (error) {
     if (response.headersSent) response.destroy();
     else response.writeHead(502).end(describeFailure(error));
   }
 }
 
-const firstAnswer = (outgoing: http.ClientRequest) =>
+const waitForResponse = (outgoing: http.ClientRequest) =>
   new Promise<http.IncomingMessage>((resolve, reject) =>
     outgoing.on('response', resolve).on('error', reject),
   );
 
-async function passOn(
-  answer: http.IncomingMessage,
+async function forwardResponse(
+  upstreamResponse: http.IncomingMessage,
   response: http.ServerResponse,
-  mayBeKept: boolean,
+  isCacheable: boolean,
 ): Promise<void> {
-  const status = answer.statusCode ?? 502;
-  // Followed by the page, a redirect would lead to this host's own pages.
+  const status = upstreamResponse.statusCode ?? 502;
+  // If the page followed a redirect, it would request the address from this host.
   if (status >= 300 && status < 400 && status !== 304) {
-    answer.destroy();
-    throw new Error(`${status} redirects elsewhere`);
+    upstreamResponse.destroy();
+    throw new Error(`${status} redirect not supported`);
   }
   response.writeHead(status, {
     ...pick(
-      answer.headers,
+      upstreamResponse.headers,
       /^(accept-ranges|cache-control|content-(?!security).+|date|etag|last-modified|vary|x-.+)$/,
     ),
-    ...(!mayBeKept && { 'cache-control': 'no-store' }),
-    // Whatever others uploaded stands under the app's own address here and must not run as part of it.
+    ...(!isCacheable && { 'cache-control': 'no-store' }),
+    // The browser sees uploaded files under the app's own address, but they must not run as part of the app.
     'content-security-policy': filePolicy,
     'x-content-type-options': 'nosniff',
   });
-  await pipeline(answer, response);
+  await pipeline(upstreamResponse, response);
 }
 
 const pick = (headers: http.IncomingHttpHeaders, names: RegExp): http.OutgoingHttpHeaders =>

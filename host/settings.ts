@@ -1,17 +1,17 @@
 /**
- * What the host serves and where it connects. Every setting is an environment variable:
+ * The host's settings. Each is an environment variable:
  *
- *   QUON_ADDRESS  address to listen on, also the name under which the app may be opened   127.0.0.1
+ *   QUON_ADDRESS  address to listen on, where the app can also be opened                   127.0.0.1
  *   QUON_PORT     port of the app                                                         8080
  *   QUON_GATEWAY  gRPC gateway                                                            127.0.0.1:9090
  *   QUON_IM       instant-messaging server                                                127.0.0.1:5100
  *   QUON_DOMAINS  domains whose pictures, uploads, map tiles, place searches and pages
- *                 the app may ask for, separated by commas                                quon.test
- *   QUON_STORE    stand-in that answers for all of these domains: https://NAME.quon.test/PATH is read
- *                 from http://QUON_STORE/NAME/PATH. "none" asks the domains themselves    127.0.0.1:9000
+ *                 the app may request, separated by commas                                quon.test
+ *   QUON_STORE    simulated server for all of these domains: https://NAME.quon.test/PATH is read
+ *                 from http://QUON_STORE/NAME/PATH. "none" uses the real domains          127.0.0.1:9000
  *
- * Gateway and IM server are HOST:PORT. They are reached over TLS unless they are on this machine;
- * tcp://HOST:PORT and tls://HOST:PORT say so outright.
+ * The gateway and the IM server are set as HOST:PORT. Connections use TLS unless the server is on this machine;
+ * tcp://HOST:PORT and tls://HOST:PORT override this.
  */
 export interface Settings {
   address: string;
@@ -54,7 +54,7 @@ function parsePort(name: string, text: string): number {
   return port;
 }
 
-/** HOST:PORT, as it stands in an address. */
+/** HOST:PORT, with brackets around IPv6 addresses. */
 export const authority = ({ host, port }: Upstream) => `${host.includes(':') ? `[${host}]` : host}:${port}`;
 
 const isLoopback = (host: string) => host === 'localhost' || host === '::1' || /^127(\.\d+){3}$/.test(host);

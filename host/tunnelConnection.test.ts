@@ -18,8 +18,8 @@ async function openTunnel(im: Upstream): Promise<{ page: WebSocket; texts: strin
   return { page, texts, received };
 }
 
-describe('a TCP connection through the host', () => {
-  it('carries bytes both ways and tells how many have left', async () => {
+describe('tunnelConnection', () => {
+  it('forwards data in both directions and reports how many bytes were sent', async () => {
     const echo = await listen(net.createServer((socket) => socket.pipe(socket)));
     const { page, texts, received } = await openTunnel(echo);
     await once(page, 'message');
@@ -32,7 +32,7 @@ describe('a TCP connection through the host', () => {
     expect(texts).toEqual(['0', '1000000', '1000001']);
   });
 
-  it('tells a refused connection from one that the server ends and one that breaks', async () => {
+  it('distinguishes connections that were refused, closed or lost', async () => {
     const ending = await listen(net.createServer((socket) => socket.end('bye')));
     const breaking = await listen(
       net.createServer((socket) => setTimeout(() => socket.resetAndDestroy(), 20)),
@@ -50,7 +50,7 @@ describe('a TCP connection through the host', () => {
     ]);
   });
 
-  it('lets a server that sends more than the page reads wait', async () => {
+  it('pauses a server that sends faster than the page reads', async () => {
     const chunk = Buffer.alloc(65_536);
     const chunks = 512;
     let sender: net.Socket | undefined;
@@ -65,20 +65,20 @@ describe('a TCP connection through the host', () => {
     await once(page, 'message');
     page.pause();
     let unsent: number | undefined;
-    const standsStill = () => {
+    const hasPaused = () => {
       const before = unsent;
       unsent = sender?.writableLength;
       return unsent !== undefined && unsent === before;
     };
-    await vi.waitUntil(standsStill, { interval: 250, timeout: 10_000 });
+    await vi.waitUntil(hasPaused, { interval: 250, timeout: 10_000 });
     expect(unsent).toBeGreaterThan(0);
     page.resume();
     await once(page, 'close');
     expect(Buffer.concat(received)).toHaveLength(chunks * chunk.length);
   }, 20_000);
 
-  it('delivers what the page wrote before it closed, then ends the connection', async () => {
-    const heard = new Promise<string>((resolve) => {
+  it('delivers what the page has sent before it closed', async () => {
+    const receivedText = new Promise<string>((resolve) => {
       listen(
         net.createServer((socket) => {
           let text = '';
@@ -94,10 +94,10 @@ describe('a TCP connection through the host', () => {
         page.close();
       });
     });
-    expect(await heard).toBe('last words');
+    expect(await receivedText).toBe('last words');
   });
 
-  it('connects to no other server than that of its settings', async () => {
+  it('connects only to the server in the settings', async () => {
     const im = await listen(net.createServer());
     const other = await listen(net.createServer());
     const host = await startHost({ im });

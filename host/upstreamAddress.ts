@@ -1,6 +1,9 @@
 import { authority, type Settings } from './settings';
 
-/** Where a web address is really read. Undefined: it isn't one of the product's. */
+/**
+ * Returns the address that serves a web address: the simulated server's, if there is one. Returns undefined if the
+ * address doesn't belong to the product.
+ */
 export function upstreamAddress(text: string, { domains, store }: Settings): URL | undefined {
   const address = URL.canParse(text) ? new URL(text) : undefined;
   const domain = domains.find((name) => `.${address?.hostname}`.endsWith(`.${name}`));

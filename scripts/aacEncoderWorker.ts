@@ -4,7 +4,7 @@ const PACKAGE = /mediabunny-aac-encoder\.mjs/;
 const WORKER_TEXT = /return inlineWorker\((`(?:[^`\\]|\\[\s\S])*`)\);/;
 const ADDRESS = '/build/aacEncoderWorker-1.64.0.js';
 /** It comes along with the encoder, which needs it at the first sound: by then the network may be gone. */
-const FETCH = `fetch('${ADDRESS}').then((file) => file.blob()).catch(() => {});`;
+const PREFETCH = `fetch('${ADDRESS}').then((file) => file.blob()).catch(() => {});`;
 
 /** The encoder of voice messages brings its worker as a text. The app runs only files of its own: it becomes one. */
 export function aacEncoderWorker(): Plugin {
@@ -17,7 +17,7 @@ export function aacEncoderWorker(): Plugin {
       if (!text) throw new Error('The AAC encoder keeps its worker elsewhere now');
       script = new Function(`return ${text[1]}`)();
       const encoder = code.replace(text[0], () => `return new Worker('${ADDRESS}');`);
-      return { code: `${encoder}\n${FETCH}`, map: null };
+      return { code: `${encoder}\n${PREFETCH}`, map: null };
     },
     generateBundle() {
       if (script) this.emitFile({ type: 'asset', fileName: ADDRESS.slice(1), source: script });

@@ -24,7 +24,7 @@ export async function startServers(
   const ended = Promise.race(servers.map((server) => once(server, 'exit')));
   const ready = Promise.all(servers.map((server) => once(server, 'message')));
   const isReady = await Promise.race([ready.then(() => true), ended.then(() => false)]);
-  if (!isReady) throw new Error(notStarted);
+  if (!isReady) throw new Error(START_FAILED);
   return {
     ended,
     stop() {
@@ -33,7 +33,7 @@ export async function startServers(
   };
 }
 
-const notStarted = `A server didn't start; it says why above. If Quon runs already, a second one needs places of its own:
+const START_FAILED = `A server didn't start; it says why above. If Quon runs already, a second one needs places of its own:
 
   QUON_PORT=8081 QUON_GATEWAY=127.0.0.1:9091 QUON_IM=127.0.0.1:5101 QUON_STORE=127.0.0.1:9001 QUON_DATA=data2 npm start
 `;

@@ -5,7 +5,7 @@ import { buildApp } from './steps';
 
 /** Builds the app and runs it with its back end on this machine. With --dev it follows every change of the code. */
 export default async function start(options: string[]): Promise<void> {
-  endWithParent();
+  exitWithParent();
   // First, as they tell at once when their ports are taken.
   const servers = await startServers(process.env, options);
   if (!options.includes('--dev')) buildApp();
@@ -23,7 +23,7 @@ export default async function start(options: string[]): Promise<void> {
 }
 
 /** npm hands signals on, but not when it is killed. */
-function endWithParent(): void {
+function exitWithParent(): void {
   const parent = process.ppid;
   setInterval(() => process.ppid !== parent && process.exit(), 500);
 }

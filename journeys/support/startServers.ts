@@ -1,5 +1,5 @@
 import type { TestProject } from 'vitest/node';
-import { startTrialServers } from '../../scripts/trialServers';
+import { startTestServers } from '../../scripts/testServers';
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -11,7 +11,7 @@ declare module 'vitest' {
 
 /** One back end and one host for all journeys. */
 export default async function setUp({ provide }: TestProject): Promise<() => void> {
-  const servers = await startTrialServers();
+  const servers = await startTestServers();
   provide('appAddress', servers.app);
   provide('gatewayAddress', servers.gateway);
   provide('storeAddress', servers.store);

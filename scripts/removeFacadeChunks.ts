@@ -6,7 +6,7 @@ const FACADE = /^export\{([^}]+)\}from"\.\/([^"]+)";\s*$/;
  * For each module that loads on demand but lies in a file with others, the bundler writes a file that only exports it
  * again. Here whoever loads it asks the larger file himself.
  */
-export function withoutFacades(): Plugin {
+export function removeFacadeChunks(): Plugin {
   return {
     name: 'without-facades',
     apply: 'build',

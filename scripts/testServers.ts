@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startServers } from './servers';
 
-export interface TrialServers {
+export interface TestServers {
   app: string;
   gateway: string;
   /** The object store, which also has the control interface. */
@@ -13,7 +13,7 @@ export interface TrialServers {
 }
 
 /** A back end and a host for tests and measurements, on free ports and with data of their own. */
-export async function startTrialServers(): Promise<TrialServers> {
+export async function startTestServers(): Promise<TestServers> {
   const [port, gateway, im, store] = await freePorts(4);
   const data = mkdtempSync(join(tmpdir(), 'quon-data-'));
   const servers = await startServers({

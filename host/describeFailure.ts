@@ -1,16 +1,16 @@
 /**
- * Says what went wrong with a connection in the words by which the app knows a passing transport
- * failure that is worth another try. Node names such failures by codes only.
+ * Describes a connection error in words that the app recognises as temporary, so that it retries the call. Node only
+ * provides error codes.
  */
 export function describeFailure(error: unknown): string {
   const text = errorChain(error)
     .map((link) => `${(link as NodeJS.ErrnoException).code ?? ''} ${link.message}`)
     .join(' ');
-  const known = knownFailures.find(([sign]) => sign.test(text));
+  const known = knownErrors.find(([pattern]) => pattern.test(text));
   return known ? known[1] : `Error connecting: ${error instanceof Error ? error.message : error}`;
 }
 
-const knownFailures: [sign: RegExp, words: string][] = [
+const knownErrors: [pattern: RegExp, description: string][] = [
   [/ECONNREFUSED/, 'Connection refused'],
   [/ECONNRESET/, 'Connection reset'],
   [/EPIPE/, 'Broken pipe'],
@@ -20,7 +20,7 @@ const knownFailures: [sign: RegExp, words: string][] = [
   [/ERR_HTTP2_STREAM_CANCEL|ERR_STREAM_PREMATURE_CLOSE/, 'Connection closed'],
 ];
 
-/** The error, what caused it, and so on. An address with several IP addresses fails with one error for each. */
+/** Returns the error and its causes. If a host name has several IP addresses, there is one cause for each. */
 function errorChain(error: unknown): Error[] {
   if (!(error instanceof Error)) return [];
   const causes = error instanceof AggregateError ? error.errors : [error.cause];
