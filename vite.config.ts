@@ -7,10 +7,10 @@ import { nameChunks } from './scripts/chunks.ts';
 import { fetchedImports } from './scripts/fetchedImports.ts';
 import { removeFacadeChunks } from './scripts/removeFacadeChunks.ts';
 
-/** Without notes on how long each part of the build took. */
+/** Hides how long each part of the build took. */
 const quiet = { bundlerTimings: false };
 
-/** Guides are large, and nobody sees them twice. */
+/** The icons that are built into the app's code. Guides are left out, because they are large and shown only once. */
 const icons = ['images', 'svgs']
   .flatMap((folder) => readdirSync(`assets/${folder}`).map((name) => `assets/${folder}/${name}`))
   .filter((name) => name.endsWith('.svg') && !name.includes('/guid_'));
@@ -22,18 +22,18 @@ export default defineConfig({
     ICONS: JSON.stringify(Object.fromEntries(icons.map((name) => [name, readFileSync(name, 'utf8')]))),
   },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
-  // Files under build/ carry a hash in their name: the host lets browsers keep them for ever.
+  // Files in build/ have a hash in their name, so browsers can cache them forever.
   build: {
     assetsDir: 'build',
     target: 'chrome120',
-    // Safari still needs the prefix of user-select.
+    // Safari still needs a prefix for `user-select`.
     cssTarget: ['chrome120', 'safari18'],
     chunkSizeWarningLimit: 1000,
     rolldownOptions: {
       checks: quiet,
       output: {
         codeSplitting: {
-          // Whatever a module imports has a name, too.
+          // `nameChunks` also places the modules that others import.
           groups: [{ debugName: 'chunks', name: nameChunks(), includeDependenciesRecursively: false }],
         },
       },

@@ -2,7 +2,7 @@ import { availableParallelism } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
 
-// Where most users are. On Greenwich's own clock, a time that is read or told by it looks right.
+// The time zone of most users. In UTC, code that mistakes UTC for local time would pass.
 process.env.TZ = 'Asia/Shanghai';
 
 export default defineConfig({
@@ -10,15 +10,15 @@ export default defineConfig({
   test: {
     include: ['{src,host,backend,scripts}/**/*.test.{ts,tsx}'],
     environment: 'node',
-    // The longest tests mostly wait: for real servers, and for what comes after a while.
+    // More workers than processors, because the longest tests mostly wait for servers and timers.
     maxWorkers: Math.ceil(availableParallelism() * 1.75),
     pool: 'threads',
-    // Some tests talk to real servers in real time, beside all others.
+    // Some tests use real servers and real time, so they can fail on a busy machine.
     retry: 2,
-    // Only a hang should fail a test, never a busy machine.
+    // Long enough for a busy machine: only a test that hangs should time out.
     testTimeout: 30_000,
     hookTimeout: 30_000,
-    // The calls' library throws this past everybody when a back end ends while the connection to it rests.
+    // The gRPC library throws this error outside of any call when a server stops while the connection to it is idle.
     onUnhandledError: ({ message }) => !message.includes('GOAWAY without any open streams'),
   },
 });

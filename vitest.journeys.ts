@@ -4,7 +4,10 @@ import { defineConfig } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
 import { testAccounts } from './backend/seed/demoAccounts.ts';
 
-/** The largest files first, so that none is left over at the end; faces take a minute with few lines. */
+/**
+ * Runs the slowest files first, so that no worker is left with a long one at the end. The face journeys take a
+ * minute, although their files are short.
+ */
 class SlowestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
     const isSlow = ({ moduleId }: TestSpecification) => moduleId.includes('/faces/');
@@ -13,21 +16,21 @@ class SlowestFirst extends BaseSequencer {
   }
 }
 
-/** Journeys through the built app in a real browser, with the real host and the stand-in back end. */
+/** Tests the built app in a real browser, with the real host and the simulated back end. */
 export default defineConfig({
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   test: {
     include: ['journeys/**/*.journey.ts'],
     globalSetup: 'journeys/support/startServers.ts',
     environment: 'node',
-    // Each has an account of its own, and the servers take what is left of the machine.
+    // Each worker needs its own test account, and the servers need two processors.
     maxWorkers: Math.min(testAccounts.length, Math.max(4, availableParallelism() - 2)),
-    // A worker keeps its browser from file to file.
+    // Each worker uses the same browser for all of its files.
     isolate: false,
     sequence: { sequencer: SlowestFirst },
     testTimeout: 60_000,
     hookTimeout: 60_000,
-    // A browser on a busy machine may miss a beat, or take a second more; what is really broken fails each time.
+    // A browser on a busy machine can be too slow for a test. Real faults fail every time.
     retry: 2,
     expect: { poll: { timeout: 5000 } },
   },

@@ -10,9 +10,9 @@ import { startTestServers, type TestServers } from '../scripts/testServers';
 import { median } from './median';
 
 const MESSAGES = 20_000;
-/** What a connected phone takes in one go; more would be left to its next sync. */
+/** The most messages that a connected phone receives at once. Any more would have to wait for its next sync. */
 const BATCH = 5000;
-const SLOWER = 4;
+const CPU_SLOWDOWN = 4;
 const ROUNDS = 9;
 /** The demo accounts' user ids. */
 const [ANN, BEN] = [1001, 1002];
@@ -22,7 +22,7 @@ const photo = (file: string) => ({
   type: 13,
   image: { width: 1600, height: 1200, url: `${seed}/photos/${file}.jpg` },
 });
-/** With these among what the two have said, a third of their chat is no text. */
+/** Makes a third of the chat's messages media and cards. */
 const media = [
   photo('mountain-path'),
   { type: 14, voice: { timeTrad: 7, url: `${seed}/sounds/gate-is-open.m4a` } },
@@ -33,7 +33,7 @@ const media = [
   photo('sunset-hill'),
 ];
 
-export const name = `A chat of ${MESSAGES} messages, a third of them media and cards, on a phone with a processor ${SLOWER} times slower`;
+export const name = `A chat with ${MESSAGES} messages, a third of them media and cards (CPU ${CPU_SLOWDOWN} times slower)`;
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
@@ -42,34 +42,49 @@ export async function measure(): Promise<Measurement[]> {
   const ben = await openMessages(servers, profiles, demoAccounts[1]!);
   const deliveries = await timeDeliveries(ann, ben);
   await ann.context().close();
-  const playings = await timePlayings(servers, ben);
+  const playings = await timePlaybackStart(servers, ben);
 
   await fillChat(servers, ben);
   const phone = await ben.context().newCDPSession(ben);
-  await phone.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+  await phone.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
   const openings = await timeOpenings(ben);
   await openChat(ben, ANN);
-  const redrawn = await listRedrawn(servers, ben);
+  const rerendered = await listRerendered(servers, ben);
   const frames = await timeFrames(ben, phone);
   await ben.context().close();
   servers.stop();
   rmSync(profiles, { recursive: true });
   return [
     {
-      what: 'Enter to the bubble on the other phone, unslowed',
+      what: 'from Enter to the message on the other phone (normal CPU)',
       value: median(deliveries),
       unit: 'ms',
       limit: 50,
     },
-    { what: 'a tap on a voice to its sound, unslowed', value: median(playings), unit: 'ms', limit: 100 },
-    { what: 'a tap on the conversation to its messages', value: median(openings), unit: 'ms', limit: 100 },
-    { what: 'bubbles and rows that a new message redraws', value: redrawn.length, unit: '', limit: 2 },
-    { what: 'a frame while scrolling back, median', value: median(frames), unit: 'ms', limit: 17 },
-    { what: 'the longest frame', value: Math.round(Math.max(...frames)), unit: 'ms', limit: 50 },
+    {
+      what: 'from a tap on a voice message to its sound (normal CPU)',
+      value: median(playings),
+      unit: 'ms',
+      limit: 100,
+    },
+    {
+      what: 'from a tap on the conversation to its messages',
+      value: median(openings),
+      unit: 'ms',
+      limit: 100,
+    },
+    { what: 'elements that re-render for a new message', value: rerendered.length, unit: '', limit: 2 },
+    { what: 'median frame while scrolling back', value: median(frames), unit: 'ms', limit: 17 },
+    {
+      what: 'longest frame while scrolling back',
+      value: Math.round(Math.max(...frames)),
+      unit: 'ms',
+      limit: 50,
+    },
   ];
 }
 
-/** With a profile on the disk: a private one would ask the whole browser for each write to the database. */
+/** Uses a browser profile on the disk, because private profiles write to the database much more slowly. */
 async function openMessages(
   { app, gateway }: TestServers,
   profiles: string,
@@ -82,7 +97,7 @@ async function openMessages(
     hasTouch: true,
     locale: 'zh-CN',
   });
-  // The compiler names functions through this, also those that run in the page.
+  // tsx adds calls of this function, also to functions that run in the page.
   await context.addInitScript('globalThis.__name = (named) => named');
   const page = await context.newPage();
   await page.goto(app);
@@ -97,23 +112,26 @@ async function openMessages(
 }
 
 async function openChat(page: Page, userId: number): Promise<void> {
-  // A finger rests that long on what it taps.
+  // A real tap takes about this long.
   await page.getByTestId(`convo_item_quon-${userId}`).click({ delay: 60 });
   await page.getByRole('log').locator('article').first().waitFor();
 }
 
-const order = ({ store }: TestServers, lever: string, body: object) =>
-  fetch(`${store}/control/${lever}`, { method: 'POST', body: JSON.stringify(body) });
+const callControl = ({ store }: TestServers, command: string, body: object) =>
+  fetch(`${store}/control/${command}`, { method: 'POST', body: JSON.stringify(body) });
 
-/** Says when, in milliseconds since 1970, a message with this text, or any, could first be seen. */
-const watch = (page: Page, text = '') =>
+/**
+ * Resolves with the time, in ms since 1970, at which a message with this text was first visible. Without a text, any
+ * message counts.
+ */
+const watchForMessage = (page: Page, text = '') =>
   page.evaluateHandle((text) => {
     const seen = new Promise<number>((resolve) => {
       const changes = new MutationObserver(() => {
         const rows = [...document.querySelectorAll('[role="log"] article')];
         if (!rows.some((row) => row.textContent?.includes(text))) return;
         changes.disconnect();
-        // What follows the next frame follows its drawing.
+        // After the next animation frame, the message has been painted.
         requestAnimationFrame(() => setTimeout(() => resolve(performance.timeOrigin + performance.now())));
       });
       changes.observe(document, { childList: true, subtree: true });
@@ -121,12 +139,12 @@ const watch = (page: Page, text = '') =>
     return { seen };
   }, text);
 
-/** Says when the next event of this kind began. */
-const next = (page: Page, type: 'keydown' | 'click') =>
+/** Resolves with the time at which the next event of this kind began. */
+const watchForEvent = (page: Page, type: 'keydown' | 'click') =>
   page.evaluateHandle((type) => {
     const at = new Promise<number>((resolve) => {
-      const note = ({ timeStamp }: Event) => resolve(performance.timeOrigin + timeStamp);
-      addEventListener(type, note, { capture: true, once: true });
+      const onEvent = ({ timeStamp }: Event) => resolve(performance.timeOrigin + timeStamp);
+      addEventListener(type, onEvent, { capture: true, once: true });
     });
     return { at };
   }, type);
@@ -139,8 +157,8 @@ async function timeDeliveries(from: Page, to: Page): Promise<number[]> {
   for (let round = 1; round <= ROUNDS; round++) {
     const text = `第${round}句`;
     await from.keyboard.insertText(text);
-    const shown = await watch(to, text);
-    const pressed = await next(from, 'keydown');
+    const shown = await watchForMessage(to, text);
+    const pressed = await watchForEvent(from, 'keydown');
     await from.keyboard.press('Enter');
     times.push((await shown.evaluate(({ seen }) => seen)) - (await pressed.evaluate(({ at }) => at)));
   }
@@ -148,11 +166,11 @@ async function timeDeliveries(from: Page, to: Page): Promise<number[]> {
   return times;
 }
 
-/** From the tap until the browser plays it. */
-async function timePlayings(servers: TestServers, page: Page): Promise<number[]> {
+/** Measures the time from the tap until the browser plays the voice message. */
+async function timePlaybackStart(servers: TestServers, page: Page): Promise<number[]> {
   for (const [index, content] of media.entries()) {
     const [from, to] = index % 2 === 0 ? [ANN, BEN] : [BEN, ANN];
-    await order(servers, 'say', { from, to, content });
+    await callControl(servers, 'say', { from, to, content });
   }
   await openChat(page, ANN);
   await page.evaluate(() => {
@@ -174,7 +192,7 @@ async function timePlayings(servers: TestServers, page: Page): Promise<number[]>
         });
       }),
     }));
-    const tapped = await next(page, 'click');
+    const tapped = await watchForEvent(page, 'click');
     await voice.click();
     times.push((await heard.evaluate(({ at }) => at)) - (await tapped.evaluate(({ at }) => at)));
     await voice.click();
@@ -183,12 +201,12 @@ async function timePlayings(servers: TestServers, page: Page): Promise<number[]>
   return times;
 }
 
-/** Years of messages reach the phone while it is connected, so that it has them all. */
+/** Sends the messages while the phone is connected, so that it stores all of them. */
 async function fillChat(servers: TestServers, page: Page): Promise<void> {
   for (let count = BATCH; count <= MESSAGES; count += BATCH) {
-    await order(servers, 'more-messages', { from: ANN, to: BEN, count: BATCH });
+    await callControl(servers, 'more-messages', { from: ANN, to: BEN, count: BATCH });
     const text = `${count} messages`;
-    await order(servers, 'say', { from: ANN, to: BEN, text });
+    await callControl(servers, 'say', { from: ANN, to: BEN, text });
     await page.getByTestId(`convo_item_quon-${ANN}`).getByText(text).waitFor({ timeout: 300_000 });
   }
 }
@@ -196,8 +214,8 @@ async function fillChat(servers: TestServers, page: Page): Promise<void> {
 async function timeOpenings(page: Page): Promise<number[]> {
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
-    const drawn = await watch(page);
-    const tapped = await next(page, 'click');
+    const drawn = await watchForMessage(page);
+    const tapped = await watchForEvent(page, 'click');
     await openChat(page, ANN);
     times.push((await drawn.evaluate(({ seen }) => seen)) - (await tapped.evaluate(({ at }) => at)));
     await page.waitForTimeout(1500);
@@ -207,26 +225,29 @@ async function timeOpenings(page: Page): Promise<number[]> {
   return times;
 }
 
-/** What a message that arrives in the open chat changes: names of bubbles and rows, and whatever else there is. */
-async function listRedrawn(servers: TestServers, page: Page): Promise<string[]> {
+/**
+ * Returns what changes when a message arrives in the open chat: the test ids of messages and conversation rows, and
+ * the HTML of other elements.
+ */
+async function listRerendered(servers: TestServers, page: Page): Promise<string[]> {
   await page.waitForTimeout(2000);
   const changed = await page.evaluateHandle(() => {
     const names = new Set<string>();
-    const note = (element: Element | null) => {
+    const record = (element: Element | null) => {
       const wanted = '[data-testid^="message_bubble_"], [data-testid^="convo_item_"]';
       const named = element?.closest(wanted) ?? element?.querySelector(wanted);
       names.add(named?.getAttribute('data-testid') ?? element?.outerHTML ?? '');
     };
     const changes = new MutationObserver((records) => {
       for (const { type, target, addedNodes } of records) {
-        if (type === 'childList') for (const node of addedNodes) note(node as Element);
-        else note(type === 'attributes' ? (target as Element) : target.parentElement);
+        if (type === 'childList') for (const node of addedNodes) record(node as Element);
+        else record(type === 'attributes' ? (target as Element) : target.parentElement);
       }
     });
     changes.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
     return { names, changes };
   });
-  await order(servers, 'say', { from: ANN, to: BEN, text: '新消息' });
+  await callControl(servers, 'say', { from: ANN, to: BEN, text: '新消息' });
   await page.getByRole('log').getByText('新消息').waitFor();
   await page.waitForTimeout(2000);
   return changed.evaluate(({ names, changes }) => {
@@ -235,17 +256,17 @@ async function listRedrawn(servers: TestServers, page: Page): Promise<string[]> 
   });
 }
 
-/** The time from each frame to the next while the list scrolls back, slowly and fast. */
+/** Measures the time between frames while the list scrolls back, first slowly and then faster. */
 async function timeFrames(page: Page, phone: CDPSession): Promise<number[]> {
-  // Else the browser clears up after the earlier measurements while this one runs.
+  // Otherwise the browser would collect the garbage of earlier measurements during this one.
   await phone.send('HeapProfiler.collectGarbage');
   const frames = await page.evaluateHandle(() => {
     const times: number[] = [];
-    const look = (time: number) => {
+    const onFrame = (time: number) => {
       times.push(time);
-      requestAnimationFrame(look);
+      requestAnimationFrame(onFrame);
     };
-    requestAnimationFrame(look);
+    requestAnimationFrame(onFrame);
     return times;
   });
   const speeds = [1000, 2500, 5000];
@@ -254,7 +275,7 @@ async function timeFrames(page: Page, phone: CDPSession): Promise<number[]> {
     await phone.send('Input.synthesizeScrollGesture', { ...wheel, yDistance: speed * 3 });
   }
   const times = await frames.jsonValue();
-  const way = await page.getByRole('log').evaluate((list) => -list.scrollTop);
-  if (way < Math.max(...speeds) * 3) throw new Error(`The list scrolled only ${way} pixels`);
+  const distance = await page.getByRole('log').evaluate((list) => -list.scrollTop);
+  if (distance < Math.max(...speeds) * 3) throw new Error(`The list scrolled only ${distance} pixels`);
   return times.slice(1).map((time, index) => time - times[index]!);
 }

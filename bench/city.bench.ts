@@ -5,12 +5,12 @@ import { median } from './median';
 import { openPostsTab } from './openPostsTab';
 import { timeTap } from './timeTap';
 
-const SLOWER = 4;
+const CPU_SLOWDOWN = 4;
 const ROUNDS = 7;
-/** A finger rests that long on what it taps. */
+/** A real tap takes about this long. */
 const tap = { delay: 60 };
 
-export const name = `The City tab, on a processor ${SLOWER} times slower`;
+export const name = `The City tab (CPU ${CPU_SLOWDOWN} times slower)`;
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
@@ -21,7 +21,7 @@ export async function measure(): Promise<Measurement[]> {
   await region.waitFor();
   await page.waitForTimeout(2000);
   const phone = await page.context().newCDPSession(page);
-  await phone.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+  await phone.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
 
   const openings: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
@@ -37,18 +37,23 @@ export async function measure(): Promise<Measurement[]> {
   await page.context().close();
   servers.stop();
   return [
-    { what: 'a tap on the region to the list of regions', value: median(openings), unit: 'ms', limit: 150 },
     {
-      what: 'a finger on another letter to its regions, median',
+      what: 'from a tap on the region to the list of regions',
+      value: median(openings),
+      unit: 'ms',
+      limit: 150,
+    },
+    {
+      what: 'from a touch of an index letter to its regions, median',
       value: median(jumps),
       unit: 'ms',
       limit: 34,
     },
-    { what: 'the longest of them', value: Math.max(...jumps), unit: 'ms' },
+    { what: 'the same, maximum', value: Math.max(...jumps), unit: 'ms' },
   ];
 }
 
-/** A finger goes down the letters; each time, how long it takes until the list has been drawn in its new place. */
+/** Moves a finger down the index letters and measures how long the list takes to jump to each. */
 function timeLetters(page: Page): Promise<number[]> {
   return page.getByTestId('change_city').evaluate(async (switcher) => {
     const letters = [...switcher.querySelectorAll('[aria-hidden] span')].filter(

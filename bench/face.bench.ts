@@ -13,7 +13,7 @@ export const name = 'The face check, from its countdown to its result';
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
   const { userId } = await login(servers.gateway, account);
-  // Who failed once may try again.
+  // Users whose face check has failed can repeat it.
   await fetch(`${servers.store}/control/review`, {
     method: 'POST',
     body: JSON.stringify({ kind: 'face', id: userId, approved: false }),
@@ -38,34 +38,39 @@ export async function measure(): Promise<Measurement[]> {
   await page.getByRole('button', { name: '点击开启权限' }).click();
   await page.getByTestId('camera_verify').waitFor();
   await page.waitForTimeout(1000);
-  await page.evaluate(() => Object.assign(window.watched, { pictures: [], tasks: [0] }));
+  await page.evaluate(() => Object.assign(window.recorded, { frameTimes: [], tasks: [0] }));
   await page.getByTestId('confirm_dialog').waitFor();
-  const { pictures, tasks } = await page.evaluate(() => window.watched);
-  const pauses = pictures.slice(1).map((time, index) => time - pictures[index]!);
+  const { frameTimes, tasks } = await page.evaluate(() => window.recorded);
+  const intervals = frameTimes.slice(1).map((time, index) => time - frameTimes[index]!);
   await context.close();
   servers.stop();
   return [
-    { what: 'from one look at the face to the next', value: median(pauses), unit: 'ms', limit: 1000 / 15 },
-    { what: 'longest task on the page', value: Math.max(...tasks), unit: 'ms', limit: 50 },
+    {
+      what: 'time between two analysed camera frames',
+      value: median(intervals),
+      unit: 'ms',
+      limit: 1000 / 15,
+    },
+    { what: 'longest task on the main thread', value: Math.max(...tasks), unit: 'ms', limit: 50 },
   ];
 }
 
 declare global {
   interface Window {
-    watched: { pictures: number[]; tasks: number[] };
+    recorded: { frameTimes: number[]; tasks: number[] };
   }
 }
 
-/** Runs in the page: notes when the camera's pictures go to the worker, and how long the page was busy. */
+/** Runs in the page. Records when camera frames are sent to the worker, and how long tasks block the main thread. */
 function watch(): void {
-  const watched = { pictures: [] as number[], tasks: [0] };
-  window.watched = watched;
+  const recorded = { frameTimes: [] as number[], tasks: [0] };
+  window.recorded = recorded;
   const send = Worker.prototype.postMessage;
   Worker.prototype.postMessage = function (this: Worker, ...message: unknown[]) {
-    if (message[0] instanceof VideoFrame) watched.pictures.push(performance.now());
+    if (message[0] instanceof VideoFrame) recorded.frameTimes.push(performance.now());
     return send.apply(this, message as Parameters<typeof send>);
   };
   new PerformanceObserver((list) => {
-    watched.tasks.push(...list.getEntries().map(({ duration }) => duration));
+    recorded.tasks.push(...list.getEntries().map(({ duration }) => duration));
   }).observe({ type: 'longtask' });
 }

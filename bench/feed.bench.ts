@@ -1,16 +1,16 @@
 import type { Page } from 'playwright-core';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
+import { measureMemoryUse } from './measureMemoryUse';
 import { median } from './median';
-import { memoryOf } from './memoryOf';
 import { openPostsTab } from './openPostsTab';
 import { timeScroll } from './timeScroll';
 
 const POSTS = 3000;
 const FRAMES = 1800;
-const SLOWDOWN = 4;
+const CPU_SLOWDOWN = 4;
 
-export const name = `A waterfall of ${POSTS} posts with pictures, on a processor ${SLOWDOWN} times slower`;
+export const name = `A waterfall of ${POSTS} posts with pictures (CPU ${CPU_SLOWDOWN} times slower)`;
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
@@ -19,33 +19,43 @@ export async function measure(): Promise<Measurement[]> {
   const page = await openPostsTab(servers);
   const cdp = await page.context().newCDPSession(page);
 
-  const before = await memoryOf(page, cdp);
+  const before = await measureMemoryUse(page, cdp);
   await scrollToEnd(page);
-  await cdp.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
-  // Else the browser clears up after the way to the end while this one runs.
+  await cdp.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+  // Otherwise the browser would collect the garbage of the previous scrolling during this measurement.
   await cdp.send('HeapProfiler.collectGarbage');
   const frames = await timeScroll(page.getByTestId('public'), FRAMES);
-  const redrawn = await redrawnByLike(page);
+  const rerendered = await countRerendersByLike(page);
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: 1 });
   await scrollToEnd(page);
-  const after = await memoryOf(page, cdp);
+  const after = await measureMemoryUse(page, cdp);
   await page.context().close();
   servers.stop();
   return [
-    { what: 'a frame while scrolling, median', value: median(frames), unit: 'ms', limit: 17 },
-    { what: 'the longest frame', value: Math.round(Math.max(...frames)), unit: 'ms', limit: 50 },
-    { what: 'what a like redraws besides its post', value: redrawn, unit: '', limit: 0 },
+    { what: 'median frame while scrolling', value: median(frames), unit: 'ms', limit: 17 },
+    { what: 'longest frame while scrolling', value: Math.round(Math.max(...frames)), unit: 'ms', limit: 50 },
     {
-      what: 'JavaScript memory at the end, against the start',
+      what: 'elements outside a post that re-render when it is liked',
+      value: rerendered,
+      unit: '',
+      limit: 0,
+    },
+    {
+      what: 'JavaScript memory at the end, relative to the start',
       value: after.heap / before.heap,
       unit: 'x',
       limit: 2,
     },
-    { what: 'memory of the whole page, likewise', value: after.all / before.all, unit: 'x', limit: 2 },
+    {
+      what: 'memory of the whole page, relative to the start',
+      value: after.all / before.all,
+      unit: 'x',
+      limit: 2,
+    },
   ];
 }
 
-/** Past every tile, as fast as the server gives more. */
+/** Scrolls past all posts, as fast as the server returns them. */
 async function scrollToEnd(page: Page): Promise<void> {
   await page.evaluate(async () => {
     const list = document.querySelector('[data-testid=public]')!;
@@ -57,8 +67,8 @@ async function scrollToEnd(page: Page): Promise<void> {
   });
 }
 
-/** Likes a post in sight, and counts the other posts and parts of the page that change with it. */
-async function redrawnByLike(page: Page): Promise<number> {
+/** Likes a visible post and counts the elements outside it that change. */
+async function countRerendersByLike(page: Page): Promise<number> {
   await page.waitForTimeout(2000);
   return page.evaluate(async () => {
     const heart = document

@@ -10,7 +10,7 @@ import { servePage } from './pages/servePage';
 const WARM_UP = 50;
 const CALLS = 500;
 
-export const name = 'A call from a page, through the host, against the same call made by Node directly';
+export const name = 'An API call from a page through the host, compared with a direct call from Node';
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
@@ -20,20 +20,23 @@ export async function measure(): Promise<Measurement[]> {
   await page.waitForFunction(() => 'timeCall' in window);
   const client = createClient(Login, createGrpcTransport({ baseUrl: servers.gateway }));
 
-  const carried: number[] = [];
+  const throughHost: number[] = [];
   const direct: number[] = [];
   for (let call = 0; call < WARM_UP + CALLS; call++) {
-    carried.push(await page.evaluate(() => window.timeCall()));
+    throughHost.push(await page.evaluate(() => window.timeCall()));
     const start = performance.now();
     await client.getPublicKey({});
     direct.push(performance.now() - start);
   }
   stop();
   servers.stop();
-  const [through, plain] = [carried, direct].map((times) => median(times.slice(WARM_UP))) as [number, number];
+  const [hostMs, directMs] = [throughHost, direct].map((times) => median(times.slice(WARM_UP))) as [
+    number,
+    number,
+  ];
   return [
-    { what: 'through the host, median', value: through, unit: 'ms' },
-    { what: 'directly, median', value: plain, unit: 'ms' },
-    { what: 'the host costs', value: through - plain, unit: 'ms', limit: 2 },
+    { what: 'through the host, median', value: hostMs, unit: 'ms' },
+    { what: 'directly, median', value: directMs, unit: 'ms' },
+    { what: 'added by the host', value: hostMs - directMs, unit: 'ms', limit: 2 },
   ];
 }

@@ -13,18 +13,18 @@ import { PacketType } from '@/im/client/wire/packets';
 import type { Measurement } from '../scripts/bench';
 import { median } from './median';
 
-export const name = 'Receiving messages, against writing their rows and nothing else';
+export const name = 'Receiving messages, compared with only inserting their rows';
 
 const MESSAGES = 20_000;
 const ROUNDS = 5;
-/** How much a socket hands over at a time. */
+/** How many bytes a socket delivers at a time. */
 const CHUNK = 64 * 1024;
 
 const payload = JSON.stringify({ type: 1, content: 'See you at the lake at seven? Bring something warm.' });
 const packets = Array.from({ length: MESSAGES }, (_, i) => message(i + 1, { payload }));
 const nextTurn = () => new Promise((resolve) => setImmediate(resolve));
 
-/** Rows written in batches, as many as a chunk brings. */
+/** Inserts the rows in batches of about as many messages as a chunk contains. */
 async function insertPlainly(): Promise<number> {
   const sqlite = await sqlite3InitModule();
   const db = new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:'));
@@ -45,7 +45,7 @@ async function insertPlainly(): Promise<number> {
   return time;
 }
 
-/** From the first byte to the last acknowledgement. */
+/** Measures the time from the first byte to the last acknowledgement. */
 async function receive(): Promise<number> {
   const phone = new TestPhone();
   const im = new ImClient(phone.ports, memoryStores(), {} as ImApi);
@@ -74,8 +74,8 @@ export async function measure(): Promise<Measurement[]> {
   const perMessage = (times: number[]) => (median(times) / MESSAGES) * 1000;
   const [inserted, received] = [perMessage(inserts), perMessage(receipts)];
   return [
-    { what: 'a row, in batches', value: inserted, unit: 'µs' },
-    { what: 'received, stored, announced and acknowledged', value: received, unit: 'µs' },
-    { what: 'times the row alone', value: received / inserted, unit: '', limit: 2 },
+    { what: 'inserting a row, in batches', value: inserted, unit: 'µs' },
+    { what: 'receiving, storing and acknowledging a message', value: received, unit: 'µs' },
+    { what: 'relative to inserting the row', value: received / inserted, unit: '', limit: 2 },
   ];
 }

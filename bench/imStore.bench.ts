@@ -9,7 +9,7 @@ const CONVERSATIONS = 500;
 const BATCH = 1000;
 const ROUNDS = 300;
 
-export const name = `Opening a chat with ${LARGE} stored messages against one with ${SMALL}, in one database`;
+export const name = `Opening a chat with ${LARGE} stored messages, compared with one with ${SMALL}`;
 
 export async function measure(): Promise<Measurement[]> {
   const { store } = await memoryStores()(ME, 0);
@@ -44,7 +44,7 @@ export async function measure(): Promise<Measurement[]> {
     list: [] as number[],
     unread: [] as number[],
   };
-  // Taking turns, both chats meet the same machine.
+  // Alternates between the chats, so that other load on the machine affects both.
   for (let round = 0; round < ROUNDS; round++) {
     times.small.push(await time(open('small')));
     times.large.push(await time(open('large')));
@@ -56,7 +56,7 @@ export async function measure(): Promise<Measurement[]> {
   return [
     { what: `first page of ${SMALL}, median`, value: small, unit: 'ms' },
     { what: `first page of ${LARGE}, median`, value: large, unit: 'ms' },
-    { what: 'the large chat takes', value: large / small, unit: 'x', limit: 1.5 },
+    { what: 'the large chat, relative to the small one', value: large / small, unit: 'x', limit: 1.5 },
     {
       what: `sum of the unread messages of ${CONVERSATIONS + 2} chats`,
       value: median(times.unread),

@@ -6,24 +6,24 @@ import { median } from './median';
 import { openPostsTab } from './openPostsTab';
 import { timeScroll } from './timeScroll';
 
-const SLOWER = 4;
+const CPU_SLOWDOWN = 4;
 const FRAMES = 300;
 
 const lists = [
   { what: 'people whom the user follows', route: '/me_friend_list', page: 'friend_list' },
   { what: 'people nearby', route: '/me_me_near', page: 'me_near' },
   { what: 'visitors', route: '/me_me_visit', page: 'me_visit' },
-  { what: 'posts that he likes', route: '/me_me_like', page: 'me_like' },
+  { what: 'liked posts', route: '/me_me_like', page: 'me_like' },
 ];
 
-export const name = `Lists of the Me tab, on a processor ${SLOWER} times slower: a frame while scrolling, median`;
+export const name = `Median frame while scrolling the lists of the Me tab (CPU ${CPU_SLOWDOWN} times slower)`;
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
   const page = await openPostsTab(servers, demoAccounts[0]);
   const phone = await page.context().newCDPSession(page);
-  await phone.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
-  const measured = [{ what: 'his own posts', frames: await scrollOwnPosts(page) }];
+  await phone.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+  const measured = [{ what: 'the user’s own posts', frames: await scrollOwnPosts(page) }];
   for (const list of lists) measured.push({ what: list.what, frames: await scrollPage(page, list) });
   await page.context().close();
   servers.stop();

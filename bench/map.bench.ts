@@ -6,36 +6,36 @@ import { keepOnPhone } from '../journeys/support/keepOnPhone';
 import { signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers, type TestServers } from '../scripts/testServers';
+import { measureMemoryUse } from './measureMemoryUse';
 import { median } from './median';
-import { memoryOf } from './memoryOf';
 import { servePage } from './pages/servePage';
 
-const SLOWDOWN = 4;
+const CPU_SLOWDOWN = 4;
 const STARTS = 5;
-/** As far as somebody gets in five minutes who looks around for a second after each move. */
+/** As many as a user makes in five minutes with a pause of a second after each. */
 const MOVES = 240;
 
-export const name = `The map, on a processor ${SLOWDOWN} times slower`;
+export const name = `The map (CPU ${CPU_SLOWDOWN} times slower)`;
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
   const smoothness = await measureFrames(servers);
   const starts = await measureStarts(servers);
-  const memory = await measureWandering(servers);
+  const memory = await measureMemory(servers);
   servers.stop();
   return [...smoothness, ...starts, ...memory];
 }
 
-/** The map alone with 200 markers, dragged and pinched. */
+/** Drags and pinches a map with 200 markers. */
 async function measureFrames(servers: TestServers): Promise<Measurement[]> {
   const served = await servePage('map.html', { QUON_STORE: new URL(servers.store).host }, { pictures: true });
   const page = await openPhone();
   const cdp = await page.context().newCDPSession(page);
   await page.goto(served.address);
   await page.waitForSelector('body[data-complete]');
-  await cdp.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
-  // Once for the tiles, which somebody who looks around a place has as well.
-  const drags = () => wander(page, 12);
+  await cdp.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+  // The first run loads the tiles, which are then cached as for a user who looks around a place.
+  const drags = () => dragAround(page, 12);
   const pinches = async () => {
     for (const [from, to] of [
       [60, 140],
@@ -47,20 +47,20 @@ async function measureFrames(servers: TestServers): Promise<Measurement[]> {
   };
   await drags();
   await pinches();
-  // Else the browser clears up after the page's start while this one runs.
+  // Otherwise the browser would collect the garbage of the page's start during this measurement.
   await cdp.send('HeapProfiler.collectGarbage');
   const dragged = await framesDuring(page, drags);
   const pinched = await framesDuring(page, pinches);
   await page.context().close();
   served.stop();
   return [
-    { what: 'a frame while dragging 200 markers, median', value: median(dragged), unit: 'ms', limit: 17 },
-    { what: 'a frame while pinching them, median', value: median(pinched), unit: 'ms', limit: 17 },
-    { what: 'the longest frame of both', value: Math.max(...dragged, ...pinched), unit: 'ms', limit: 50 },
+    { what: 'median frame while dragging 200 markers', value: median(dragged), unit: 'ms', limit: 17 },
+    { what: 'median frame while pinching them', value: median(pinched), unit: 'ms', limit: 17 },
+    { what: 'longest frame of both', value: Math.max(...dragged, ...pinched), unit: 'ms', limit: 50 },
   ];
 }
 
-/** How soon the people whom the map showed last are there again. */
+/** Measures how soon after a restart the map shows the people whom it showed last. */
 async function measureStarts(servers: TestServers): Promise<Measurement[]> {
   const page = await openHome(servers);
   await page.addInitScript(() => {
@@ -89,24 +89,24 @@ async function measureStarts(servers: TestServers): Promise<Measurement[]> {
   }
   await page.context().close();
   const value = median(times);
-  return [{ what: 'from the root screen to the people of last time', value, unit: 'ms', limit: 300 }];
+  return [{ what: 'from the root screen to the people of the last run', value, unit: 'ms', limit: 300 }];
 }
 
-async function measureWandering(servers: TestServers): Promise<Measurement[]> {
+async function measureMemory(servers: TestServers): Promise<Measurement[]> {
   const page = await openHome(servers);
   const cdp = await page.context().newCDPSession(page);
-  await wander(page, 20);
-  const before = await memoryOf(page, cdp);
+  await dragAround(page, 20);
+  const before = await measureMemoryUse(page, cdp);
   for (let move = 0; move < MOVES; move += 10) {
-    await wander(page, 10);
+    await dragAround(page, 10);
     await pinch(page, move % 20 === 0 ? 60 : 120, move % 20 === 0 ? 120 : 60);
     await page.waitForTimeout(1200);
   }
-  const after = await memoryOf(page, cdp);
+  const after = await measureMemoryUse(page, cdp);
   await page.context().close();
   return [
     {
-      what: 'memory after wandering about, against before',
+      what: 'memory after five minutes of moving the map, relative to before',
       value: after.all / before.all,
       unit: 'x',
       limit: 2,
@@ -125,7 +125,7 @@ async function openPhone(): Promise<Page> {
   return context.newPage();
 }
 
-/** The Home tab of somebody who has been here before. */
+/** Opens the Home tab as a user who has used it before. */
 async function openHome({ app, gateway }: TestServers): Promise<Page> {
   const page = await openPhone();
   await page.goto(app);
@@ -141,23 +141,23 @@ async function openHome({ app, gateway }: TestServers): Promise<Page> {
   return page;
 }
 
-/** A finger that drags this way and that. */
-async function wander(page: Page, drags: number): Promise<void> {
+/** Drags the map in changing directions. */
+async function dragAround(page: Page, drags: number): Promise<void> {
   for (let turn = 0; turn < drags; turn++) {
     const [x, y] = [130 * Math.cos(turn * 2.2), 200 * Math.sin(turn * 2.2)];
     await drag(page, [187 + x, 400 + y], [187 - x, 400 - y], { steps: 20 });
   }
 }
 
-/** Two fingers so far apart from the middle, at first and at last. */
+/** Moves two fingers from one distance to the map's centre to another. */
 const pinch = (page: Page, from: number, to: number) =>
   moveFingers(
     page,
     (share) => {
-      const apart = from + (to - from) * share;
+      const distance = from + (to - from) * share;
       return [
-        [187 - apart, 400],
-        [187 + apart, 400],
+        [187 - distance, 400],
+        [187 + distance, 400],
       ];
     },
     { steps: 20 },

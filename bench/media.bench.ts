@@ -10,7 +10,7 @@ const ROUNDS = 3;
 const SECONDS = 30;
 const folder = 'backend/seed/photos';
 
-export const name = 'Photos and videos on their way to an upload';
+export const name = 'Preparing photos and videos for an upload';
 
 export async function measure(): Promise<Measurement[]> {
   const { address, stop } = await servePage('media.html');
@@ -35,12 +35,17 @@ export async function measure(): Promise<Measurement[]> {
   const ready = median(rounds.map(({ time }) => time));
   const longestTask = Math.max(...rounds.map((round) => round.longestTask));
   return [
-    { what: 'nine photos of 12 megapixels, ready to upload', value: ready, unit: 'ms', limit: 3000 },
-    { what: 'the longest that the page stood still meanwhile', value: longestTask, unit: 'ms', limit: 50 },
-    { what: `${video.megabytes.toFixed()} MB of video, cut`, value: video.trim, unit: 'ms', limit: 500 },
-    { what: '15 pictures for the strip', value: video.frames, unit: 'ms' },
+    { what: 'compressing nine photos of 12 megapixels', value: ready, unit: 'ms', limit: 3000 },
+    { what: 'longest task on the main thread meanwhile', value: longestTask, unit: 'ms', limit: 50 },
     {
-      what: 'a second of 1920 x 1080, compressed in',
+      what: `trimming a video of ${video.megabytes.toFixed()} MB`,
+      value: video.trim,
+      unit: 'ms',
+      limit: 500,
+    },
+    { what: 'reading 15 preview frames', value: video.frames, unit: 'ms' },
+    {
+      what: 'compressing a second of 1920 x 1080',
       value: video.compress / SECONDS,
       unit: 'ms',
       limit: 333,
@@ -48,6 +53,6 @@ export async function measure(): Promise<Measurement[]> {
   ];
 }
 
-/** As a phone of today takes it. */
+/** Scales a photo to the size that current phones produce. */
 const enlarge = (photo: string) =>
   sharp(`${folder}/${photo}`).resize(4000, 3000, { fit: 'cover' }).jpeg({ quality: 95 }).toBuffer();

@@ -4,25 +4,22 @@ import { openBrowser } from '../journeys/support/browser';
 import { signInAt } from '../journeys/support/signIn';
 import type { TestServers } from '../scripts/testServers';
 
-/** A phone whose user looks at everybody's posts. */
-export async function openPostsTab(
-  { app, gateway }: TestServers,
-  account = testAccounts[0]!,
-): Promise<Page> {
+/** Opens the app with the public posts. */
+export async function openPostsTab({ app, gateway }: TestServers, account = testAccounts[0]!): Promise<Page> {
   const browser = await openBrowser();
   const context = await browser.newContext({
     viewport: { width: 375, height: 812 },
     deviceScaleFactor: 2,
     hasTouch: true,
   });
-  // The compiler names functions through this, also those that run in the page.
+  // tsx adds calls of this function, also to functions that run in the page.
   await context.addInitScript('globalThis.__name = (named) => named');
   const page = await context.newPage();
   await page.goto(app);
   await signInAt(page, gateway, account);
   await page.goto('about:blank');
   await page.goto(app);
-  // A mouse would be looked for under each frame that scrolls; phones have none.
+  // A tap, not a click: with a mouse on the page, the browser would check what is under it in each scrolled frame.
   await page.getByTestId('tab_post').tap();
   await page.locator('[data-testid^=fall_post_] img').first().waitFor();
   return page;

@@ -6,13 +6,13 @@ import { openPostsTab } from './openPostsTab';
 import { timeScroll } from './timeScroll';
 import { timeTap } from './timeTap';
 
-const SLOWER = 4;
+const CPU_SLOWDOWN = 4;
 const ROUNDS = 7;
 const FRAMES = 300;
-/** A finger rests that long on what it taps. */
+/** A real tap takes about this long. */
 const tap = { delay: 60 };
 
-export const name = `Profiles, on a processor ${SLOWER} times slower`;
+export const name = `Profiles (CPU ${CPU_SLOWDOWN} times slower)`;
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
@@ -20,7 +20,7 @@ export async function measure(): Promise<Measurement[]> {
   await page.waitForTimeout(2000);
   const avatar = await timeAvatar(page);
   const phone = await page.context().newCDPSession(page);
-  await phone.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+  await phone.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
   const homes = await timeHomes(page);
   const posts = await timePosts(page);
   const regions = await timeRegions(page);
@@ -29,11 +29,16 @@ export async function measure(): Promise<Measurement[]> {
   await page.context().close();
   servers.stop();
   return [
-    { what: 'a tap on "Save" to the new avatar, unslowed', value: avatar, unit: 'ms', limit: 2000 },
-    { what: 'a tap on a face to his name on his page', value: median(homes), unit: 'ms', limit: 100 },
-    { what: 'a tap on "Live in" to the countries', value: median(regions), unit: 'ms', limit: 150 },
-    ...Object.entries({ 'his posts': posts, countries, languages }).map(([list, frames]) => ({
-      what: `a frame while ${list} scroll, median`,
+    { what: 'from a tap on "Save" to the new avatar (normal CPU)', value: avatar, unit: 'ms', limit: 2000 },
+    {
+      what: 'from a tap on an avatar to the name on the profile',
+      value: median(homes),
+      unit: 'ms',
+      limit: 100,
+    },
+    { what: 'from a tap on "Live in" to the countries', value: median(regions), unit: 'ms', limit: 150 },
+    ...Object.entries({ 'the user’s posts': posts, countries, languages }).map(([list, frames]) => ({
+      what: `median frame while scrolling ${list}`,
       value: median(frames),
       unit: 'ms',
       limit: 17,
@@ -41,7 +46,7 @@ export async function measure(): Promise<Measurement[]> {
   ];
 }
 
-/** A new picture of the user's face, saved as soon as it is cut: the page closes once the server has it. */
+/** Saves a new avatar as soon as it was cropped. The page closes when the server has received it. */
 async function timeAvatar(page: Page): Promise<number> {
   await openProfileEditor(page);
   const editor = page.getByTestId('edit_profile');
@@ -61,7 +66,7 @@ async function timeAvatar(page: Page): Promise<number> {
   return Date.now() - start;
 }
 
-/** Each time somebody else, whom the app knows from his post only. */
+/** Opens a different profile each time, of which the app only knows the post's data. */
 async function timeHomes(page: Page): Promise<number[]> {
   const faces = page.locator('[data-testid^=fall_post_] button[aria-label="Avatar Photo"]');
   const times: number[] = [];
@@ -87,7 +92,7 @@ async function timePosts(page: Page): Promise<number[]> {
   return frames;
 }
 
-/** The profile editor is open. */
+/** Requires the open profile editor. */
 async function timePicker(page: Page, field: string, picker: string): Promise<number[]> {
   await page.getByTestId('edit_profile').getByRole('button', { name: field }).click(tap);
   const frames = await timeScroll(page.getByTestId(picker).locator('[data-scroller]'), FRAMES);

@@ -10,21 +10,21 @@ import { startTestServers, type TestServers } from '../scripts/testServers';
 import { median } from './median';
 
 const MESSAGES = 100_000;
-/** What a connected phone takes in one go; more would be left to its next sync. */
+/** The most messages that a connected phone receives at once. Any more would have to wait for its next sync. */
 const BATCH = 5000;
 /** The demo accounts' user ids. */
 const [ANN, BEN] = [1001, 1002];
-/** One that every message has to be read for, some that are found often, and one that is a sign of the database's own. */
+/** One word that appears in no message, several common ones, and a wildcard of the database. */
 const words = ['nobody said this', '爬山', '周六', '好', '%', '咖啡', '在', '七点'];
 
-export const name = `A search in ${MESSAGES} stored messages`;
+export const name = `Searching ${MESSAGES} stored messages`;
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
   const profile = mkdtempSync(join(tmpdir(), 'quon-phone-'));
   const page = await openMessages(servers, profile);
   await fillPhone(servers, page);
-  // Else the browser clears up after all that has come while it searches.
+  // Otherwise the browser would collect the garbage of the received messages during the search.
   const phone = await page.context().newCDPSession(page);
   await phone.send('HeapProfiler.collectGarbage');
   const searches = [];
@@ -34,13 +34,13 @@ export async function measure(): Promise<Measurement[]> {
   rmSync(profile, { recursive: true });
   return [
     {
-      what: 'Enter to the chats in which it was said, median',
+      what: 'from Enter to the chats with this text, median',
       value: median(searches.map(({ time }) => time)),
       unit: 'ms',
       limit: 150,
     },
     {
-      what: 'the longest frame meanwhile',
+      what: 'longest frame during a search',
       value: Math.max(...searches.map(({ frame }) => frame)),
       unit: 'ms',
       limit: 50,
@@ -48,7 +48,7 @@ export async function measure(): Promise<Measurement[]> {
   ];
 }
 
-/** With a profile on the disk, where the database of a phone is. */
+/** Uses a browser profile on the disk, because a phone's database is there, too. */
 async function openMessages({ app, gateway }: TestServers, profile: string): Promise<Page> {
   const context = await chromium.launchPersistentContext(profile, {
     ...launchOptions(),
@@ -56,7 +56,7 @@ async function openMessages({ app, gateway }: TestServers, profile: string): Pro
     hasTouch: true,
     locale: 'zh-CN',
   });
-  // The compiler names functions through this, also those that run in the page.
+  // tsx adds calls of this function, also to functions that run in the page.
   await context.addInitScript('globalThis.__name = (named) => named');
   const page = await context.newPage();
   await page.goto(app);
@@ -67,31 +67,31 @@ async function openMessages({ app, gateway }: TestServers, profile: string): Pro
 }
 
 async function fillPhone({ store }: TestServers, page: Page): Promise<void> {
-  const order = (lever: string, body: object) =>
-    fetch(`${store}/control/${lever}`, { method: 'POST', body: JSON.stringify(body) });
+  const callControl = (command: string, body: object) =>
+    fetch(`${store}/control/${command}`, { method: 'POST', body: JSON.stringify(body) });
   for (let count = BATCH; count <= MESSAGES; count += BATCH) {
-    await order('more-messages', { from: ANN, to: BEN, count: BATCH });
+    await callControl('more-messages', { from: ANN, to: BEN, count: BATCH });
     const text = `${count} messages`;
-    await order('say', { from: ANN, to: BEN, text });
+    await callControl('say', { from: ANN, to: BEN, text });
     await page.getByTestId(`convo_item_quon-${ANN}`).getByText(text).waitFor({ timeout: 300_000 });
   }
 }
 
-/** In milliseconds, from the key to the drawn answer. */
+/** Measures the time from the key press to the visible result, in milliseconds. */
 async function timeSearch(page: Page, word: string) {
   await page.evaluate(() => {
     location.hash = '/convo_message_search';
   });
-  // Nobody has written a word before the page has come to rest.
+  // Users don't type before the page has finished opening.
   await page.waitForTimeout(1000);
   await page.getByRole('textbox').fill(word);
   const search = await page.evaluateHandle(() => {
     const frames: number[] = [];
-    const look = (time: number) => {
+    const onFrame = (time: number) => {
       frames.push(time);
-      requestAnimationFrame(look);
+      requestAnimationFrame(onFrame);
     };
-    requestAnimationFrame(look);
+    requestAnimationFrame(onFrame);
     const time = new Promise<number>((resolve) => {
       const onKey = ({ timeStamp }: Event) => {
         const changes = new MutationObserver(() => {

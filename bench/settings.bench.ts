@@ -7,9 +7,9 @@ import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
 
 const ROUNDS = 10;
-const SLOWER = 4;
+const CPU_SLOWDOWN = 4;
 
-export const name = `Theme and language, with pages open below, on a processor ${SLOWER} times slower`;
+export const name = `Changing theme and language while other pages are open (CPU ${CPU_SLOWDOWN} times slower)`;
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
@@ -30,19 +30,37 @@ export async function measure(): Promise<Measurement[]> {
     .first()
     .waitFor();
   const phone = await context.newCDPSession(page);
-  await phone.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+  await phone.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
   const theme = await timeChoices(page, '/me_setting_theme', [2, 1]);
   const language = await timeChoices(page, '/me_setting_language', [2, 1]);
   await context.close();
   servers.stop();
   return [
-    { what: 'a tap on a theme to the page in it', value: median(theme.times), unit: 'ms', limit: 100 },
-    { what: 'a tap on a language to the page in it', value: median(language.times), unit: 'ms', limit: 100 },
-    { what: 'changes to pages that nobody sees', value: theme.unseen + language.unseen, unit: '', limit: 0 },
+    {
+      what: 'from a tap on a theme to the page in this theme',
+      value: median(theme.times),
+      unit: 'ms',
+      limit: 100,
+    },
+    {
+      what: 'from a tap on a language to the page in this language',
+      value: median(language.times),
+      unit: 'ms',
+      limit: 100,
+    },
+    {
+      what: 'changes to covered pages',
+      value: theme.coveredChanges + language.coveredChanges,
+      unit: '',
+      limit: 0,
+    },
   ];
 }
 
-/** Chooses these rows by turns, and says how long each took to be seen, and what else was drawn meanwhile. */
+/**
+ * Selects the given rows alternately. Returns how long each change took to be visible, and how many changes were made
+ * to covered pages.
+ */
 async function timeChoices(page: Page, route: string, rows: number[]) {
   await page.evaluate((hash) => {
     location.hash = hash;
@@ -50,7 +68,7 @@ async function timeChoices(page: Page, route: string, rows: number[]) {
   await page.getByRole('radio').first().waitFor();
   await page.waitForTimeout(1500);
   const times: number[] = [];
-  let unseen = 0;
+  let coveredChanges = 0;
   for (let round = 0; round < ROUNDS; round++) {
     const row = page.getByRole('radio').nth(rows[round % rows.length]!);
     const shown = await row.evaluateHandle((element) => {
@@ -84,9 +102,9 @@ async function timeChoices(page: Page, route: string, rows: number[]) {
     await row.click();
     const { time, others } = await shown.evaluate(({ seen }) => seen);
     times.push(time);
-    unseen += others;
+    coveredChanges += others;
     await page.waitForTimeout(800);
   }
   await page.goBack();
-  return { times, unseen };
+  return { times, coveredChanges };
 }

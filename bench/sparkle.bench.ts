@@ -10,7 +10,7 @@ import { startTestServers } from '../scripts/testServers';
 const SECONDS = 10;
 const account = testAccounts[1]!;
 
-export const name = `A Sparkle that runs, for ${SECONDS} s on the Messages tab with its dialog open`;
+export const name = `A running Sparkle on the Messages tab with its dialog open, for ${SECONDS} s`;
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
@@ -49,7 +49,7 @@ export async function measure(): Promise<Measurement[]> {
   await context.close();
   servers.stop();
   return [
-    { what: 'changes to the countdowns, a second', value: digits / SECONDS, unit: '' },
+    { what: 'changes to the countdowns per second', value: digits / SECONDS, unit: '' },
     { what: 'changes to anything else', value: others, unit: '', limit: 0 },
   ];
 }
@@ -62,7 +62,7 @@ async function startSparkle(gateway: string, store: string): Promise<void> {
   });
   const calls = createClient(Call, createGrpcTransport({ baseUrl: gateway }));
   const headers = { Authorization: `Bearer ${token}` };
-  // People start Sparkles by themselves.
+  // The simulated users start Sparkles by themselves.
   const { hasCalling } = await calls.getCallInfoByUser({}, { headers });
   if (!hasCalling) await calls.startCall({ type: CallDuration.TwoHours, bizId: 'bench' }, { headers });
 }

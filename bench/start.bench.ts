@@ -6,10 +6,9 @@ import { median } from './median';
 import { servePage } from './pages/servePage';
 
 const ROUNDS = 15;
-/** Bytes a second of a poor mobile network. */
-const SLOW_LINE = 150_000;
+const SLOW_NETWORK_BYTES_PER_S = 150_000;
 
-export const name = 'The first screen of a phone that never ran the app, against an empty React page';
+export const name = 'The first screen with empty caches, compared with an empty React page';
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
@@ -24,7 +23,8 @@ export async function measure(): Promise<Measurement[]> {
     plain.push((await openFirstScreen(empty.address)).time);
   }
   const slow: number[] = [];
-  for (let round = 0; round < 3; round++) slow.push((await openFirstScreen(servers.app, SLOW_LINE)).time);
+  for (let round = 0; round < 3; round++)
+    slow.push((await openFirstScreen(servers.app, SLOW_NETWORK_BYTES_PER_S)).time);
   const codes = await Promise.all(scripts.map(async (address) => (await fetch(address)).arrayBuffer()));
   empty.stop();
   servers.stop();
@@ -32,21 +32,24 @@ export async function measure(): Promise<Measurement[]> {
   return [
     { what: 'JavaScript before the first screen, gzipped', value: gzipped / 1000, unit: 'kB', limit: 200 },
     { what: 'time to the first screen, median', value: median(app), unit: 'ms' },
-    { what: 'the same on a line of 150 kB/s', value: median(slow), unit: 'ms', limit: 3000 },
+    { what: 'the same on a network with 150 kB/s', value: median(slow), unit: 'ms', limit: 3000 },
     { what: 'empty React page, median', value: median(plain), unit: 'ms' },
-    { what: 'the app takes as many times as long', value: median(app) / median(plain), unit: '', limit: 3 },
+    { what: 'the app, relative to the empty page', value: median(app) / median(plain), unit: '', limit: 3 },
   ];
 }
 
-/** On a phone with empty caches: when React had drawn something, and which scripts were asked for by then. */
+/**
+ * Opens a page with empty caches. Returns when React has rendered something, and which scripts were requested until
+ * then.
+ */
 async function openFirstScreen(
   address: string,
   bytesPerSecond = -1,
 ): Promise<{ time: number; scripts: string[] }> {
   const context = await (await openBrowser()).newContext({ viewport: { width: 375, height: 812 } });
   const page = await context.newPage();
-  const line = { offline: false, latency: 0, downloadThroughput: bytesPerSecond, uploadThroughput: -1 };
-  await (await context.newCDPSession(page)).send('Network.emulateNetworkConditions', line);
+  const network = { offline: false, latency: 0, downloadThroughput: bytesPerSecond, uploadThroughput: -1 };
+  await (await context.newCDPSession(page)).send('Network.emulateNetworkConditions', network);
   await page.addInitScript(() => {
     new MutationObserver((_, observer) => {
       if (!document.querySelector('body > div > *')) return;

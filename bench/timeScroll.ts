@@ -1,9 +1,9 @@
 import type { Locator } from 'playwright-core';
 
-/** Pixels a frame: 2,400 a second, a brisk finger. */
-const SPEED = 40;
+/** 2,400 pixels per second, like a fast swipe. */
+const PIXELS_PER_FRAME = 40;
 
-/** Scrolls a list from its top, for so many frames at most; answers how long each of them took. */
+/** Scrolls a list from its top for at most this many frames, and returns the duration of each. */
 export async function timeScroll(list: Locator, frames: number): Promise<number[]> {
   await list.evaluate((element) => element.scrollTo(0, 0));
   await list.page().waitForTimeout(2000);
@@ -16,7 +16,7 @@ export async function timeScroll(list: Locator, frames: number): Promise<number[
       }
       return starts;
     },
-    { speed: SPEED, frames },
+    { speed: PIXELS_PER_FRAME, frames },
   );
   return starts.slice(1).map((time, index) => time - starts[index]!);
 }

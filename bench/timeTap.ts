@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core';
 
 /**
- * From a tap to the frame in which an element is there that has text, in milliseconds. When that is the first frame
- * after the tap, the browser itself tells when it was shown, whatever work came next, and rounds that to 8.
+ * Measures the time in milliseconds from a tap to the frame in which an element with text appears. If that is the
+ * first frame after the tap, uses the browser's own event timing, which isn't affected by later work but is rounded
+ * to 8 ms.
  */
 export async function timeTap(page: Page, wanted: string, tap: () => Promise<void>): Promise<number> {
   const times = await page.evaluateHandle((selector) => {
@@ -16,20 +17,20 @@ export async function timeTap(page: Page, wanted: string, tap: () => Promise<voi
       addEventListener('click', ({ timeStamp }) => resolve(timeStamp), { capture: true, once: true });
     });
     const drawn = new Promise<number>((resolve) => {
-      const look = () => {
+      const checkElement = () => {
         if (!document.querySelector(selector)?.textContent) return;
         changes.disconnect();
         const since = performance.now();
-        requestAnimationFrame(() => setTimeout(answer, 0, since));
+        requestAnimationFrame(() => setTimeout(finish, 0, since));
       };
-      const answer = async (since: number) => {
+      const finish = async (since: number) => {
         const shown = performance.now();
-        // The browser tells of slow taps a little later.
+        // The browser reports the timing of slow events with a delay.
         await new Promise((later) => setTimeout(later, 500));
         taps.disconnect();
         resolve(since < firstFrame ? firstFrame : shown);
       };
-      const changes = new MutationObserver(look);
+      const changes = new MutationObserver(checkElement);
       changes.observe(document, { childList: true, subtree: true, characterData: true });
     });
     return { taken: Promise.all([tapped, drawn]).then(([from, to]) => to - from) };

@@ -7,11 +7,11 @@ import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
 
-const SLOWDOWN = 4;
+const CPU_SLOWDOWN = 4;
 const OPENINGS = 5;
 const SWIPES = 6;
 
-export const name = `Photos of a post over the whole screen, on a processor ${SLOWDOWN} times slower`;
+export const name = `The full-screen photo viewer (CPU ${CPU_SLOWDOWN} times slower)`;
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
@@ -39,7 +39,7 @@ export async function measure(): Promise<Measurement[]> {
   await page.waitForTimeout(1000);
 
   const cdp = await context.newCDPSession(page);
-  await cdp.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
+  await cdp.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
   const openings: number[] = [];
   for (let count = 0; count < OPENINGS; count++) {
     openings.push(await openViewer(page));
@@ -59,13 +59,13 @@ export async function measure(): Promise<Measurement[]> {
   await context.close();
   servers.stop();
   return [
-    { what: 'a tap on a photo to its picture', value: median(openings), unit: 'ms', limit: 100 },
-    { what: 'a frame while swiping, median', value: median(frames), unit: 'ms', limit: 17 },
-    { what: 'the longest frame', value: Math.round(Math.max(...frames)), unit: 'ms', limit: 50 },
+    { what: 'from a tap on a photo to the open viewer', value: median(openings), unit: 'ms', limit: 100 },
+    { what: 'median frame while swiping', value: median(frames), unit: 'ms', limit: 17 },
+    { what: 'longest frame while swiping', value: Math.round(Math.max(...frames)), unit: 'ms', limit: 50 },
   ];
 }
 
-/** From the finger's lifting to the frame after the one that has the picture. */
+/** Measures the time from the tap to the frame after the one that shows the picture. */
 function openViewer(page: Page): Promise<number> {
   return page.evaluate(async () => {
     const photo = document.querySelector<HTMLElement>(

@@ -2,11 +2,14 @@ import type { Plugin } from 'vite';
 
 const PACKAGE = /mediabunny-aac-encoder\.mjs/;
 const WORKER_TEXT = /return inlineWorker\((`(?:[^`\\]|\\[\s\S])*`)\);/;
-const ADDRESS = '/build/aacEncoderWorker-1.64.0.js';
-/** It comes along with the encoder, which needs it at the first sound: by then the network may be gone. */
-const PREFETCH = `fetch('${ADDRESS}').then((file) => file.blob()).catch(() => {});`;
+const WORKER_URL = '/build/aacEncoderWorker-1.64.0.js';
+/** Loads the worker together with the encoder, because the phone may be offline when the first recording starts. */
+const PREFETCH = `fetch('${WORKER_URL}').then((file) => file.blob()).catch(() => {});`;
 
-/** The encoder of voice messages brings its worker as a text. The app runs only files of its own: it becomes one. */
+/**
+ * The encoder for voice messages contains its worker as a text. The app's content security policy only allows scripts
+ * from files, so this plugin writes the worker to a file.
+ */
 export function aacEncoderWorker(): Plugin {
   let script = '';
   return {
@@ -14,16 +17,17 @@ export function aacEncoderWorker(): Plugin {
     transform(code, id) {
       if (!PACKAGE.test(id)) return undefined;
       const text = WORKER_TEXT.exec(code);
-      if (!text) throw new Error('The AAC encoder keeps its worker elsewhere now');
+      if (!text)
+        throw new Error('The AAC encoder no longer contains its worker where this plugin expects it');
       script = new Function(`return ${text[1]}`)();
-      const encoder = code.replace(text[0], () => `return new Worker('${ADDRESS}');`);
+      const encoder = code.replace(text[0], () => `return new Worker('${WORKER_URL}');`);
       return { code: `${encoder}\n${PREFETCH}`, map: null };
     },
     generateBundle() {
-      if (script) this.emitFile({ type: 'asset', fileName: ADDRESS.slice(1), source: script });
+      if (script) this.emitFile({ type: 'asset', fileName: WORKER_URL.slice(1), source: script });
     },
     configureServer({ middlewares }) {
-      middlewares.use(ADDRESS, (_, response) => {
+      middlewares.use(WORKER_URL, (_, response) => {
         response.setHeader('content-type', 'text/javascript');
         response.end(script);
       });

@@ -18,15 +18,18 @@ export interface Bench {
 
 interface Result {
   name: string;
-  /** None when it failed. */
+  /** Undefined if the benchmark has failed. */
   measurements?: Measurement[];
 }
 
-/** Runs all measurements, or those named, one after the other; fails when one is over its limit or didn't end. */
+/**
+ * Runs all benchmarks, or those with the given names, one after the other. Exits with an error if one of them fails
+ * or exceeds a limit.
+ */
 export default async function bench(names: string[]): Promise<void> {
   const files = readdirSync('bench').filter((file) => file.endsWith('.bench.ts'));
   const chosen = files.filter((file) => names.length === 0 || names.includes(file.replace('.bench.ts', '')));
-  if (chosen.length === 0) throw new Error(`No such measurement; there are ${files.join(', ')}`);
+  if (chosen.length === 0) throw new Error(`No such benchmark. Available: ${files.join(', ')}`);
   prepareBrowsers();
   buildApp('error');
   const results: Result[] = [];
@@ -54,7 +57,7 @@ const isOver = ({ value, limit = Number.POSITIVE_INFINITY }: Measurement) => !(v
 
 function printResult({ name, measurements }: Result): void {
   console.log(`\n${name}`);
-  if (!measurements) console.log('  FAILED; it says above why');
+  if (!measurements) console.log('  FAILED: see the error above');
   for (const measurement of measurements ?? []) {
     const { what, value, unit, limit } = measurement;
     const bound = limit === undefined ? '' : `at most ${limit}${isOver(measurement) ? '  TOO HIGH' : ''}`;

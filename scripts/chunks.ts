@@ -4,7 +4,7 @@ type GetModuleInfo = (id: string) => { importedIds: string[]; dynamicallyImporte
 
 const src = fileURLToPath(new URL('../src/', import.meta.url));
 
-/** What a phone needs one after the other, from the launch screen to the root screen with its first tab. */
+/** The modules that a phone loads one after the other, from the launch screen to the root screen. */
 const steps = {
   launch: 'main.tsx',
   start: 'start/startApp.tsx',
@@ -19,10 +19,13 @@ const tabs = {
 };
 
 /**
- * The app's modules in few, larger files, so that a first start makes few requests and still loads nothing too early:
- * one for each step of the start, with what the steps before it haven't brought; then one for each tab, and one for
- * the pages of each subsystem. What several of these need has a file of its own. No module may wait at its top level
- * for one that loads on demand: their files may need each other, and neither would ever be there.
+ * Decides which file each module is built into. A few large files need fewer requests at the first start, but must
+ * not load code too early. There is one file for each step of the start, with modules that earlier steps haven't
+ * loaded, then one for each tab, and one for the pages of each subsystem. Modules that several of these need have
+ * their own file.
+ *
+ * No module may use a top-level `await` for a module that loads on demand: their files could need each other and
+ * would wait forever.
  */
 function placeModules(getModuleInfo: GetModuleInfo): Map<string, string> {
   const chunks = new Map<string, string>();
@@ -47,7 +50,7 @@ function importedBy(entries: readonly string[], getModuleInfo: GetModuleInfo): S
   return found;
 }
 
-/** Whatever is drawn and loads on demand, by subsystem. */
+/** Finds the components that load on demand, by subsystem. */
 function findPages(getModuleInfo: GetModuleInfo): Record<string, string[]> {
   const pages: Record<string, string[]> = {};
   const found = new Set([`${src}main.tsx`]);
@@ -64,7 +67,7 @@ function findPages(getModuleInfo: GetModuleInfo): Record<string, string[]> {
   return pages;
 }
 
-/** For the bundler: in which file a module goes. */
+/** Returns a function that tells the bundler a module's file. */
 export function nameChunks(): (id: string, context: { getModuleInfo: GetModuleInfo }) => string | null {
   let chunks: Map<string, string> | undefined;
   return (id, context) => {

@@ -2,7 +2,7 @@ import type { Plugin } from 'vite';
 
 const HELPER = 'export const __vitePreload =';
 
-/** What loads on demand comes through `fetchCode`, with all that it needs. */
+/** Loads code on demand with `fetchCode`, together with all files that it needs. */
 export function fetchedImports(): Plugin {
   return {
     name: 'fetched-imports',
@@ -13,7 +13,8 @@ export function fetchedImports(): Plugin {
     transform: {
       filter: { id: /vite\/preload-helper\.js$/ },
       handler(code) {
-        if (!code.includes(HELPER)) throw new Error('Vite loads code in another way now');
+        if (!code.includes(HELPER))
+          throw new Error('Vite no longer loads code in the way that this plugin expects');
         return {
           code: `import { fetchCode } from '@/device/fetchCode';
             ${code.replace(HELPER, 'const load =')};

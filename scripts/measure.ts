@@ -1,6 +1,6 @@
 import type { Bench } from './bench';
 
-/** Takes one file's measurements in a process of its own: whatever it started ends with it. */
+/** Runs one benchmark in its own process, so that everything it has started ends with it. */
 const { name, measure }: Bench = await import(`../bench/${process.argv[2]}`);
 const measurements = await measure();
 process.send!({ name, measurements }, () => process.exit());

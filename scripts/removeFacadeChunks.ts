@@ -3,8 +3,8 @@ import type { Plugin } from 'vite';
 const FACADE = /^export\{([^}]+)\}from"\.\/([^"]+)";\s*$/;
 
 /**
- * For each module that loads on demand but lies in a file with others, the bundler writes a file that only exports it
- * again. Here whoever loads it asks the larger file himself.
+ * If a module that loads on demand shares its file with others, the bundler adds a small file that only re-exports
+ * it. This plugin removes these files and loads the larger ones directly.
  */
 export function removeFacadeChunks(): Plugin {
   return {
@@ -23,7 +23,7 @@ export function removeFacadeChunks(): Plugin {
           for (const file of files) {
             file.code = file.code
               .replaceAll(`import(\`./${name}\`)`, `import(\`./${target}\`).then(e=>({${module}}))`)
-              // What the page needs besides is loaded with it: the browser has this one in its list already.
+              // Also in the lists of files that load together with a page. The larger file is already in them.
               .replaceAll(`"${facade.fileName}"`, `"${facade.fileName.replace(name, target)}"`);
           }
           delete bundle[facade.fileName];

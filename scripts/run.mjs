@@ -1,6 +1,6 @@
 /**
- * Runs one of the scripts beside this file: `node scripts/run.mjs start`. A fresh clone first gets its packages and
- * the code that is made from the API's schema; without a name, that is all.
+ * Runs one of the scripts in this folder: `node scripts/run.mjs start`. Before that, installs missing packages and
+ * generates the code for the API's schema. Without a name, it does only that.
  */
 import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';

@@ -2,14 +2,14 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 
 interface Servers {
-  /** Resolves when one of them has ended by itself. */
+  /** Resolves when one of the servers has ended by itself. */
   ended: Promise<unknown>;
   stop(): void;
 }
 
 /**
- * Starts the stand-in back end and the host as the environment sets them; resolves once both say that they listen.
- * They end with this process, however that ends.
+ * Starts the simulated back end and the host with the given environment. Resolves when both accept connections. They
+ * end together with this process, even if it is killed.
  */
 export async function startServers(
   environment: NodeJS.ProcessEnv,
@@ -33,7 +33,7 @@ export async function startServers(
   };
 }
 
-const START_FAILED = `A server didn't start; it says why above. If Quon runs already, a second one needs places of its own:
+const START_FAILED = `A server didn't start: see the error above. If Quon is already running, a second one needs its own ports and data:
 
   QUON_PORT=8081 QUON_GATEWAY=127.0.0.1:9091 QUON_IM=127.0.0.1:5101 QUON_STORE=127.0.0.1:9001 QUON_DATA=data2 npm start
 `;

@@ -3,10 +3,13 @@ import { readSettings } from '../host/settings';
 import { startServers } from './servers';
 import { buildApp } from './steps';
 
-/** Builds the app and runs it with its back end on this machine. With --dev it follows every change of the code. */
+/**
+ * Builds the app and starts it with its back end on this machine. With --dev, open pages are updated when the code
+ * changes.
+ */
 export default async function start(options: string[]): Promise<void> {
   exitWithParent();
-  // First, as they tell at once when their ports are taken.
+  // The servers start first, because they fail immediately if their ports are in use.
   const servers = await startServers(process.env, options);
   if (!options.includes('--dev')) buildApp();
   const { port } = readSettings();
@@ -22,7 +25,7 @@ export default async function start(options: string[]): Promise<void> {
   process.exit(1);
 }
 
-/** npm hands signals on, but not when it is killed. */
+/** npm forwards signals, but can't if it is killed. */
 function exitWithParent(): void {
   const parent = process.ppid;
   setInterval(() => process.ppid !== parent && process.exit(), 500);

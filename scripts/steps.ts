@@ -2,14 +2,17 @@ import { spawnSync } from 'node:child_process';
 import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import { delimiter, join, resolve } from 'node:path';
 
-/** Runs one of the project's tools and shows what it says. The tools find each other on the PATH. */
+/**
+ * Runs one of the project's tools and shows its output. The tools are added to the PATH, so that they can start each
+ * other.
+ */
 export function run(tool: string, ...options: string[]): void {
   const PATH = [resolve('node_modules/.bin'), process.env.PATH].join(delimiter);
   const { status, error } = spawnSync(tool, options, { stdio: 'inherit', env: { ...process.env, PATH } });
   if (status !== 0) throw new Error(`${tool} ${options[0] ?? ''} failed`, { cause: error });
 }
 
-/** Makes the code of the API's messages from their schema, unless it is newer than the schema. */
+/** Generates the code for the API's schema if the schema has changed. */
 export function generateApi(): void {
   const changeTimes = (ending: string) =>
     readdirSync('src/api/schema', { recursive: true, encoding: 'utf8' })
@@ -21,8 +24,8 @@ export function generateApi(): void {
 }
 
 /**
- * Builds the app into "dist". It takes the place of the last one only when it is whole: somebody may have that open,
- * and loads its pages from there.
+ * Builds the app into "dist". The new build replaces the old one only when it is complete, because running apps still
+ * load their pages from there.
  */
 export function buildApp(logLevel: 'warn' | 'error' = 'warn'): void {
   const [next, last] = ['node_modules/.dist-next', 'node_modules/.dist-last'];

@@ -7,12 +7,12 @@ import { startServers } from './servers';
 export interface TestServers {
   app: string;
   gateway: string;
-  /** The object store, which also has the control interface. */
+  /** The object store, which also has the controls for tests. */
   store: string;
   stop(): void;
 }
 
-/** A back end and a host for tests and measurements, on free ports and with data of their own. */
+/** Starts a simulated back end and a host for tests and benchmarks, on free ports and with new data. */
 export async function startTestServers(): Promise<TestServers> {
   const [port, gateway, im, store] = await freePorts(4);
   const data = mkdtempSync(join(tmpdir(), 'quon-data-'));

@@ -4,7 +4,7 @@ import { openGateway } from '@/device/gateway';
 
 const client = createClient(Login, openGateway());
 
-/** How long one call takes as the page sees it, in milliseconds. */
+/** Returns how long one API call takes, in milliseconds. */
 const timeCall = async () => {
   const start = performance.now();
   await client.getPublicKey({});

@@ -5,9 +5,9 @@ import { compressVideoToSize, readVideoFrames, trimVideo } from '@/device/videos
 const POST_PHOTO = 5;
 const POST_VIDEO = 8;
 
-/** The work before an upload, each piece timed in milliseconds. */
+/** Does the work before an upload and returns the duration of each step in milliseconds. */
 const media = {
-  /** Nine photos at once, and the longest that the page stood still meanwhile. */
+  /** Compresses the photos in parallel, and returns the longest task on the main thread, too. */
   async compressPhotos(addresses: string[]) {
     const photos = await Promise.all(addresses.map(async (url) => (await fetch(url)).blob()));
     const tasks: number[] = [0];
@@ -40,7 +40,7 @@ async function timeOf(work: () => Promise<unknown>): Promise<number> {
   return performance.now() - start;
 }
 
-/** A video as phones take it: 1920 x 1080, 30 pictures a second, about 17 megabits a second, always in motion. */
+/** Creates a video like those of phones: 1920 x 1080, 30 frames and about 17 megabits per second, always in motion. */
 async function record(seconds: number): Promise<Blob> {
   const canvas = new OffscreenCanvas(1920, 1080);
   const context = canvas.getContext('2d')!;

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { glyph } from './glyph.mjs';
 
-/** Inter's outlines, bold and slanted, on a grid of 1000. */
+/** The outlines of Inter's letters, bold and slanted, on a grid of 1000 units. */
 const letters = JSON.parse(readFileSync(new URL('badgeLetters.json', import.meta.url), 'utf8'));
 
 const SPACING = -0.12;
@@ -10,7 +10,10 @@ const TICK =
 const WARM =
   '<linearGradient id="g" x2="1" y2=".6"><stop stop-color="#FA3E4F"/><stop offset=".62" stop-color="#FF7A45"/><stop offset="1" stop-color="#FFC24B"/></linearGradient>';
 
-/** "VIP" and the member's level: in warm colours, and in white on photographs, there also joined to the seal. */
+/**
+ * Badges with "VIP" and the member's level: in warm colours, in white for photographs, and in white with the
+ * verification seal.
+ */
 export function badges() {
   return ['', 1, 2, 3, 4, 5, 6, 7, 8, 9].flatMap((level) => {
     const end = level && `_${level}`;
@@ -35,7 +38,7 @@ function verified(level) {
   return cut(text(level, 11.2) + around, body) + cut(tick, seal, 's');
 }
 
-/** A shape without what the holes cover. */
+/** Cuts holes into a shape. */
 const cut = (holes, shape, id = 'm') =>
   `<mask id="${id}" maskUnits="userSpaceOnUse" x="0" y="0" width="36" height="14"><path d="M0 0h36v14H0z" fill="#fff"/>${holes}</mask><g mask="url(#${id})">${shape}</g>`;
 

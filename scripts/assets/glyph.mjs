@@ -2,7 +2,9 @@ import { readFileSync } from 'node:fs';
 
 const GRID = 256;
 
-/** A Phosphor icon of the given size around a point. Two-tone icons take two colours: for lines and for areas. */
+/**
+ * Draws a Phosphor icon of the given size around a point. Two-tone icons need two colours, for lines and for areas.
+ */
 export function glyph(name, size, x, y, colour) {
   const [lines, areas] = [colour].flat();
   const weight = name.match(/-(bold|fill|duotone)$/)?.[1] ?? 'regular';

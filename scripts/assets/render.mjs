@@ -1,6 +1,6 @@
 // npm run assets: writes the icons of icons.txt and the VIP badges into assets/, and renders the drawings of
-// pictures/, which hold more light and blur than a browser draws in time. Every other picture in assets/ is a
-// drawing of its own and is changed there.
+// pictures/ as bitmaps, because browsers take too long to draw their gradients and blurs. All other pictures in
+// assets/ are originals.
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import sharp from 'sharp';
 import { badges } from './badges.mjs';
@@ -10,8 +10,8 @@ const here = (path) => new URL(path, import.meta.url);
 const assets = here('../../assets/');
 
 const colours = {
-  text: '#141519', // the code gives it the theme's colours
-  both: '#7F848E', // reads on both themes
+  text: '#141519', // the app's code replaces it with the theme's colours
+  both: '#7F848E', // readable in both themes
   dark: '#505259',
   light: '#B1B1B3',
   hint: '#9C9EA4', // arrows and marks beside a text
@@ -26,8 +26,8 @@ const colours = {
   perkDark: ['#FFFFFF', '#4A9BF5'],
 };
 
-/** What an icon can stand on. */
-const grounds = {
+/** The backbackgrounds of icons. */
+const backgrounds = {
   /** A dark disc, on photographs. */
   disc: (icon, width) =>
     `<circle cx="${width / 2}" cy="${width / 2}" r="16" fill="#000" fill-opacity=".32"/>${icon}`,
@@ -36,12 +36,12 @@ const grounds = {
     `<filter id="s" x="-30%" y="-30%" width="160%" height="160%"><feDropShadow dx="0" dy=".8" stdDeviation="1.1" flood-opacity=".38"/></filter><g filter="url(#s)">${icon}</g>`,
 };
 
-/** A row of the table: name, box, glyph, size of the glyph, colour, ground. */
+/** Draws an icon from a row of the table: name, box, glyph, size of the glyph, colour, background. */
 function icon(row) {
-  const [name, box, shape, size, colour, ground] = row.split(/\s+/);
+  const [name, box, shape, size, colour, background] = row.split(/\s+/);
   const [width, height = width] = box.split('x').map(Number);
   const shown = glyph(shape, Number(size), width / 2, height / 2, colours[colour]);
-  return { name, width, height, drawing: ground ? grounds[ground](shown, width) : shown };
+  return { name, width, height, drawing: background ? backgrounds[background](shown, width) : shown };
 }
 
 const icons = readFileSync(here('icons.txt'), 'utf8').trim().split('\n').map(icon);
@@ -50,7 +50,7 @@ for (const { name, width, height, drawing } of [...icons, ...badges()]) {
   writeFileSync(new URL(`${name}.svg`, assets), svg);
 }
 
-/** A phone's screen has up to three pixels for each unit. */
+/** Phone screens have up to three pixels per unit. */
 const DENSITY = 72 * 3;
 for (const file of readdirSync(here('pictures'))) {
   const picture = sharp(readFileSync(here(`pictures/${file}`)), { density: DENSITY });

@@ -2,8 +2,8 @@ import { execFileSync } from 'node:child_process';
 import type { CDPSession, Page } from 'playwright-core';
 import { openBrowser } from '../journeys/support/browser';
 
-/** What the page holds on to: what the browser keeps for its own speed is let go first. In bytes. */
-export async function memoryOf(page: Page, cdp: CDPSession): Promise<{ heap: number; all: number }> {
+/** Measures the page's memory in bytes, after the browser has released its caches. */
+export async function measureMemoryUse(page: Page, cdp: CDPSession): Promise<{ heap: number; all: number }> {
   await page.waitForTimeout(1000);
   await cdp.send('Memory.simulatePressureNotification', { level: 'critical' });
   await cdp.send('HeapProfiler.collectGarbage');
