@@ -619,7 +619,7 @@ describe('a new comment', () => {
     panel.draft.input.append('是的');
     await panel.send();
     expect([overlay.toast?.text, ids().includes(144)]).toEqual(['该评论已删除', false]);
-    expect([panel.draft.input.text, panel.answeredName]).toEqual(['是的', author.nickname]);
+    expect([panel.draft.input.text, panel.recipientName]).toEqual(['是的', author.nickname]);
 
     const stored = services.store.getString('7_comment_draft_10');
     const later = await visit({ service: { publish }, preferences: { '7_comment_draft_10': stored } });

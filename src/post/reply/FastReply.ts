@@ -10,7 +10,7 @@ import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { CommentDraft } from '../writing/CommentDraft';
 
-/** One answer, which stays until the back end has it. */
+/** A page for writing one reply to a post or comment. */
 export class FastReply implements PageController {
   private readonly key: UnsentKey;
   private readonly draft: CommentDraft;
@@ -19,13 +19,13 @@ export class FastReply implements PageController {
   constructor(
     private readonly services: Services,
     private readonly postId: number,
-    /** 0 for the post itself. */
+    /** 0 for a reply to the post itself. */
     commentId: number,
     private readonly finish: () => void,
   ) {
     this.key = services.currentUser.unsentKey('reply_text', postId, commentId);
     this.draft = new CommentDraft(services, this.key);
-    if (commentId) this.draft.answer({ id: commentId });
+    if (commentId) this.draft.setReplyTo({ id: commentId });
     this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -33,10 +33,10 @@ export class FastReply implements PageController {
   ready(): Disposer[] {
     const { draft, services, key } = this;
     return [
-      // Whoever leaves is asked: his text waits only for somebody whose app or login was ended.
+      // Leaving the page discards the text, after a question. It is kept only if the app or the session has ended.
       () => services.currentUser.token && draft.input.reset(),
       ...draft.ready(),
-      // Where an older app kept it.
+      // Restores a text that an older version of the app has stored in another format.
       autosaveText(services, key, () => '', this.write),
     ];
   }
@@ -57,12 +57,12 @@ export class FastReply implements PageController {
     const { draft, text, postId } = this;
     if (this.isEmpty) return showToast(t('replyEmpty'));
     await this.action.run(async () => {
-      const reply = { postId, replyId: draft.answered?.id, content: text };
+      const reply = { postId, replyId: draft.replyTo?.id, content: text };
       if (!(await draft.send(reply))) return;
       this.finish();
       showToast(t('replySent'));
       postStoreOf(this.services).adjustCommentCount(postId, 1);
-      // The post may lie open below: its reader comes back to it and looks for what he has just said.
+      // If the post's page is open below this one, it shows the new reply.
       for (const page of navigator.openLayers) if (page.props.postId === postId) page.reopen({ postId });
     });
   }

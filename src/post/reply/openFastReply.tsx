@@ -11,7 +11,7 @@ import { Page } from '@/ui_kit/layout/Page';
 import { FastReply } from './FastReply';
 import styles from './openFastReply.module.css';
 
-/** Answers a comment, or a post without one, from where the user read of it. True when the answer is there. */
+/** Opens a page for replying to a comment, or to the post itself. Resolves to true if the reply was sent. */
 export async function openFastReply(
   { bans }: Pick<Services, 'bans'>,
   postId: number,
@@ -19,7 +19,7 @@ export async function openFastReply(
 ): Promise<boolean> {
   const { top } = navigator;
   const ban = await bans.getCommentBan();
-  // While the server was asked the user may have tapped again, or gone on.
+  // During the request, the user may have tapped again or opened another page.
   if (navigator.top !== top) return false;
   if (ban.isBan) {
     await showBanNotice(ban);

@@ -9,25 +9,28 @@ import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { isBlank } from '@/ui_kit/text/isBlank';
 import { commentStoreOf } from '../comments/Comment';
 import {
-  type Answered,
+  type CommentInput,
   commentSubmission,
+  type ReplyTarget,
   type StoredCommentDraft,
-  type WrittenComment,
 } from './commentSubmission';
 
 export const MAX_COMMENT_LENGTH = 256;
 
-/** A comment that isn't sent yet. The field shows what the phone keeps of it, also when that comes and goes. */
+/**
+ * The draft of a comment, and its stored copy. The copy is removed when the comment is sent, and restored if that
+ * fails. The input then shows it again.
+ */
 export class CommentDraft {
-  /** Comments show no stickers, so neither does the field. */
+  /** Comments can't contain stickers. */
   readonly input = new RichInputState(MAX_COMMENT_LENGTH, ['mention', 'topic']);
   image?: LocalPath = undefined;
-  /** Nothing for a comment on the post itself. */
-  answered?: Answered = undefined;
-  /** The object path of the picture, once it has one. */
-  private uploaded?: string = undefined;
-  /** What the phone keeps, as the field has last read or written it. */
-  private lastSaved = '';
+  /** The comment that this one replies to. Undefined for a comment on the post itself. */
+  replyTo?: ReplyTarget = undefined;
+  /** The path of the image on the server, once it is uploaded. */
+  private uploadedPath?: string = undefined;
+  /** The stored copy that was last read or written here. */
+  private lastSnapshot = '';
 
   constructor(
     private readonly services: Services,
@@ -39,12 +42,12 @@ export class CommentDraft {
   ready(): Disposer[] {
     const { store } = this.services;
     return [
-      reaction(() => store.getString(this.key), this.show, { fireImmediately: true }),
+      reaction(() => store.getString(this.key), this.restore, { fireImmediately: true }),
       reaction(() => this.snapshot, this.save),
-      // What was begun for a comment that is gone by now is for the post.
+      // If the other comment was deleted, the draft becomes a comment on the post.
       reaction(
-        () => this.answered && commentStoreOf(this.services).get(this.answered.id)?.isGone,
-        (isGone) => isGone && this.answer(undefined),
+        () => this.replyTo && commentStoreOf(this.services).get(this.replyTo.id)?.isGone,
+        (isGone) => isGone && this.setReplyTo(undefined),
         { fireImmediately: true },
       ),
     ];
@@ -54,8 +57,8 @@ export class CommentDraft {
     return isBlank(this.input.text) && !this.image;
   }
 
-  answer(comment: Answered | undefined): void {
-    this.answered = comment && { id: comment.id, author: comment.author };
+  setReplyTo(comment: ReplyTarget | undefined): void {
+    this.replyTo = comment && { id: comment.id, author: comment.author };
   }
 
   attachImage(image: LocalFile): void {
@@ -66,23 +69,23 @@ export class CommentDraft {
   removeImage(): void {
     if (this.image) void this.services.device.files.remove(this.image);
     this.image = undefined;
-    this.uploaded = undefined;
+    this.uploadedPath = undefined;
   }
 
-  /** Only once: by its path a comment that is sent again is known to be the same. */
+  /** Uploads the image only once: a comment that is sent again is recognised by the path of its image. */
   async uploadImage(): Promise<string | undefined> {
     const { image } = this;
-    const file = image && !this.uploaded && (await this.services.device.files.find(image));
-    if (!file) return this.uploaded;
-    const uploaded = await uploadImage(file, 'comment');
+    const file = image && !this.uploadedPath && (await this.services.device.files.find(image));
+    if (!file) return this.uploadedPath;
+    const uploadedPath = await uploadImage(file, 'comment');
     runInAction(() => {
-      if (this.image === image) this.uploaded = uploaded;
+      if (this.image === image) this.uploadedPath = uploadedPath;
     });
-    return uploaded;
+    return uploadedPath;
   }
 
-  /** It leaves the field at once, and is back there if that fails. */
-  async send(comment: WrittenComment): Promise<number | undefined> {
+  /** Clears the input at once, and restores the comment if sending fails. Resolves to the comment's id. */
+  async send(comment: CommentInput): Promise<number | undefined> {
     const { key, snapshot: text, image, services } = this;
     const sending = submissionsOf(services).submit(commentSubmission, { ...comment, draft: { key, text } });
     void services.store.remove(key);
@@ -93,26 +96,29 @@ export class CommentDraft {
 
   private get snapshot(): string {
     if (this.isEmpty) return '';
-    const { answered, image, uploaded } = this;
+    const { replyTo: answered, image, uploadedPath: uploaded } = this;
     const { text, mentions } = this.input;
     const snapshot: StoredCommentDraft = { answered, text, mentions, image, uploaded };
     return JSON.stringify(snapshot);
   }
 
   private save(snapshot: string): void {
-    this.lastSaved = snapshot;
+    this.lastSnapshot = snapshot;
     const { store } = this.services;
     void (snapshot ? store.setString(this.key, snapshot) : store.remove(this.key));
   }
 
-  private async show(snapshot: string): Promise<void> {
-    if (snapshot === this.lastSaved) return;
-    const { store } = this.services;
-    this.lastSaved = snapshot;
-    const { text, mentions, ...others } = store.readJson<Partial<StoredCommentDraft>>(this.key, {});
-    this.input.reset(text, mentions);
-    Object.assign(this, { image: undefined, uploaded: undefined, ...others });
-    // The picture may have left the phone meanwhile.
-    if (this.image && !(await this.services.device.files.find(this.image))) this.removeImage();
+  private async restore(snapshot: string): Promise<void> {
+    if (snapshot === this.lastSnapshot) return;
+    const { store, device } = this.services;
+    this.lastSnapshot = snapshot;
+    const stored = store.readJson<Partial<StoredCommentDraft>>(this.key, {});
+    this.input.reset(stored.text, stored.mentions);
+    // After a comment was sent, the next one replies to the same comment.
+    this.replyTo = stored.answered ?? this.replyTo;
+    this.image = stored.image;
+    this.uploadedPath = stored.uploaded;
+    // The image may have been deleted from the phone in the meantime.
+    if (stored.image && !(await device.files.find(stored.image))) this.removeImage();
   }
 }

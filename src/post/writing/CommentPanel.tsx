@@ -9,20 +9,20 @@ import { RichInput } from '@/ui_kit/richtext/RichInput';
 import { MAX_COMMENT_LENGTH } from './CommentDraft';
 import styles from './CommentPanel.module.css';
 import type { CommentPanelController } from './CommentPanelController';
-import { useMarkedWhenTall } from './useMarkedWhenTall';
+import { useTallAttribute } from './useTallAttribute';
 
-/** In its last characters the field tells how many are left. */
-const NEARLY_FULL = 20;
+/** The panel shows how many characters are left once there are only this many. */
+const COUNTDOWN_START = 20;
 
-/** Where a comment is written. It stands at the foot of its page, right above the keyboard. */
+/** The panel for writing a comment. It is at the bottom of the page, right above the keyboard. */
 export const CommentPanel = observer(function CommentPanel({ panel }: { panel: CommentPanelController }) {
   const { draft } = panel;
   const { input, image } = draft;
   const foot = useRef<HTMLElement>(null);
-  const box = useMarkedWhenTall(33);
+  const box = useTallAttribute(33);
   useBackHandler(panel.hide);
-  useWayBack(foot);
-  useEffect(() => onTapBeside(foot.current!, panel.hide), [panel]);
+  useRestoreFocus(foot);
+  useEffect(() => addOutsideTapListener(foot.current!, panel.hide), [panel]);
   const left = MAX_COMMENT_LENGTH - input.text.length;
   return (
     <footer ref={foot} className={styles.foot} data-testid="comment_panel">
@@ -30,7 +30,7 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
         <div className={styles.content}>
           <RichInput
             input={input}
-            hint={`${t('reply')} ${panel.answeredName}:`}
+            hint={`${t('reply')} ${panel.recipientName}:`}
             action="done"
             onSubmit={() => input.text !== '' && void panel.send()}
             className={styles.text}
@@ -45,7 +45,7 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
             </div>
           )}
           <div className={styles.tools}>
-            {left <= NEARLY_FULL && (
+            {left <= COUNTDOWN_START && (
               <span className={styles.left} data-full={left === 0}>
                 {left}
               </span>
@@ -55,7 +55,7 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
             </Pressable>
             <Pressable
               label={t('image')}
-              disabled={!panel.mayAddImage}
+              disabled={!panel.canAddImage}
               onClick={() => void panel.pickImage()}
             >
               <Icon name="assets/images/comment_image_23.svg" width={23} />
@@ -77,10 +77,13 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
   );
 });
 
-/** Whoever goes by keys or by ear goes on from where he began to write, or from the page's foot. */
-function useWayBack(foot: RefObject<HTMLElement | null>): void {
-  const [start] = useState(() => document.activeElement as HTMLElement);
-  const [focusVisible] = useState(() => start.matches(':focus-visible'));
+/**
+ * When the panel closes, focuses the element that was focused before, or else the first button at the bottom of the
+ * page. Otherwise users of a keyboard or screen reader would start again at the top of the page.
+ */
+function useRestoreFocus(foot: RefObject<HTMLElement | null>): void {
+  const [previous] = useState(() => document.activeElement as HTMLElement);
+  const [focusVisible] = useState(() => previous.matches(':focus-visible'));
   useLayoutEffect(() => {
     const panel = foot.current!;
     const page = panel.closest('[data-route]')!;
@@ -89,15 +92,15 @@ function useWayBack(foot: RefObject<HTMLElement | null>): void {
       if (activeElement !== body && !panel.contains(activeElement)) return;
       queueMicrotask(() => {
         const pageFoot = [...page.querySelectorAll('footer')].at(-1);
-        const next = start.isConnected ? start : pageFoot?.querySelector('button');
+        const next = previous.isConnected ? previous : pageFoot?.querySelector('button');
         next?.focus({ preventScroll: true, focusVisible });
       });
     };
-  }, [foot, start, focusVisible]);
+  }, [foot, previous, focusVisible]);
 }
 
-/** A tap on the page that means no control there: it closes the panel, and nothing beneath hears of it. */
-function onTapBeside(panel: HTMLElement, listener: () => void): () => void {
+/** Calls the listener when the user taps the page outside the panel. Taps on buttons and links are ignored. */
+function addOutsideTapListener(panel: HTMLElement, listener: () => void): () => void {
   const page = panel.closest<HTMLElement>('[data-route]')!;
   const onClick = (event: MouseEvent) => {
     const tapped = event.target as Element;

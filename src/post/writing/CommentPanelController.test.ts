@@ -13,9 +13,9 @@ import { commentSubmission } from './commentSubmission';
 vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
 
 it.each([
-  ['its writer sends it again for want of an answer', false],
-  ['the phone finds it before he does', true],
-])('a comment with a picture stands there once, also when %s', async (_, isFound) => {
+  ['the user sends it again because the server did not answer', false],
+  ['the app finds out that it arrived before the user sends it again', true],
+])('publishes a comment with an image only once when %s', async (_, isFound) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   let uploads = 0;
   vi.mocked(uploadImage).mockImplementation(async () => `quon-audit-test/ci/${++uploads}.jpg`);
@@ -63,7 +63,7 @@ it.each([
   vi.useRealTimers();
 });
 
-it('the same words said twice in a row stand there once, as the server takes them', async () => {
+it('shows one comment when the user sends the same text twice and the server keeps only one', async () => {
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID() },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },

@@ -22,14 +22,16 @@ import { CommentDraft } from './CommentDraft';
 
 const MAX_IMAGE_SIZE = { width: 750, height: 750 };
 
-/** Where the user writes under a post: who may, whom he answers, and what he wrote until the server has it. */
+/** The panel for writing comments below a post. */
 export class CommentPanelController {
   readonly draft: CommentDraft;
   isOpen = false;
-  /** The user has just said what he answers. Else half an answer goes on, until nothing is left of it. */
-  private isTapped = false;
-  /** The draft as it was when the panel opened. */
-  private found?: Pick<CommentDraft, 'answered' | 'image'> & { text: string } = undefined;
+  /**
+   * Whether the user has tapped the comment to reply to. Otherwise the draft's `replyTo` comes from an older draft,
+   * and is reset when the user deletes the text.
+   */
+  private isReplyToChosen = false;
+  private draftAtOpening?: Pick<CommentDraft, 'replyTo' | 'image'> & { text: string } = undefined;
   private ban?: BanInfoItem = undefined;
   private readonly posts: PostStore;
   private readonly action: BlockingAction;
@@ -51,16 +53,16 @@ export class CommentPanelController {
     return post ? checkCommentPermission(post, this.posts.people.get(post.authorId)) : 'ok';
   }
 
-  get answeredName(): string {
+  get recipientName(): string {
     const { authorId = 0 } = this.posts.post(this.comments.postId) ?? {};
-    const { answered } = this.draft;
-    const author = answered ? answered.author : this.posts.people.get(authorId);
+    const { replyTo } = this.draft;
+    const author = replyTo ? replyTo.author : this.posts.people.get(authorId);
     const isSelf = author?.userId === this.services.currentUser.userId;
     return isSelf ? t('me') : (author?.nickname ?? '');
   }
 
-  /** Pictures are for members. */
-  get mayAddImage(): boolean {
+  /** Only members can add images. */
+  get canAddImage(): boolean {
     return this.services.currentUser.isVip;
   }
 
@@ -72,21 +74,21 @@ export class CommentPanelController {
       ...draft.ready(),
       pickMentionOnAtSign(draft.input),
       reaction(
-        () => draft.isEmpty && !this.isTapped,
-        (isOver) => isOver && draft.answer(undefined),
+        () => draft.isEmpty && !this.isReplyToChosen,
+        (isOutdated) => isOutdated && draft.setReplyTo(undefined),
       ),
     ];
   }
 
-  /** To answer the post or a comment. While somebody writes, a tap elsewhere only puts the panel away. */
-  async open(answered?: Comment): Promise<void> {
+  /** Opens the panel to reply to a comment or to the post. If the panel is already open, closes it. */
+  async open(comment?: Comment): Promise<void> {
     if (this.isOpen) return this.hide();
     if ((await this.isBanned()) || this.permission !== 'ok') return;
     const { draft } = this;
     runInAction(() => {
-      this.isTapped = answered !== undefined;
-      this.found = { answered: draft.answered, image: draft.image, text: draft.input.text };
-      if (answered || draft.isEmpty) draft.answer(answered);
+      this.isReplyToChosen = comment !== undefined;
+      this.draftAtOpening = { replyTo: draft.replyTo, image: draft.image, text: draft.input.text };
+      if (comment || draft.isEmpty) draft.setReplyTo(comment);
       this.isOpen = true;
     });
     draft.input.focus();
@@ -95,9 +97,10 @@ export class CommentPanelController {
   hide(): void {
     if (!this.isOpen) return;
     this.isOpen = false;
-    const { draft, found } = this;
-    // Whoever wrote nothing here may have tapped a comment by mistake: his text is still for whom it was begun.
-    if (draft.input.text === found?.text && draft.image === found.image) draft.answer(found.answered);
+    const { draft, draftAtOpening } = this;
+    // If the user wrote nothing, they may have tapped a comment by mistake. The draft keeps its previous `replyTo`.
+    if (draft.input.text === draftAtOpening?.text && draft.image === draftAtOpening.image)
+      draft.setReplyTo(draftAtOpening.replyTo);
   }
 
   pickMention(): Promise<void> {
@@ -114,8 +117,8 @@ export class CommentPanelController {
   }
 
   async send(): Promise<void> {
-    // Whoever sends it means the one whom it answers now, also where that fails.
-    this.found = undefined;
+    // The user has confirmed `replyTo`, so `hide` must not reset it, even if sending fails.
+    this.draftAtOpening = undefined;
     if (this.draft.isEmpty || (await this.isBanned())) return;
     const word = findBlockedWord(this.draft.input.textWithoutMentions);
     if (word) {
@@ -128,27 +131,27 @@ export class CommentPanelController {
   private async submitComment(): Promise<void> {
     const { comments, draft } = this;
     const image = await draft.uploadImage();
-    const { answered, input } = draft;
+    const { replyTo, input } = draft;
     const { text: content, mentioned: mentions } = input;
-    const comment = { postId: comments.postId, replyId: answered?.id, content, image, mentions };
-    // What he types meanwhile is for the same one.
-    this.isTapped = true;
+    const comment = { postId: comments.postId, replyId: replyTo?.id, content, image, mentions };
+    // Text that the user types while the comment is being sent is a reply to the same comment.
+    this.isReplyToChosen = true;
     const commentId = await draft.send(comment);
     if (!commentId) {
-      // The post may be gone.
+      // The post may have been deleted.
       void this.posts.loadDetail(comments.postId, true);
       return;
     }
     const written = { content, image, mentions, releaseTime: t('justNow') };
-    if (answered) {
-      const [user, replyUser] = [this.self, answered.author];
-      const info = { ...written, subCommentId: commentId, replyId: answered.id, user, replyUser };
-      comments.addReply(answered, makeCommentSubInfo(info));
+    if (replyTo) {
+      const [user, replyUser] = [this.self, replyTo.author];
+      const info = { ...written, subCommentId: commentId, replyId: replyTo.id, user, replyUser };
+      comments.addReply(replyTo, makeCommentSubInfo(info));
     } else {
       comments.add(makeCommentInfo({ ...written, commentId, author: this.self }));
     }
     if (draft.isEmpty) this.hide();
-    // What got no answer, and was corrected since, may be there, too: its writer sees both.
+    // An earlier comment without an answer from the server may have arrived too. Then the list shows both.
     if (submissionsOf(this.services).hasPending) void comments.list.refetchLoaded();
   }
 
@@ -158,7 +161,7 @@ export class CommentPanelController {
     return { userId, avatar, nickname, vipLevel, verified, showVip };
   }
 
-  /** Somebody who may not comment for a time is told until when. */
+  /** Also tells a banned user how long the ban lasts. */
   private async isBanned(): Promise<boolean> {
     const ban = await this.checkBan();
     if (ban.isBan) void showBanNotice(ban);

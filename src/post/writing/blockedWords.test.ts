@@ -7,6 +7,6 @@ it.each([
   ['1st place', '1s'],
   ['Q Q', undefined],
   ['', undefined],
-])('of "%s" names %s: the first of its list, whatever the case, within words as well', (text, word) => {
+])('finds in %j the blocked word %j', (text, word) => {
   expect(findBlockedWord(text)).toBe(word);
 });

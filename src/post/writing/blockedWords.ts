@@ -1,4 +1,4 @@
-/** The first that a text holds is the one that its writer is told of: their order counts. */
+/** In order of priority: if a text contains several of these words, the user is told about the first one. */
 export const blockedCommentWords = `
   zy 资源 学习资料 原味 骚 榨精 鸡巴 粗口 网站 暴露 看片 龟头 色色 软件 破解 文爱 sm 野裸 舔 耐0
   日你 互看 钢筋 sao 1m m0 1s 奴 想闻 瑟瑟 控射 精牛 臭脚 精液 yw 🍆 上床 勾8 想吃 放烟花
@@ -12,8 +12,8 @@ export const blockedCommentWords = `
   .trim()
   .split(/\s+/);
 
-/** Looks anywhere in the text, also within words, whatever their case. */
+/** Also finds blocked words inside other words, whatever their case. */
 export function findBlockedWord(text: string): string | undefined {
-  const written = text.toLowerCase();
-  return blockedCommentWords.find((word) => written.includes(word));
+  const lowerCaseText = text.toLowerCase();
+  return blockedCommentWords.find((word) => lowerCaseText.includes(word));
 }

@@ -13,31 +13,32 @@ import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 import { type Comment, commentOf, commentStoreOf, replyOf } from '../comments/Comment';
 import { showAlreadyPublished } from '../showAlreadyPublished';
 
-/** A comment as far as somebody answers it. */
-export type Answered = Pick<Comment, 'id' | 'author'>;
+/** The comment to which a new comment replies. */
+export type ReplyTarget = Pick<Comment, 'id' | 'author'>;
 
-/** What the phone keeps of a field in which somebody writes. */
+/** A comment draft as it is stored on the phone. */
 export interface StoredCommentDraft {
-  answered?: Answered;
+  answered?: ReplyTarget;
   text: string;
   mentions: Mentions;
   image?: LocalPath;
+  /** The path of the uploaded image on the server. */
   uploaded?: string;
 }
 
-/** A comment on a post, or an answer to what somebody wrote under it. */
-export interface WrittenComment {
+/** A comment on a post, or a reply to another comment. Stored on the phone until the server answers. */
+export interface CommentInput {
   postId: number;
   replyId?: number;
   content: string;
   image?: string;
   mentions?: Record<string, number>;
-  /** As its field kept it, and under which key. */
+  /** The stored draft of the comment and its key. If sending fails, the draft is restored from this. */
   draft?: { key: KeyOf<'string'>; text: string };
 }
 
-/** Sends what was written under a post; gives its id. */
-export const commentSubmission: SubmissionKind<WrittenComment, number> = {
+/** Sends a comment, and resolves to its id. */
+export const commentSubmission: SubmissionKind<CommentInput, number> = {
   name: 'comment',
   async send(services, { draft, ...written }) {
     const { replyId } = written;
@@ -49,27 +50,27 @@ export const commentSubmission: SubmissionKind<WrittenComment, number> = {
 
   async findExisting({ currentUser }, { postId, replyId, content, image = '' }, since) {
     for await (const one of replyId ? repliesTo(replyId, postId) : commentsSince(since, postId)) {
-      const isIt =
+      const isSame =
         one.author?.userId === currentUser.userId &&
         one.content === content &&
         photoKey(one.image) === photoKey(image) &&
         canBeAfter(one.releaseTime, since);
-      if (isIt) return one.id;
+      if (isSame) return one.id;
     }
     return undefined;
   },
 
   onSuccess({ store }, { postId, draft }) {
-    // The phone keeps the answer: the next visit begins with it.
+    // Updates the cached list, which the post's page shows first.
     void FeedComment.getCommentList(postId, 0, true);
-    // Its writer has it back, since nobody could tell him that it had arrived.
+    // The draft was restored because the server didn't answer, but the comment has arrived after all.
     if (draft && store.getString(draft.key) === draft.text) return store.remove(draft.key);
   },
 
   rollback({ store }, { draft }) {
     if (!draft || store.getString(draft.key) === draft.text) return;
     const sent: StoredCommentDraft = JSON.parse(draft.text);
-    // What was written there meanwhile.
+    // The user may have started the next comment while this one was being sent.
     const next = store.readJson<Partial<StoredCommentDraft>>(draft.key, {});
     const text = sent.text + (next.text ?? '');
     const mentions = { ...next.mentions, ...sent.mentions };
@@ -87,24 +88,26 @@ export const commentSubmission: SubmissionKind<WrittenComment, number> = {
   onAbandoned: () => showToast(t('commentUnsent')),
 };
 
-/** The newest come first. */
+/** The server lists the newest comments first. */
 async function* commentsSince(since: number, postId: number): AsyncGenerator<Comment> {
-  for await (const comment of allOf((last) => FeedComment.getCommentList(postId, last))) {
+  for await (const comment of itemsOf((last) => FeedComment.getCommentList(postId, last))) {
     if (!canBeAfter(comment.releaseTime, since)) return;
     yield commentOf(comment);
   }
 }
 
 async function* repliesTo(replyId: number, postId: number): AsyncGenerator<Comment> {
-  for await (const { commentId, subCount } of allOf((last) => FeedComment.getCommentList(postId, last))) {
+  for await (const { commentId, subCount } of itemsOf((last) => FeedComment.getCommentList(postId, last))) {
     if (subCount === 0) continue;
-    for await (const reply of allOf((last) => FeedComment.getCommentSubList(commentId, postId, last)))
+    for await (const reply of itemsOf((last) => FeedComment.getCommentSubList(commentId, postId, last)))
       if (reply.replyId === replyId) yield replyOf(reply);
   }
 }
 
-/** Page by page, as far as somebody reads. */
-async function* allOf<Item>(loadPage: (last: number) => Promise<{ list: Item[]; last: number } | undefined>) {
+/** Loads the next page only when the caller has read the previous one. */
+async function* itemsOf<Item>(
+  loadPage: (last: number) => Promise<{ list: Item[]; last: number } | undefined>,
+) {
   let last = 0;
   do {
     const page = requireReply(await loadPage(last));

@@ -1,17 +1,17 @@
 import { useLayoutEffect, useRef } from 'react';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
 
-/** Marks a box whose only child is higher than `row`, for its style sheet. */
-export function useMarkedWhenTall(row: number) {
+/** Sets `data-tall` on a box while its only child is higher than one row. `rowHeight` is in design units. */
+export function useTallAttribute(rowHeight: number) {
   const box = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const { dataset, firstElementChild } = box.current!;
     const content = firstElementChild as HTMLElement;
     const observer = new ResizeObserver(() => {
-      dataset.tall = String(content.offsetHeight > (row + 1) * pixelsPerUnit(content));
+      dataset.tall = String(content.offsetHeight > (rowHeight + 1) * pixelsPerUnit(content));
     });
     observer.observe(content);
     return () => observer.disconnect();
-  }, [row]);
+  }, [rowHeight]);
   return box;
 }
