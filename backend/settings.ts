@@ -35,7 +35,7 @@ export interface Address {
  */
 const webDomain = 'quon.test';
 
-/** The app tells from the address whether a picture is still under review. */
+/** The app recognises by the address whether a picture is still under review. */
 export const webAddress = {
   /** Pictures that aren't approved yet. Requests need a signature. */
   underReview: `https://oss.${webDomain}`,

@@ -41,7 +41,7 @@ export class TestBackend {
     rmSync(this.folder, { recursive: true });
   }
 
-  /** A client for a service. The token's user calls from their last position; without a token, nobody is logged in. */
+  /** A client for a service, logged in with this session token. Calls contain the user's last known position. */
   call<S extends DescService>(service: S, token = '', headers: Record<string, string> = {}): Client<S> {
     const addHeaders: Interceptor = (next) => (request) => {
       const { users, sessions } = this.backend;

@@ -23,7 +23,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
   const isPasswordOf = (userId: number, ciphertext: string) =>
     verifyPassword(passwords.decrypt(ciphertext) ?? '', users.get(userId)!.password);
 
-  /** Whether one of the passwords is right. Attempts are limited, because somebody else may be holding the user's phone. */
+  /** Whether one of the passwords is right. Limits the attempts, in case somebody else holds the user's phone. */
   const knowsPassword = (userId: number, ...typed: string[]) =>
     attempts.try(String(userId), { address: '' }, async () =>
       (await Promise.all(typed.map((ciphertext) => isPasswordOf(userId, ciphertext)))).includes(true),
@@ -74,7 +74,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     async updatePassword({ oldPwd, newPwd }, context) {
       const { userId, token } = callerOf(context);
       if (!(await knowsPassword(userId, oldPwd, newPwd))) throw invalidArgument('密码错误', 'Wrong password');
-      // The app repeated the request because the response got lost, or it only checks a password by "changing" it to itself.
+      // The app repeats a request whose response got lost. It also sends the same password twice, just to check it.
       if (await isPasswordOf(userId, newPwd)) return {};
       users.patch(userId, { password: await newPassword(newPwd) });
       // Somebody else may know the old password.

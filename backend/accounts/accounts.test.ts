@@ -47,7 +47,7 @@ test('a new user registers by SMS, completes the profile, and can log in with th
   expect((await server.call(User, first.token).getProfile({})).nickname).toBe('小满');
   const again = await server.call(Login).loginByPwd({ phone, password });
   expect(again).toMatchObject({ userId: first.userId, status: UserStatus.NormalUser });
-  // Other devices stay logged in when a device only checks the password by "changing" it to itself.
+  // The app checks a password by sending the same one twice. This must not log out other devices.
   const same = await server.encrypt('correct horse');
   await server.call(User, again.token).updatePassword({ oldPwd: password, newPwd: same });
   await expect(server.call(User, first.token).getProfile({})).resolves.toBeDefined();

@@ -23,8 +23,8 @@ export interface AttemptSource {
 type Scope = 'source' | 'account' | 'address';
 
 /**
- * Limits how often passwords and codes can be guessed. Trusted devices have a limit of their own: strangers who guess can't
- * lock the owner out.
+ * Limits how often passwords and codes can be guessed. Trusted devices have a limit of their own, so that strangers
+ * can't lock the owner out by guessing.
  */
 export class AttemptLimiter {
   private readonly limits: [RateLimiter, Scope][];
@@ -37,8 +37,8 @@ export class AttemptLimiter {
   }
 
   /**
-   * Resolves to whether the attempt was successful. Failed attempts count, and so do pending ones: many parallel attempts
-   * can't exceed the limit. `account` is a phone number or a user id.
+   * Resolves to whether the attempt was successful. Failed attempts count, and so do pending ones: many parallel
+   * attempts can't exceed the limit. `account` is a phone number or a user id.
    */
   async try(
     account: string,

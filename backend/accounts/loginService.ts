@@ -77,7 +77,7 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
       const user = users.withPhone(phone);
       const isRight = await attempts.try(phone, attemptSourceOf(context, user), async () => {
         const typed = passwords.decrypt(password);
-        // Also takes as long without an account. Otherwise the time would reveal which numbers have one.
+        // An unknown number takes as long as a wrong password. Otherwise, the time would reveal who has an account.
         const isSame = await verifyPassword(typed ?? '', user?.password || UNMATCHABLE_HASH);
         return typed !== undefined && isSame;
       });
@@ -110,7 +110,6 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
   };
 }
 
-/** Matches no password. */
 const UNMATCHABLE_HASH = `${Buffer.alloc(16).toString('base64')}:${Buffer.alloc(32).toString('base64')}`;
 
 export function statusOf({ bans }: Backend, user: User): UserStatus {

@@ -32,8 +32,8 @@ const names: Record<Kind, (value: string) => Record<Language, string>> = {
 };
 
 /**
- * Notifies users of new ways to log in to their account. Otherwise somebody who holds a user's phone for a moment could link
- * their own phone number or WeChat account, and keep access unnoticed. They can't suppress the notice by deleting it.
+ * Notifies users of new ways to log in to their account. Otherwise, somebody who holds a user's phone for a moment
+ * could link their own phone number or WeChat account, and keep access unnoticed. Deleted notices are sent again.
  */
 export class NewLoginMethods {
   private readonly keys: Collection<NewLoginMethod>;

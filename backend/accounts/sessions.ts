@@ -43,9 +43,9 @@ export class Sessions {
   }
 
   /** Ends all sessions of a user, except for the one with this token. */
-  endAll(userId: number, but = ''): void {
+  endAll(userId: number, exceptToken = ''): void {
     for (const [key, session] of [...this.sessions.entries()]) {
-      if (session.userId === userId && key !== sessionId(but)) this.sessions.delete(key);
+      if (session.userId === userId && key !== sessionId(exceptToken)) this.sessions.delete(key);
     }
   }
 

@@ -11,7 +11,7 @@ import { isSettingOn, type Switches } from './switches';
 import type { User } from './users';
 
 /** The same methods for both services: they differ only in the group of settings. */
-function switchesOf<Group extends 'settings' | 'privacy'>(backend: Backend, group: Group) {
+function settingMethods<Group extends 'settings' | 'privacy'>(backend: Backend, group: Group) {
   const { users, memberships } = backend;
   return {
     /** Returns the settings that are in effect: without a membership, some of them are always off. */
@@ -36,12 +36,12 @@ function switchesOf<Group extends 'settings' | 'privacy'>(backend: Backend, grou
 }
 
 export function userSettingService(backend: Backend): Partial<ServiceImpl<typeof UserSetting>> {
-  const { get, update } = switchesOf(backend, 'settings');
+  const { get, update } = settingMethods(backend, 'settings');
   return { getUserSetting: get, updateUserSetting: update };
 }
 
 /** Who may send messages to the user, and whether the user's visits and read receipts are visible. */
 export function snsSettingService(backend: Backend): Partial<ServiceImpl<typeof Setting>> {
-  const { get, update } = switchesOf(backend, 'privacy');
+  const { get, update } = settingMethods(backend, 'privacy');
   return { getUserPrivacySetting: get, updateUserPrivacySetting: update };
 }

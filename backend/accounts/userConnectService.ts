@@ -10,9 +10,9 @@ export const linkedToOtherUser = () =>
   failedPrecondition('该账号已绑定其他用户', 'This account is already linked to another user');
 
 /**
- * Frees a phone number or a linked account for the user who has just proved that it is theirs. Users sometimes start a second
- * account by mistake when they log in with it. If that account was never completed, it is deleted. Returns false if the
- * current holder is an account in use.
+ * Frees a phone number or a linked account for the user who has just proved that it is theirs. Users sometimes start
+ * a second account by mistake when they log in with it. If that account was never completed, it is deleted. Returns
+ * false if the current holder is an account in use.
  */
 export function releaseIfAbandoned(
   { users, sessions, now }: Backend,

@@ -26,7 +26,7 @@ const logoutPath = '/user.v1.User/Logout';
 export async function startGateway(
   backend: Backend,
   address: Address,
-  beforeCall = async (_visitor: Caller) => {},
+  beforeCall = async (_caller: Caller) => {},
 ): Promise<Listener> {
   const server = createServer(
     connectNodeAdapter({
@@ -72,7 +72,7 @@ function translateErrors(backend: Backend): Interceptor {
 }
 
 /** Rejects calls without a valid session, and calls of banned users. */
-function checkSession(backend: Backend, beforeCall: (visitor: Caller) => Promise<void>): Interceptor {
+function checkSession(backend: Backend, beforeCall: (caller: Caller) => Promise<void>): Interceptor {
   return (next) => async (request) => {
     const path = new URL(request.url).pathname;
     const caller = request.contextValues.get(callerKey);

@@ -49,10 +49,7 @@ export class Actions {
     this.notify(this.chats.members(message), message, CmdType.MessageRevoke, { message_id: messageId });
   }
 
-  /**
-   * Removes system messages without a trace, however old they are. Devices don't get a command for each message, but a single
-   * one for each chat.
-   */
+  /** Removes system messages without a trace, however old they are. Devices get only one command for each chat. */
   withdrawQuietly(messages: readonly Message[]): void {
     const visible = messages.filter(({ id }) => !this.chats.log.stateOf(id)?.revokedBy);
     for (const message of visible) this.withdraw(message);
@@ -61,8 +58,8 @@ export class Actions {
   }
 
   /**
-   * Marks a snap as seen. The app calls this before it shows the picture, and nobody can load it afterwards. The same device
-   * may repeat the request, because the response can get lost. Other devices get an error.
+   * Marks a snap as seen. The app calls this before it shows the picture, and nobody can load it afterwards. The same
+   * device may repeat the request, because the response can get lost. Other devices get an error.
    */
   flame(reader: string, channelId: string, messageId: string, token = ''): void {
     const message = this.find(reader, channelId, messageId);

@@ -56,7 +56,7 @@ export class Bots {
     for (const timer of this.timers.values()) clearTimeout(timer);
   }
 
-  /** The receiver, or in a group each demo user in turn. An account that is in use on a device doesn't answer by itself. */
+  /** The receiver, or in a group each demo user in turn. Users who are connected answer for themselves. */
   private botFor(message: Message): string | undefined {
     const isIdle = (uid: string) => this.uids.has(uid) && this.chats.devices.of(uid).length === 0;
     const idle = this.chats.members(message).filter(isIdle);

@@ -7,7 +7,7 @@ import { TestChats } from './testChats';
 
 const MESSAGES = 10_000;
 const PHOTO_EVERY = 20;
-/** Maximum number of attempts to resend failed messages. Counting rounds instead of seconds gives slow machines enough time. */
+/** How often failed messages are resent. A time limit instead would fail on slow machines. */
 const ROUNDS = 50;
 /** To repeat a failed run, set QUON_CHAOS to its seed. */
 const seed = Number(process.env.QUON_CHAOS) || Math.floor(Math.random() * 1e9);

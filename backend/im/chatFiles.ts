@@ -34,7 +34,7 @@ export class ChatFiles {
     return this.messagesWith(uid, path).some(isOpen) && !this.isExpired(path);
   }
 
-  /** Call this after a complete download. A snap expires soon afterwards, even if the app never reports that it was seen. */
+  /** Call this after a complete download. A snap expires soon afterwards, even if it is never reported as seen. */
   recordDownload(uid: string, path: string): void {
     const { objects } = this.backend.media;
     const isSnap = this.messagesWith(uid, path).some(

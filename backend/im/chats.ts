@@ -85,15 +85,15 @@ export class Chats {
     return [...new Set([from, to])];
   }
 
-  /** The room of a channel, as this user sees it. The channel's type isn't needed, and clients often send a wrong one. */
+  /** The room of a channel, as this user sees it. Clients also use the channel type "person" for groups. */
   roomOf(uid: string, channelId: string): string {
     // For users outside the group, this is a room without messages.
     return this.groups.get(channelId)?.members.includes(uid) ? channelId : [uid, channelId].sort().join('|');
   }
 
   /**
-   * A message's content as its readers get it. The quoted text is added here, from the stored message that it quotes. So no
-   * sender can forge a quote, and recalled messages disappear from quotes as well.
+   * A message's content as its readers get it. The quoted text is added here, from the stored message that it quotes.
+   * So no sender can forge a quote, and recalled messages disappear from quotes as well.
    */
   contentOf(message: Pick<Message, 'content' | 'kind' | 'quotes'>): string {
     const quoted = message.quotes && this.log.get(message.quotes);
@@ -112,11 +112,11 @@ export class Chats {
     return stringify({ ...parseJsonMap(storedContent(message)), reply });
   }
 
-  /** A user's own messages aren't unread for them, and neither are messages from users they block in a group. */
+  /** A user's own messages don't count as unread, and neither do group messages from somebody whom they block. */
   flagsFor(uid: string, { from, flags }: Pick<Message, 'from' | 'flags'>): number {
     const { blocks } = this.backend.relations;
-    const isNews = uid !== from && !blocks.has(userIdOf(uid) ?? 0, userIdOf(from) ?? 0);
-    return isNews ? flags : flags & ~MessageFlag.unread;
+    const countsAsUnread = uid !== from && !blocks.has(userIdOf(uid) ?? 0, userIdOf(from) ?? 0);
+    return countsAsUnread ? flags : flags & ~MessageFlag.unread;
   }
 
   private draft(
@@ -163,7 +163,7 @@ export class Chats {
   }
 }
 
-/** Earlier versions accepted texts of any length, which could keep the receiver's chats from loading. These are left out. */
+/** Earlier versions accepted texts of any length, which can keep all chats from loading. Such a text is left out. */
 const storedContent = (message: Pick<Message, 'content' | 'kind'>): string =>
   isTooLong(message) ? stringify({ type: message.kind }) : message.content;
 

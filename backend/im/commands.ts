@@ -38,7 +38,7 @@ export class Commands {
   }
 
   push(uid: string, cmd: CmdType, param: JsonObject = {}): void {
-    // Devices count visits, but a pushed command can get lost or arrive twice. So they are told to fetch these commands instead.
+    // Devices count visits, so a lost or repeated command would be wrong. They are told to fetch these commands.
     const isCounted = cmd === CmdType.NewVisitor;
     const packet = isCounted ? commandPacket(uid, CmdType.SyncCmd, {}) : commandPacket(uid, cmd, param);
     for (const device of this.devices.of(uid)) device.deliver(packet);

@@ -1,11 +1,13 @@
 import { MessageFlag, type RecvPacket } from '@/im/client/wire/packets';
 import type { Connection } from './connection';
 
-/** A device that reconnects within this time gets its unacknowledged messages again. Later, it fetches them in a sync. */
+/**
+ * A device that reconnects within this time gets its unacknowledged messages again. Later, it fetches them in a sync.
+ */
 const RECONNECT_PERIOD = 60_000;
 /**
- * Maximum number of unacknowledged messages. The next ones wait. On a network that breaks again and again, a device thus
- * makes progress in small steps, instead of getting the same messages each time.
+ * Maximum number of unacknowledged messages. The next ones wait. On a network that breaks again and again, a device
+ * thus makes progress in small steps, instead of getting the same messages each time.
  */
 const MAX_UNACKNOWLEDGED = 100;
 /** Maximum size of the packets that wait for a device. It must stay below the limit of a connection. */
@@ -34,7 +36,7 @@ export class Device {
 
   attach(connection: Connection): void {
     clearTimeout(this.removalTimer);
-    // The old connection is probably dead. If it belongs to another window, that one must not reconnect and close this one.
+    // The old connection is probably dead. If it belongs to another window, that one must not reconnect by itself.
     this.connection?.disconnect(LOGGED_IN_ELSEWHERE);
     this.connection = connection;
     this.queue.unshift(...this.unacknowledged.values());

@@ -12,7 +12,7 @@ import type { Message, MessageState } from './messageLog';
 
 const PAGE_SIZE = 20;
 const MAX_PAGE_SIZE = 200;
-/** In characters, over all conversations, so that a new phone can load them. It fetches further messages with each chat. */
+/** In characters, for all conversations together. The app loads older messages when it opens a chat. */
 const MAX_SYNC_LENGTH = 16 * 1024 * 1024;
 
 export interface Range {

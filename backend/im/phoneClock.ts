@@ -13,8 +13,8 @@ interface PhoneTimer {
 }
 
 /**
- * The clock of a simulated phone. It runs at normal speed while bytes are sent or received, and faster while the phone waits
- * for a reconnect or a lost response. So tests are fast, and no response is late only because the machine is slow.
+ * The clock of a simulated phone. It runs at normal speed while bytes are sent or received, and faster while the
+ * phone waits for a reconnect or a lost response. So tests are fast, and a slow machine causes no timeouts.
  */
 export class PhoneClock implements Clock {
   private time = Date.now();

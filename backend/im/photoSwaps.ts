@@ -61,7 +61,7 @@ export class PhotoSwaps {
       parseJsonMap(message.content)!,
     ) as ExchangeContent;
     const { media } = this.backend;
-    // Without a visible photo of the sender's own, the message is no part of the swap.
+    // A swap only accepts photos that belong to the sender and that the other user can see.
     const swap = this.swaps.get(id);
     const path = media.pathOf(url);
     if (!swap || !media.isOwn(path, userIdOf(message.from)) || !media.isPresentable(path)) return;

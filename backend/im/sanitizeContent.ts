@@ -9,9 +9,9 @@ import { cardOf, isCard } from './cards';
 const addresses = new Set(['url', 'cover', 'coverUrl']);
 
 /**
- * Cleans the content of a user's message before others receive it. A card of a post, user or place is rebuilt from the id that
- * it contains, so that it can't be forged. If there is nothing with this id, the result is undefined. Media addresses lose
- * their query, with which the sender could change how others see the file.
+ * Cleans the content of a user's message before others receive it. A card of a post, user or place is rebuilt from
+ * the id that it contains, so that it can't be forged. If there is nothing with this id, the result is undefined.
+ * Media addresses lose their query, with which the sender could change how others see the file.
  */
 export function sanitizeContent(stores: Stores, content: JsonMap): JsonMap | undefined {
   const type = Number(content.type);

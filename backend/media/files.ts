@@ -24,7 +24,7 @@ export function removeObject(backend: Pick<Stores, 'dataFolder' | 'media'>, path
   rmSync(renditionsOf(backend, path), { recursive: true, force: true });
 }
 
-/** Deletes all files that a user has uploaded, even those in chats. Only places keep their pictures, because they stay on the map. */
+/** Deletes all files that a user has uploaded, even those in chats. Only pictures of places stay. */
 export function removeUploads(backend: Pick<Stores, 'dataFolder' | 'media' | 'clubs'>, userId: number): void {
   const placePictures = backend.clubs.pictures();
   for (const [path, { owner }] of [...backend.media.objects.entries()]) {

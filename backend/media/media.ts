@@ -45,8 +45,8 @@ export class Media {
   }
 
   /**
-   * Returns the address of an object for this viewer, or an empty text if `path` is empty. If the viewer may not open the object
-   * yet, the address has no signature.
+   * Returns the address of an object for this viewer, or an empty text if `path` is empty. If the viewer may not open
+   * the object yet, the address has no signature.
    */
   address(path: string, viewer: number, width = 0): string {
     if (!path) return '';
@@ -90,8 +90,8 @@ export class Media {
   }
 
   /**
-   * Returns a signed address. It works only while this viewer may open the object, and expires after two to three hours, because
-   * the viewer could pass it on. It stays the same for an hour, so that the app can cache the file.
+   * Returns a signed address. It works only while this viewer may open the object, and expires after two to three
+   * hours, because the viewer could pass it on. It stays the same for an hour, so that the app can cache the file.
    */
   sign(path: string, viewer: number, width = 0): string {
     const [bucket, key] = splitPath(path);
@@ -122,7 +122,7 @@ export class Media {
     return `${origin === webAddress.chatMedia ? chatBucket : uploadBucket}/${key}`;
   }
 
-  /** Returns the path of a file that a user puts into a profile, post or message. Throws an error if they may not use it. */
+  /** Returns the path of a file for a profile, post or message. Throws an error if the user may not use it. */
   claim(reference: string, userId: number): string {
     const path = this.pathOf(reference);
     if (this.objects.get(path)?.review === 'refused')
@@ -136,7 +136,7 @@ export class Media {
     return isSeedFile(path) || (userId !== undefined && this.objects.get(path)?.owner === userId);
   }
 
-  /** Whether others could open the file if its owner shared it. False if it is deleted, rejected or still under review. */
+  /** Whether others could open a shared file. False if it was deleted or rejected, or waits for its review. */
   isPresentable(path: string): boolean {
     if (path.startsWith(`${chatBucket}/`)) return !this.objects.get(path)?.restricted;
     return this.isApproved(path) && !this.objects.get(path)?.restricted;

@@ -37,7 +37,7 @@ export async function upload({ backend, request, response, path: key }: HttpRequ
     await checkDimensions(unfinished);
     const existing = media.objects.get(path);
     if (existing) {
-      // The app repeats an upload if the response got lost. A different file is rejected: it would inherit this one's approval.
+      // The app repeats an upload if the response got lost. A different file must not inherit the approval.
       const isRepeated = existing.owner === owner && (await hashOf(unfinished)) === (await hashOf(file));
       if (!isRepeated) throw new HttpError(409, 'Another file already has this path');
     } else {

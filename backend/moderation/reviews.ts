@@ -14,7 +14,7 @@ import { type Club, isOpen } from '../places/clubs';
 import { filesOf } from '../posts/posts';
 import type { Collection } from '../storage/store';
 
-/** A "face" review compares a user with their avatar. A "correction" is a change to a place that another user suggests. */
+/** "face" compares a user with their avatar. "correction" is a change to a place that another user suggests. */
 export const reviewKinds = ['picture', 'face', 'post', 'place', 'correction', 'report'] as const;
 export type ReviewKind = (typeof reviewKinds)[number];
 
@@ -82,7 +82,9 @@ export class Reviews {
     if (!approved) this.rejectPostsWith(owner, path);
   }
 
-  /** Otherwise, a later approval of the post would show the rejected picture again, and an approved post would have a gap. */
+  /**
+   * If the posts stayed, a later approval would show the rejected picture again, and approved posts would have a gap.
+   */
   private rejectPostsWith({ id }: User, path: string): void {
     for (const post of this.backend.posts.of(id)) {
       if (post.status !== PostStatus.SENSITIVE && filesOf(post).includes(path))
@@ -90,7 +92,7 @@ export class Reviews {
     }
   }
 
-  /** Otherwise, the picture would look as if it was still under review, and the user couldn't save other changes. */
+  /** If the picture stayed, it would look as if it was still under review, and the user couldn't save other changes. */
   private removeFromProfile({ id, profile, approvedAvatar = '' }: User, path: string): void {
     const { media, users } = this.backend;
     const { avatar, backgroundImage, privateAlbum } = profile;
@@ -181,7 +183,7 @@ export class Reviews {
     });
   }
 
-  /** Approves the pictures of an approved post or place. A rejection doesn't include them: they may be used elsewhere as well. */
+  /** Approves the pictures of an approved post or place. After a rejection they stay, as they may be used elsewhere. */
   private approvePictures(paths: (string | undefined)[]): void {
     for (const path of paths) if (path) this.decide('picture', path, true);
   }

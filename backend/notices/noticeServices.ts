@@ -9,7 +9,7 @@ import { maySee, seesActivityOf } from '../posts/permissions';
 import { mentionsIn } from '../posts/postCard';
 import { type Comment, isAvailable, type Post, typeOf } from '../posts/posts';
 
-/** What others like of somebody's posts and comments. His page says how many there are. */
+/** Likes of a user's posts and comments. Their number is on the user's homepage. */
 export function likesReceived(backend: Backend, userId: number): Activity[] {
   const { posts } = backend;
   const onPosts = posts
@@ -24,7 +24,7 @@ export function likesReceived(backend: Backend, userId: number): Activity[] {
   return [...onPosts, ...onComments].filter(isFromOthers(backend, userId));
 }
 
-/** Who liked one's posts and comments. */
+/** Likes of the caller's posts and comments. */
 export function likeService(backend: Backend): Partial<ServiceImpl<typeof Like>> {
   const { notices } = backend;
   return {
@@ -41,7 +41,7 @@ export function likeService(backend: Backend): Partial<ServiceImpl<typeof Like>>
   };
 }
 
-/** Comments on one's posts, replies to one's comments, and mentions there and in posts. */
+/** Comments on the caller's posts, replies to their comments, and mentions in comments and posts. */
 export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply>> {
   const { posts, notices } = backend;
 

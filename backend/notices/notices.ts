@@ -32,9 +32,9 @@ export class Notices {
   }
 
   /**
-   * Sends a short notice about what a user did. The receiver sees the alias that they have given this user. `about` identifies the
-   * action, so that a repeated one, such as liking a post again, isn't reported twice. Users get no notices about somebody whom
-   * they block.
+   * Sends a short notice about what a user did. The receiver sees the alias that they have given this user. `about`
+   * identifies the action, so that a repeated one, such as liking a post again, isn't reported twice. Users get no
+   * notices about somebody whom they block.
    */
   send(
     kind: NoticeKind,
@@ -60,8 +60,8 @@ export class Notices {
   }
 
   /**
-   * Removes notices, because the post or comment was deleted, or because the receiver has blocked the user. Without `about`, all
-   * notices of this kind are removed.
+   * Removes notices, because the post or comment was deleted, or because the receiver has blocked the user. Without
+   * `about`, all notices of this kind are removed.
    */
   withdraw(
     kind: NoticeKind,
@@ -80,8 +80,8 @@ export class Notices {
   }
 
   /**
-   * Notices after this time are unread in the list that the user is loading. Its first page marks all of them as read, but for the
-   * next pages, the earlier time still applies.
+   * Notices after this time are unread in the list that the user is loading. Its first page marks all of them as
+   * read, but for the next pages, the earlier time still applies.
    */
   unreadSince(userId: number, kind: NoticeKind, last: number): number {
     const since = (last > 0 ? this.previousReadTimes : this.readTimes).get(userId)?.[kind] ?? 0;

@@ -32,7 +32,7 @@ export class Memberships {
     if (this.of(userId)) this.memberships.patch(userId, { until: this.now() });
   }
 
-  /** Adds months to the current membership, if there is one. The app shows the last day, so the membership lasts until midnight. */
+  /** Adds months to the current membership, if any. It lasts until the end of the day that the app shows. */
   extend(userId: number, months: number, level: number, product: string): Membership {
     const current = this.of(userId);
     const until = new Date(current?.until ?? this.now());

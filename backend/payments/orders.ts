@@ -87,9 +87,9 @@ export class Orders {
   }
 
   /**
-   * Delivers an order after the payment service has received the money. Repeated calls have no effect. Throws an error if the
-   * user may no longer buy the product: of several open orders for a limited product, only the first one paid counts. Returns
-   * false for an unknown order.
+   * Delivers an order after the payment service has received the money. Repeated calls have no effect. Throws an
+   * error if the user may no longer buy the product: of several open orders for a limited product, only the first one
+   * paid counts. Returns false for an unknown order.
    */
   confirmPayment(num: string): boolean {
     const order = this.orders.get(num);

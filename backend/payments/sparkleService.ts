@@ -10,7 +10,7 @@ import { failedPrecondition, notFound } from '../gateway/errors';
 import { incognitoAvatar, type Visit } from '../people/visits';
 import { type Sparkle, sparkleOffers } from './sparkles';
 
-/** Sparkles: users pay to be seen by more people for a while. */
+/** Starts Sparkles, the promotions that users pay for, and returns their results. */
 export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>> {
   const { sparkles, balances, visits, users, media, messenger } = backend;
 
@@ -64,7 +64,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       return {
         ...results(sparkle, userId),
         startTime: dateTimeText(sparkle.startedAt),
-        // How many times more visitors came than without the Sparkle. Visitors who hadn't seen it would have come anyway.
+        // All visitors, divided by those who came without having seen the Sparkle.
         multiple: Math.round(visitors.length / (others || 1)) || 1,
       };
     },

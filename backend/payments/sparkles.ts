@@ -3,7 +3,7 @@ import { type Clock, hour } from '../clock';
 import type { Language } from '../formatting';
 import type { Collection, Index, Store } from '../storage/store';
 
-/** For a while, more people see a user who has paid for this. */
+/** A promotion that a user has paid for: while it runs, more people see the user. */
 export interface Sparkle {
   id: number;
   userId: number;

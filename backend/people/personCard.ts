@@ -11,8 +11,8 @@ import { nearestVisible } from './visiblePosition';
 const avatarWidth = 480;
 
 /**
- * What a user may see of another one. All lists of users consist of these cards. Their fields have the same names in all
- * response messages, and each message uses those that it contains.
+ * What a user may see of another one. All lists of users consist of these cards. Their fields have the same names in
+ * all response messages, and each message uses those that it contains.
  */
 export function personCard(backend: Stores, caller: Caller, user: User) {
   const { users, relations, memberships, media, now } = backend;
@@ -55,7 +55,7 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
   };
 }
 
-/** The membership level that others may see. For response messages that can't say that a user hides it. */
+/** The membership level for others: 0 if the user hides it. For response messages without a field that says so. */
 export const shownLevel = ({ memberships }: Stores, { id, settings }: User): number =>
   settings.showVip ? memberships.levelOf(id) : 0;
 

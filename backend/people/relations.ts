@@ -11,7 +11,7 @@ interface Link {
 export class Relations {
   readonly follows: Links;
   readonly blocks: Links;
-  /** From the owner of the album to the user who may see it. */
+  /** Links from the owner of a private album to the users who may see it. */
   readonly albumGrants: Links;
   private readonly remarks: Collection<{ text: string }>;
 

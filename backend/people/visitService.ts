@@ -36,7 +36,7 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
       const recent = visits.of(caller.userId).filter(({ at }) => at > now() - 30 * day);
       const near = recent.filter(({ visitor, alias }) => {
         const there = visiblePosition(backend, users.get(visitor)!);
-        // An incognito visitor doesn't count. Otherwise, the host could locate them by asking from many invented places.
+        // Incognito visitors don't count. Otherwise, the host could locate them by asking from invented places.
         return !alias && position && there && distanceKm(position, there) < nearbyKm;
       });
       return { mthTotalCount: recent.length, mthActiveCount: near.length };

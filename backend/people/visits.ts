@@ -24,8 +24,8 @@ export interface Visit {
 export const incognitoAvatar = (alias: string) => `${webAddress.approved}/${alias}/avatar.jpg`;
 
 /**
- * Visits to homepages. Each visitor counts once, with the last visit. An incognito visit counts separately: if it replaced the
- * visitor's earlier one, the host would see a name disappear, and know who it was.
+ * Visits to homepages. Each visitor counts once, with the last visit. An incognito visit counts separately: if it
+ * replaced the visitor's earlier one, the host would see a name disappear, and know who it was.
  */
 export class Visits {
   private readonly visits: Collection<Visit>;
@@ -37,8 +37,8 @@ export class Visits {
   }
 
   /**
-   * Records a visit, unless it is the visitor's own homepage, or one of the two blocks the other. The host is notified of each
-   * visitor once, until they have seen the list of visitors.
+   * Records a visit, unless it is the visitor's own homepage, or one of the two blocks the other. The host is
+   * notified of each visitor once, until they have seen the list of visitors.
    */
   record(visitor: number, host: number, byPin = false): void {
     const { users, relations, messenger } = this.backend;
@@ -62,8 +62,8 @@ export class Visits {
   }
 
   /**
-   * The newest visits first, without those of deleted or blocked users. Incognito visits always stay: otherwise, the host could
-   * identify the visitor by blocking one user after the other.
+   * The newest visits first, without those of deleted or blocked users. Incognito visits always stay: otherwise, the
+   * host could identify the visitor by blocking one user after the other.
    */
   of(host: number): Visit[] {
     const { users, relations } = this.backend;

@@ -30,7 +30,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
   };
 
   const readForm = (request: ApplyClubReq | UpdateClubReq) => {
-    // Names stand inside the markup of messages, where an angle bracket would begin a link.
+    // Notices contain the name in a text with markup, where an angle bracket would begin a link.
     const name = cleanName(request.name.replace(/[<>]/g, ''));
     if (!name || !request.placeCategory)
       throw invalidArgument('请填写名称和类型', 'Enter a name and choose a type');

@@ -56,7 +56,9 @@ export class Clubs {
     return this.all.get(id);
   }
 
-  /** Adds a place. If its owner has already submitted the same place, and it is still under review, returns that one. */
+  /**
+   * Adds a place. If its owner has already submitted the same place, and it is still under review, returns that one.
+   */
   create(club: Omit<Club, 'id' | 'at'>): Club {
     const existing = [...this.all.values()].find(
       (known) => known.status === FIRST_APPLY && hasValues(known, club),

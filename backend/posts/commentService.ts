@@ -27,8 +27,8 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
   };
 
   /**
-   * Finds a comment that a user wants to answer or like. The app may still show comments that the user can't see any more, for
-   * example because their author has blocked the user in the meantime. Those are reported as deleted.
+   * Finds a comment that a user wants to answer or like. The app may still show comments that the user can't see any
+   * more, for example because their author has blocked the user in the meantime. Those are reported as deleted.
    */
   const findVisibleComment = (reader: number, post: Post, commentId: number) => {
     const comment = findComment(commentId);
@@ -82,7 +82,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       const caller = callerOf(context);
       const comment = findComment(commentId);
       const post = findPost(backend, caller.userId, comment.postId);
-      // Cursors must decrease, but replies are sorted from the oldest to the newest. So the cursor is a constant minus the id.
+      // Replies are sorted from old to new, but cursors must decrease. So the cursor is a constant minus the id.
       const comments = visibleComments(backend, caller.userId, post.id);
       const replies = comments.filter(({ threadId }) => threadId === commentId);
       const page = pageOf(replies, ({ id }) => REPLY_CURSOR_START - id, last, size);

@@ -9,7 +9,7 @@ export function sourceOf({ posts }: Stores, post: Post): Post | undefined {
   return post.sourceId ? posts.all.get(post.sourceId) : post;
 }
 
-/** Whether a post may be sent to a user at all. The app also hides posts, but users could find what it has received. */
+/** Whether a post may be sent to a user at all. If only the app hid it, users could still find its data. */
 export function maySee(backend: Stores, viewer: number, post: Post): boolean {
   const { users, relations } = backend;
   const author = users.get(post.author);
@@ -55,19 +55,19 @@ export function findSharable(backend: Stores, viewer: number, postId: number): P
   return post;
 }
 
-/** Whether only the visibility that the author has chosen hides a post from the viewer. The app tells the viewer so. */
+/** Whether a post is hidden only because of the visibility that its author has chosen. The app shows this reason. */
 export const isHiddenByVisibility = (backend: Stores, viewer: number, post: Post): boolean =>
   !maySee(backend, viewer, post) && maySee(backend, viewer, { ...post, visible: PostVisible.PUBLIC });
 
-/** Whether a user sees comments, likes and notices of another one. Not if one blocks the other, or has left. */
+/** Whether a user sees the comments and likes of another one. False if one blocks the other, or the other has left. */
 export function seesActivityOf({ users, relations }: Stores, viewer: number, userId: number): boolean {
   const user = users.get(userId);
   return user !== undefined && !isDeleted(user) && !relations.eitherBlocks(viewer, userId);
 }
 
 /**
- * The comments that a user sees below a post. Replies to a hidden comment are hidden too. If the post's author blocks somebody,
- * nobody sees their comments: the author couldn't see and delete them.
+ * The comments that a user sees below a post. Replies to a hidden comment are hidden too. If the post's author blocks
+ * somebody, nobody sees their comments: the author couldn't see and delete them.
  */
 export function visibleComments(backend: Stores, viewer: number, postId: number): Comment[] {
   const readers = [viewer, backend.posts.all.get(postId)!.author];

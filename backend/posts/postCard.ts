@@ -10,9 +10,7 @@ import { type Comment, type Picture, type Post, typeOf } from './posts';
 
 const listWidth = 750;
 
-/**
- * A post as it appears in lists and on its own page. A forward has an id of its own, but the content of the forwarded post.
- */
+/** A post as it appears in lists and on its own page. A forward has its own id and the forwarded content. */
 export function postCard(backend: Backend, caller: Caller, post: Post) {
   const { posts, users, relations, media, now } = backend;
   const source = sourceOf(backend, post) ?? post;
@@ -57,7 +55,7 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
   };
 }
 
-/** Contains the fields of both message types, for comments and for replies. */
+/** A comment or reply. It has the fields of both response types, which name the same data differently. */
 export function commentCard(backend: Backend, caller: Caller, comment: Comment, post: Post) {
   const { posts, users, media, now } = backend;
   const author = (userId: number) => {

@@ -53,8 +53,9 @@ const REPEAT_PERIOD = 10 * second;
 export class Posts {
   readonly all: Collection<Post>;
   readonly comments: Collection<Comment>;
-  /** From the user to the post or comment. */
+  /** Links from users to the posts that they like. */
   readonly likes: Links;
+  /** Links from users to the comments that they like. */
   readonly commentLikes: Links;
   private readonly byAuthor: Index<Post>;
   private readonly bySource: Index<Post>;

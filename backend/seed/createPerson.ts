@@ -60,8 +60,8 @@ const markedPrivacy: Record<string, Partial<User['privacy']>> = {
 };
 
 /**
- * Other marks are `verified`, `vip1` to `vip3`, `pin:CITY` for a pin on the map, `photo:NAME` for an avatar without a face,
- * `left` for a deleted account, and `long-hair` for drawFaces.ts.
+ * Other marks are `verified`, `vip1` to `vip3`, `pin:CITY` for a pin on the map, `photo:NAME` for an avatar without a
+ * face, `left` for a deleted account, and `long-hair` for drawFaces.ts.
  */
 function markPerson(
   { users, memberships, pins, now }: Backend,

@@ -39,7 +39,7 @@ export class Store {
     this.size = fstatSync(this.file).size;
   }
 
-  /** Returns the collection with this name, and creates it on first use. Records must be valid JSON: no bigint, no bytes. */
+  /** Returns the collection with this name. Its records must survive JSON: no bigint, no bytes. */
   collection<T extends object>(name: string): Collection<T> {
     let found = this.collections.get(name);
     if (!found) {
@@ -58,8 +58,8 @@ export class Store {
   }
 
   /**
-   * Writes all changes that `work` makes in one step at the end. This is much faster for thousands of records, and a crash
-   * before the end leaves none of them.
+   * Writes all changes that `work` makes in one step at the end. This is much faster for thousands of records, and a
+   * crash before the end leaves none of them.
    */
   async batch(work: () => Promise<void>): Promise<void> {
     this.batchedLines = [];

@@ -29,7 +29,7 @@ function chooseNames(z: number, language: Language): Name[] {
   const mapSize = pixels * 2 ** z;
   const chosen: Name[] = [];
   for (const { lat, lng, name, english, region, adminCode } of cities) {
-    // If a row's name is that of its region, it only assigns positions to a country. Exceptions are cities like Beijing or Singapore.
+    // A row with the name of its region only assigns positions to a country, except for cities like Singapore.
     const isPlace =
       name !== region || adminCode.endsWith('0000') || ['344', '446', '702'].includes(adminCode);
     const text = language === 'zh' ? name : english;

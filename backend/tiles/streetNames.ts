@@ -24,8 +24,8 @@ const NAME_DISTANCE = 420;
 const UNITS_PER_NAME = 6;
 
 /**
- * The names of streets, rivers, parks and quarters on a tile. Their positions depend only on the grid, so that neighbouring
- * tiles match. They avoid crossings, so that they don't overlap.
+ * The names of streets, rivers, parks and quarters on a tile. Their positions depend only on the grid, so that
+ * neighbouring tiles match. They avoid crossings, so that they don't overlap.
  */
 export function streetNames(z: number, tileX: number, tileY: number, language: Language): PlaceLabel[] {
   if (z < QUARTERS_ZOOM) return [];
@@ -56,7 +56,7 @@ function streetLabels(kind: LineKind, { area, at, isTown, unit }: Grid, language
   const gap = 1 / perUnit;
   const perBlock = Math.max(1, Math.round(block / NAME_DISTANCE));
   const every = Math.max(1, Math.round(NAME_DISTANCE / block));
-  // Centres the label between two crossings. Only the narrowest streets that leave enough room for it count.
+  // Labels are centred between two lanes if there is enough room for a name, and otherwise between two streets.
   const crossings = unit / 16 < 128 ? 4 : 16;
   const free = (t: number) => (Math.floor(t * crossings) + 0.5) / crossings;
   // Every fourth street is also a road, which has its own labels.
@@ -94,7 +94,7 @@ function riverLabels({ area, at, unit }: Grid, language: Language): PlaceLabel[]
   return found;
 }
 
-/** Labels at regular distances. In the centre of a city, users and places hide them, so the outskirts need some as well. */
+/** Labels at regular distances, also in the outskirts: markers of users and places hide the city's centre. */
 function quarterLabels({ area, at, unit }: Grid, language: Language): PlaceLabel[] {
   const gap = 140 / unit;
   return blocksOf(area, 1 / gap).map(({ i, j }): PlaceLabel => {

@@ -2,7 +2,7 @@ import { cityAt, distanceKm } from '../places/regions';
 
 /**
  * Streets, rivers and parks for the whole world, generated for each tile. They follow a grid with cells of about four
- * kilometres, which is distorted by a few waves. The distortion depends only on the position, so neighbouring tiles match.
+ * kilometres, distorted by a few waves. The distortion depends only on the position, so neighbouring tiles match.
  */
 export interface Streets {
   /** SVG paths by kind, in pixels of the tile. */
@@ -47,7 +47,7 @@ export function drawStreets(z: number, tileX: number, tileY: number): Streets {
 type IsTown = (a: number, b: number) => boolean;
 export type LineKind = 'roads' | 'streets' | 'lanes';
 
-/** The number of lines per grid unit, the lowest zoom level that shows them, and which stretches between crossings exist. */
+/** Lines per grid unit, the lowest zoom level that shows them, and which stretches between crossings exist. */
 export const lineKinds: Record<
   LineKind,
   { perUnit: number; fromZoom: number; exists: (a: number, b: number, isTown: IsTown) => boolean }
@@ -191,7 +191,9 @@ function cells(
 
 const townRadiusKm = 16;
 
-/** Returns a function that tests whether a grid position is in a town. Nearby positions share a result, to save time. */
+/**
+ * Returns a function that tests whether a grid position is in a town. Nearby positions share a result, to save time.
+ */
 function townTest(size: number): (a: number, b: number) => boolean {
   const known = new Map<string, boolean>();
   return (a, b) => {

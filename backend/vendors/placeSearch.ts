@@ -17,8 +17,8 @@ interface Point {
 const MAX_RESULTS = 10;
 
 /**
- * Simulates the place searches of two other companies: one for China, and one for the rest of the world. Both find cities,
- * places in Quon, and invented shops around any position.
+ * Simulates the place searches of two other companies: one for China, and one for the rest of the world. Both find
+ * cities, places in Quon, and invented shops around any position.
  */
 export async function placeSearch(web: HttpRequest): Promise<void> {
   if (web.path === 'v2/search') searchChina(web);
@@ -150,5 +150,5 @@ function parse(text: string | null): Record<string, unknown> {
 
 const kilometres = (km: number) => (km < 1 ? `${Math.round(km * 1000)}m` : `${km.toFixed(1)}km`);
 
-/** Clients need the decimal point. */
+/** Always has a decimal point, because clients rely on it. */
 const decimal = (degrees: number) => degrees.toFixed(6);

@@ -37,7 +37,7 @@ export async function readJson(request: IncomingMessage): Promise<Record<string,
     const value: unknown = JSON.parse(text || '{}');
     if (typeof value === 'object' && value !== null && !Array.isArray(value)) return { ...value };
   } catch {
-    // The error below also applies to valid JSON that isn't an object.
+    // Invalid JSON causes the same error as JSON that isn't an object.
   }
   throw new HttpError(400, 'The body must be a JSON object');
 }

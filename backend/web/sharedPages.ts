@@ -6,7 +6,7 @@ export type SharedKind = 'user' | 'post' | 'club';
 
 const keyOf = (media: Media, kind: SharedKind, id: number) => media.shortSignature(`page ${kind} ${id}`);
 
-/** The page opens only with the key from its address. Otherwise, somebody could read all profiles by trying one id after another. */
+/** The page opens only with the key from its address. Otherwise, programs could read all profiles, id by id. */
 export const sharedAddress = (media: Media, kind: SharedKind, id: number) =>
   `${webAddress.website}/${kind}/${id}?key=${keyOf(media, kind, id)}`;
 

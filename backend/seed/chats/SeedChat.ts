@@ -26,7 +26,7 @@ export const theirs = (content: string | Content, more: Omit<SeedMessage, 'conte
 });
 
 export interface SeedChat {
-  /** Nicknames of the partners of the two demo accounts. They differ, because nobody would tell both accounts the same. */
+  /** Nicknames of the partner of each demo account. They differ, so that no partner repeats a conversation. */
   with?: [string, string];
   /** Age of the last message. */
   minutesAgo: number;

@@ -7,7 +7,7 @@ import { cardOf } from '../../im/cards';
 import { seedBucket } from '../../media/media';
 import { webAddress } from '../../settings';
 
-/** The content of a message. Cards are functions, because the post, user or place must exist before its card is created. */
+/** The content of a message. Cards are functions, because they need posts, users and places that exist. */
 export type Content = JsonObject | ((backend: Backend) => JsonObject);
 
 const file = (path: string) => `${webAddress.approved}/${seedBucket}/${path}`;
@@ -50,7 +50,7 @@ export const place = (name: string, address: string, lng: number, lat: number): 
 /** A picture that can be seen once. */
 export const snap = (name: string): JsonObject => ({ type: 17, flame: { url: file(`photos/${name}.jpg`) } });
 
-/** Asks for access to the private album. The status is 0 for an open request, 1 if it was granted, and 2 if it was ignored. */
+/** Asks for access to the private album. Status 0 is an open request, 1 a granted one, and 2 an ignored one. */
 export const albumRequest = (status: 0 | 1 | 2 = 0): JsonObject => ({ type: 18, albumApply: { status } });
 
 /** Tells that the sender has unlocked their private album. `ChatSeeder` also unlocks it. */

@@ -15,7 +15,7 @@ import { pairChat, personChats } from './withPeople';
 /** The app doesn't show earlier times, so no demo message is older. */
 const EARLIEST = 1_777_887_777;
 
-/** Creates the chats of the two demo accounts, which are the first people. Everybody else answers messages automatically. */
+/** Creates the chats of the two demo accounts, which are the first people. All others become bots. */
 export function seedChats(backend: Backend, people: readonly User[]): void {
   const seeder = new ChatSeeder(backend);
   const uidOf = (nickname?: string) => {
