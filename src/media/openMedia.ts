@@ -2,8 +2,8 @@ import { isSigned, mediaHosts } from '@/app/addresses';
 import type { Services } from '@/app/services';
 import { isLocalPath } from '@/device/files';
 import { upstreamAddress } from '@/device/http';
+import { buildReferer } from '@/ui_kit/images/buildReferer';
 import { imageCacheKeyFromUrl } from '@/ui_kit/images/imageCacheKeyFromUrl';
-import { buildReferer } from '@/ui_kit/images/referer';
 import { signUrlIfNeeded, webAddressOf } from './signedUrls';
 
 /**

@@ -13,7 +13,7 @@ interface ChatMedia {
   isExpired: boolean;
 }
 
-type ChatPictureProps = Omit<AppImageProps, 'source' | 'path' | 'origin' | 'expired'> & ChatMedia;
+type ChatPictureProps = Omit<AppImageProps, 'source' | 'path' | 'origin' | 'expiredContent'> & ChatMedia;
 
 /** In pixels: as wide as a bubble is on the sharpest phones, and as photographs are. */
 const WIDTHS = { small: 450, large: 4000 };
@@ -33,7 +33,14 @@ export function ChatPicture({ local, url, isExpired, ...rest }: ChatPictureProps
   const expired = isExpired && <ExpiredMark isSmall={Number(rest.width) < 100} />;
   const small = sentPicture(url, 'small');
   return (
-    <AppImage source="network" path={local || small} origin={small} fit="cover" expired={expired} {...rest} />
+    <AppImage
+      source="network"
+      path={local || small}
+      origin={small}
+      fit="cover"
+      expiredContent={expired}
+      {...rest}
+    />
   );
 }
 

@@ -40,7 +40,7 @@ export const SharedPostBubble = observer(function SharedPostBubble({ chat, conte
   return (
     <Pressable className={`${styles.card} ${styles.post}`} onClick={open}>
       <span className={styles.author}>
-        <UserAvatar avatar={avatar} size={42} seal={isVerified ? 13 : undefined} />
+        <UserAvatar avatar={avatar} size={42} verifiedBadgeHeight={isVerified ? 13 : undefined} />
         <span className={styles.words}>
           <UserNameText
             className={styles.name}
@@ -76,7 +76,7 @@ export const SharedUserBubble = observer(function SharedUserBubble({ content }: 
   const open = () => userId !== 0 && void openUserPage({ userId });
   return (
     <Pressable className={`${styles.card} ${styles.user}`} onClick={open}>
-      <UserAvatar avatar={avatar} size={42} seal={isVerified ? 13 : undefined} />
+      <UserAvatar avatar={avatar} size={42} verifiedBadgeHeight={isVerified ? 13 : undefined} />
       <UserNameText
         className={styles.name}
         name={nickname}

@@ -37,7 +37,7 @@ export default observer(function ChatSettingsPage({ options: { chat } }: { optio
           userId={person.userId}
           distance={person.distance}
           size={84}
-          seal={person.isVerified ? 19 : undefined}
+          verifiedBadgeHeight={person.isVerified ? 19 : undefined}
           clickable
         />
         <h1 className={styles.name}>{hasAlias ? alias : nickname}</h1>

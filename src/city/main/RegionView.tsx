@@ -183,7 +183,12 @@ const UserCell = observer(function UserCell({ userId }: { userId: number }) {
   const { avatar, nickname, alias, isVerified } = usePeople().get(userId);
   return (
     <Pressable className={styles.user} onClick={() => void openUserPage({ userId })}>
-      <UserAvatar avatar={avatar} userId={userId} size={90} seal={isVerified ? 22 : undefined} />
+      <UserAvatar
+        avatar={avatar}
+        userId={userId}
+        size={90}
+        verifiedBadgeHeight={isVerified ? 22 : undefined}
+      />
       <bdi>{alias || nickname}</bdi>
     </Pressable>
   );

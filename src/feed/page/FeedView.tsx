@@ -3,7 +3,7 @@ import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { BlueDisc } from '@/ui_kit/images/BlueDisc';
+import { BlueDiscIcon } from '@/ui_kit/images/BlueDiscIcon';
 import { Icon } from '@/ui_kit/images/Icon';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
@@ -69,7 +69,7 @@ export const FeedLayoutButton = observer(function FeedLayoutButton(props: {
 export const PublishButton = observer(function PublishButton() {
   return (
     <Pressable label={t('publish')} onClick={() => openNamedRoute('/community_publish')}>
-      <BlueDisc name="assets/images/button_publish_44.svg" width={44} />
+      <BlueDiscIcon name="assets/images/button_publish_44.svg" width={44} />
     </Pressable>
   );
 });

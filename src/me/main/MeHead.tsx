@@ -23,7 +23,11 @@ export const MeHead = observer(function MeHead() {
   return (
     <div className={styles.who} data-keeps-taps>
       <Pressable className={styles.face} press="none" label={t('avatar')} onClick={openOwnPage}>
-        <UserAvatar avatar={avatar} size={70} seal={isVerified && isReviewed ? 15 : undefined} />
+        <UserAvatar
+          avatar={avatar}
+          size={70}
+          verifiedBadgeHeight={isVerified && isReviewed ? 15 : undefined}
+        />
         {!isReviewed && <span className={styles.review}>{t('avatarUnderReview')}</span>}
       </Pressable>
       <div className={styles.column}>

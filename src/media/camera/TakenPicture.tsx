@@ -5,7 +5,7 @@ import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { useFileAddress } from '@/ui_kit/images/useFileAddress';
+import { useObjectUrl } from '@/ui_kit/images/useObjectUrl';
 import { usePauseWhenHidden } from '@/ui_kit/video/usePauseWhenHidden';
 import type { CameraController } from './CameraController';
 import styles from './TakenPicture.module.css';
@@ -17,7 +17,7 @@ interface TakenPictureProps {
 
 /** What was just taken: keep it, or go back and take another. */
 export const TakenPicture = observer(function TakenPicture({ camera, taken }: TakenPictureProps) {
-  const address = useFileAddress(taken);
+  const address = useObjectUrl(taken);
   return (
     <section className={styles.taken} aria-label={t('preview')} data-testid="taken">
       {taken.type.startsWith('video/') ? (

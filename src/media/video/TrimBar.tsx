@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type RefObject, useEffect, useRef } from 'react';
 import { addDragListener } from '@/ui_kit/gestures/addDragListener';
 import { Icon } from '@/ui_kit/images/Icon';
-import { useFileAddress } from '@/ui_kit/images/useFileAddress';
+import { useObjectUrl } from '@/ui_kit/images/useObjectUrl';
 import { formatVideoDuration } from '../album/formatVideoDuration';
 import styles from './TrimBar.module.css';
 import type { VideoEditController } from './VideoEditController';
@@ -100,5 +100,5 @@ export const TrimBar = observer(function TrimBar({ editor, video }: TrimBarProps
 });
 
 function Frame({ file }: { file: Blob }) {
-  return <img src={useFileAddress(file)} alt="" draggable={false} />;
+  return <img src={useObjectUrl(file)} alt="" draggable={false} />;
 }

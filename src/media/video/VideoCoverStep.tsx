@@ -5,7 +5,7 @@ import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Spinner } from '@/ui_kit/buttons/Spinner';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { useFileAddress } from '@/ui_kit/images/useFileAddress';
+import { useObjectUrl } from '@/ui_kit/images/useObjectUrl';
 import { Page } from '@/ui_kit/layout/Page';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
 import styles from './VideoCoverStep.module.css';
@@ -14,7 +14,7 @@ import type { VideoEditController } from './VideoEditController';
 /** The last step: which moment stands for the video until it plays. */
 export const VideoCoverStep = observer(function VideoCoverStep({ editor }: { editor: VideoEditController }) {
   const { frames, frameCount, selectedFrame, isLandscape, asset, finish } = editor;
-  const chosen = useFileAddress(frames[selectedFrame]);
+  const chosen = useObjectUrl(frames[selectedFrame]);
   const isWaiting = frames.length === 0 && frameCount > 0;
   return (
     <Page
@@ -72,7 +72,7 @@ const FrameStrip = observer(function FrameStrip({ editor }: { editor: VideoEditC
 });
 
 function Frame({ file, isChosen }: { file?: Blob; isChosen: boolean }) {
-  const address = useFileAddress(file);
+  const address = useObjectUrl(file);
   return (
     <span className={styles.tile} data-chosen={isChosen}>
       {address && <img src={address} alt="" draggable={false} />}

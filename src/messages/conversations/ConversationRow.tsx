@@ -41,7 +41,7 @@ export const ConversationRow = observer(function ConversationRow({ messages, id 
         onPointerDown={() => messages.prepare(conversation)}
         onClick={() => void openChannel(conversation)}
       >
-        <UserAvatar avatar={avatar} size={48} seal={user?.isVerified ? 12 : undefined} />
+        <UserAvatar avatar={avatar} size={48} verifiedBadgeHeight={user?.isVerified ? 12 : undefined} />
         <span className={styles.lines}>
           <span className={styles.line}>
             {name || !user || user.isInvalid ? (

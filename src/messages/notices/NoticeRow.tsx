@@ -26,7 +26,13 @@ export const NoticeRow = observer(function NoticeRow(props: NoticeRowProps) {
   return (
     <div className={styles.row} data-unread={isUnread} data-testid={testId}>
       <Pressable className={styles.whole} press="row" label={name} onClick={onClick} />
-      <UserAvatar avatar={avatar} userId={userId} size={35} seal={isVerified ? 12 : undefined} clickable />
+      <UserAvatar
+        avatar={avatar}
+        userId={userId}
+        size={35}
+        verifiedBadgeHeight={isVerified ? 12 : undefined}
+        clickable
+      />
       <div className={styles.words}>
         <UserNameText
           className={styles.name}

@@ -88,7 +88,12 @@ const Caller = observer(function Caller({ userId, isHighlighted }: CallerProps) 
   return (
     <Pressable className={styles.caller} onClick={() => void openUserPage({ userId })}>
       <Ring isHighlighted={isHighlighted}>
-        <UserAvatar avatar={avatar} userId={userId} size={39} seal={isVerified ? 11 : undefined} />
+        <UserAvatar
+          avatar={avatar}
+          userId={userId}
+          size={39}
+          verifiedBadgeHeight={isVerified ? 11 : undefined}
+        />
       </Ring>
       <bdi className={styles.name}>{alias || nickname}</bdi>
     </Pressable>

@@ -62,7 +62,7 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
           avatar={author?.avatar ?? ''}
           userId={author?.userId}
           size={isReply ? 20 : 32}
-          seal={!isReply && author?.verified ? 11 : undefined}
+          verifiedBadgeHeight={!isReply && author?.verified ? 11 : undefined}
           clickable
         />
         <div className={styles.column}>

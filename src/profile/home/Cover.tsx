@@ -11,7 +11,7 @@ export const Cover = ({ picture }: { picture: string }) => (
     className={styles.cover}
     source={picture ? 'network' : 'asset'}
     path={picture || DEFAULT}
-    meanwhile={DEFAULT}
+    placeholder={DEFAULT}
     fallback={DEFAULT}
     fit="cover"
   />

@@ -48,7 +48,11 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
             if (avatar) void openAlbum({ pictures: [avatar], full: home.face, ...options });
           }}
         >
-          <UserAvatar avatar={person.avatar} size={70} seal={person.isVerified ? 15 : undefined} />
+          <UserAvatar
+            avatar={person.avatar}
+            size={70}
+            verifiedBadgeHeight={person.isVerified ? 15 : undefined}
+          />
         </Pressable>
         <div className={styles.column}>
           <h1 className={styles.name}>

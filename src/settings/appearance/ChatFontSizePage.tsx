@@ -73,7 +73,12 @@ const Preview = observer(function Preview({ size, isMine = false }: { size: numb
   const { avatar, userId, isVerified } = useServices().currentUser.profile;
   return (
     <div className={styles.line} data-mine={isMine}>
-      <UserAvatar avatar={avatar} userId={userId} size={32} seal={isVerified ? 10 : undefined} />
+      <UserAvatar
+        avatar={avatar}
+        userId={userId}
+        size={32}
+        verifiedBadgeHeight={isVerified ? 10 : undefined}
+      />
       <div>
         <p className={styles.bubble} style={{ fontSize: w(size) }}>
           {t('chatFontPreview')}

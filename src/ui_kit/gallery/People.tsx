@@ -11,7 +11,7 @@ export function People() {
     <>
       <Section title="Avatars">
         <div className={styles.row}>
-          <UserAvatar avatar="" size={48} seal={14} />
+          <UserAvatar avatar="" size={48} verifiedBadgeHeight={14} />
           <UserAvatar avatar="convo_avatar_cs" size={48} />
           <UserAvatar avatar="convo_avatar_like" size={48} />
           <UserAvatar avatar="unknown" size={48} />

@@ -3,56 +3,60 @@ import { retryOnReconnect } from '@/api/client/untilReachable';
 import { r, w } from '../layout/units';
 import { SkeletonBox } from '../placeholders/SkeletonBox';
 import styles from './AppImage.module.css';
-import { assetUrl, heldAssetUrl } from './assets';
+import { assetUrl, preloadedAssetUrl } from './assets';
 import { Icon } from './Icon';
 import { usePicture } from './usePicture';
 
 export interface AppImageProps {
-  /** A picture of the app by its name, one from the web by its address, or a file on the phone by its path. */
+  /** Whether `path` is the name of an asset, a web address, or the path of a file on the phone. */
   source: 'asset' | 'network' | 'file' | 'svg';
   path: string;
-  /** Where a file comes from that may have left the phone. */
+  /** The web address of a file that may have been deleted from the phone. */
   origin?: string;
-  /** In design units; without them the picture fills its box. */
+  /** In design units. By default, the image fills its container. */
   width?: number;
   height?: number;
   radius?: number;
   fit?: CSSProperties['objectFit'];
-  /** Draws an asset's shape in one colour. */
+  /** Draws an asset in a single colour. */
   tint?: string;
   alt?: string;
-  /** What shows while a picture is on its way, by default a skeleton. */
-  meanwhile?: string;
-  /** What shows in its place when it cannot be had. */
+  /** The asset to show while the image loads. By default, it is a skeleton. */
+  placeholder?: string;
+  /** The asset to show if the image fails to load. */
   fallback?: string;
-  /** Nothing is fetched from the web any more; this stands in the place of what the phone hasn't kept. */
-  expired?: ReactNode;
+  /** For an image that has expired on the server: shown if the phone has no copy. Nothing is downloaded then. */
+  expiredContent?: ReactNode;
   className?: string;
 }
 
-/** Any picture of the app. It takes its room at once, and fades in when it had to be fetched. */
+/** Shows any image. Its size is reserved while it loads, and it fades in. */
 export function AppImage(props: AppImageProps) {
   const { source, path, width, height = width, radius, tint, className = '' } = props;
   if (tint && width)
     return <Icon name={path} width={width} height={height} color={tint} className={className} />;
   const style = { width: width && w(width), height: height && w(height), borderRadius: radius && r(radius) };
-  const shown = { ...props, className, style };
-  const isOwn = source === 'asset' || source === 'svg';
-  return isOwn ? <OwnPicture {...shown} /> : <FetchedPicture {...shown} />;
+  const imageProps = { ...props, className, style };
+  const isAsset = source === 'asset' || source === 'svg';
+  return isAsset ? <AssetImage {...imageProps} /> : <LoadedImage {...imageProps} />;
 }
 
-/** The app's own pictures come from its host: what a lost line kept away is fetched when it is back. */
-function OwnPicture(props: ShownProps) {
-  const address = heldAssetUrl(props.path);
-  const [missing, setMissing] = useState<string>();
-  useEffect(() => (missing ? retryOnReconnect(() => setMissing(undefined)) : undefined), [missing]);
-  if (missing === address) return <span className={`${styles.box} ${props.className}`} style={props.style} />;
-  return <PlainPicture {...props} address={address} onError={() => setMissing(address)} />;
+type ImageProps = AppImageProps & { className: string; style: CSSProperties };
+
+/** An asset of the app. If it fails to load, it is retried when the phone is online again. */
+function AssetImage(props: ImageProps) {
+  const address = preloadedAssetUrl(props.path);
+  const [failedAddress, setFailedAddress] = useState<string>();
+  useEffect(
+    () => (failedAddress ? retryOnReconnect(() => setFailedAddress(undefined)) : undefined),
+    [failedAddress],
+  );
+  if (failedAddress === address)
+    return <span className={`${styles.box} ${props.className}`} style={props.style} />;
+  return <PlainImage {...props} address={address} onError={() => setFailedAddress(address)} />;
 }
 
-type ShownProps = AppImageProps & { className: string; style: CSSProperties };
-
-function PlainPicture(props: ShownProps & { address: string; onError?: () => void }) {
+function PlainImage(props: ImageProps & { address: string; onError?: () => void }) {
   const { address, className, style, fit, alt = '', onError } = props;
   return (
     <img
@@ -66,57 +70,53 @@ function PlainPicture(props: ShownProps & { address: string; onError?: () => voi
   );
 }
 
-/** Names of other things are no pictures. */
-const PICTURE = /^(https?|local|quon-)/;
+const IMAGE_ADDRESS = /^(https?|local|quon-)/;
 
-function FetchedPicture(props: ShownProps) {
-  const { path, origin, className, style, fit, alt = '', expired } = props;
-  const { meanwhile, fallback = 'assets/source/image_broken.svg' } = props;
-  const { address, ready, failed } = usePicture(PICTURE.test(path) ? path : undefined, origin, !!expired);
-  const [drawn, setDrawn] = useState<string>();
-  const [broken, setBroken] = useState<string>();
-  const isBroken = failed || (address !== undefined && address === broken) || (path && !PICTURE.test(path));
-  const onError = () => setBroken(address);
-  // Nothing to wait for: lists that scroll are full of faces which other rows show already.
-  if (address && ready && !isBroken) return <PlainPicture {...props} address={address} onError={onError} />;
+/** An image from the web or the phone. It shows a placeholder while it loads, and something else if it fails. */
+function LoadedImage(props: ImageProps) {
+  const { path, origin, className, style, fit, alt = '', expiredContent } = props;
+  const { placeholder, fallback = 'assets/source/image_broken.svg' } = props;
+  const isAddress = IMAGE_ADDRESS.test(path);
+  const { address, ready, failed } = usePicture(isAddress ? path : undefined, origin, !!expiredContent);
+  const [shownAddress, setShownAddress] = useState<string>();
+  const [brokenAddress, setBrokenAddress] = useState<string>();
+  const isBroken = failed || (address !== undefined && address === brokenAddress) || (path && !isAddress);
+  const onError = () => setBrokenAddress(address);
+  // Another view shows the same image, so it needs no placeholder or animation. This keeps scrolling lists fast.
+  if (address && ready && !isBroken) return <PlainImage {...props} address={address} onError={onError} />;
 
-  if (isBroken && expired)
-    return (
-      <span className={`${styles.box} ${className}`} style={style}>
-        {expired}
-      </span>
-    );
+  const boxProps = { className: `${styles.box} ${className}`, style };
+  if (isBroken && expiredContent) return <span {...boxProps}>{expiredContent}</span>;
+  const hasNothingToLoad = path === '';
+  if (hasNothingToLoad) return <span {...boxProps} />;
 
-  // A place without a logo: nothing is on its way.
-  if (path === '') return <span className={`${styles.box} ${className}`} style={style} />;
-
-  const isDrawn = address !== undefined && address === drawn;
-  const inItsPlace = isBroken ? fallback : meanwhile;
+  const isShown = address !== undefined && address === shownAddress;
+  const substitute = isBroken ? fallback : placeholder;
   return (
-    <span className={`${styles.box} ${className}`} style={style}>
-      {!isDrawn &&
-        (inItsPlace ? (
+    <span {...boxProps}>
+      {!isShown &&
+        (substitute ? (
           <span
-            className={styles.inItsPlace}
+            className={styles.substitute}
             {...(isBroken && alt && { role: 'img', 'aria-label': alt })}
-            style={{ backgroundImage: `url("${assetUrl(inItsPlace)}")` }}
+            style={{ backgroundImage: `url("${assetUrl(substitute)}")` }}
           />
         ) : (
           <SkeletonBox className={styles.picture} />
         ))}
       {address && !isBroken && (
         <img
-          className={`${styles.picture} ${styles.fetched}`}
-          data-visible={isDrawn}
+          className={`${styles.picture} ${styles.loaded}`}
+          data-visible={isShown}
           src={address}
           alt={alt}
           draggable={false}
           style={{ objectFit: fit }}
           onLoad={({ currentTarget }) => {
-            if (!isDrawn) currentTarget.dataset.visible = 'soon';
+            if (!isShown) currentTarget.dataset.visible = 'fading';
           }}
-          // It has faded in over what stood in its place. Other than a transition, an animation always comes to an end.
-          onAnimationEnd={() => setDrawn(address)}
+          // Removes the placeholder. With a transition, the event could be missing, because it can be cancelled.
+          onAnimationEnd={() => setShownAddress(address)}
           onError={onError}
         />
       )}

@@ -1,19 +1,19 @@
 import { w } from '../layout/units';
-import { heldIconUrl } from './assets';
+import { preloadedIconUrl } from './assets';
 import styles from './Icon.module.css';
 
 interface IconProps {
-  /** The picture's name, such as "assets/images/common_left.svg". */
+  /** The name of the asset, such as "assets/images/common_left.svg". */
   name: string;
-  /** In design units; the height follows unless it is given. */
+  /** In design units. By default, the height is the same. */
   width: number;
   height?: number;
-  /** By default the colour of the text around it. */
+  /** By default, it is the text colour. */
   color?: string;
   className?: string;
 }
 
-/** A drawing in one colour: only its shape comes from the picture. */
+/** An icon in a single colour. Only the shape comes from the asset. */
 export function Icon({ name, width, height = width, color, className = '' }: IconProps) {
   return (
     <span
@@ -23,7 +23,7 @@ export function Icon({ name, width, height = width, color, className = '' }: Ico
         width: w(width),
         height: w(height),
         backgroundColor: color,
-        maskImage: `url("${heldIconUrl(name)}")`,
+        maskImage: `url("${preloadedIconUrl(name)}")`,
       }}
     />
   );

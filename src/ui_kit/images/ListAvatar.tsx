@@ -10,7 +10,7 @@ import { usePicture } from './usePicture';
 interface ListAvatarProps {
   avatar: string;
   size: number;
-  /** 0 if the face itself isn't a button. */
+  /** 0 if the avatar isn't a button. */
   userId: number;
   isVerified?: boolean;
   distance?: string;

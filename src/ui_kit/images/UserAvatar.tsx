@@ -10,27 +10,35 @@ import { avatarSource, DEFAULT_AVATAR } from './avatarSource';
 import styles from './UserAvatar.module.css';
 
 interface UserAvatarProps {
-  /** The address, or the name that a system conversation has in its place. */
+  /** The address of the picture, or the name of a system conversation's avatar. */
   avatar: string;
   size: number;
-  /** 0 for nobody in particular. */
+  /** 0 if the avatar belongs to no user. */
   userId?: number;
-  /** By default round. */
+  /** By default, the avatar is round. */
   radius?: number;
-  /** Opens the user's page. */
+  /** Makes the avatar a button that opens the user's page. */
   clickable?: boolean;
-  /** What a screen reader says of the button, where no name stands beside it. */
+  /** The button's accessible name, if the user's name isn't shown beside it. */
   name?: string;
-  /** The height of the seal of verified users; none without it. */
-  seal?: number;
-  /** What the user's page is told about where he was met. */
+  /** Shows the verified badge in this size. */
+  verifiedBadgeHeight?: number;
+  /** Where the user was found: the number of their pin, and the distance. Both are passed to the user's page. */
   shadowNumber?: number;
   distance?: string;
   className?: string;
 }
 
 export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
-  const { avatar, size, userId = 0, radius = size, clickable = false, seal, className = '' } = props;
+  const {
+    avatar,
+    size,
+    userId = 0,
+    radius = size,
+    clickable = false,
+    verifiedBadgeHeight,
+    className = '',
+  } = props;
   const path = avatarSource(avatar, useOwnProfile(userId)?.avatar);
   const box = { width: size, height: size, radius };
   const content = (
@@ -45,7 +53,9 @@ export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
       ) : (
         <SkeletonBox {...box} />
       )}
-      {seal !== undefined && <span className={styles.seal} style={{ height: `round(${w(seal)}, 1px)` }} />}
+      {verifiedBadgeHeight !== undefined && (
+        <span className={styles.verifiedBadge} style={{ height: `round(${w(verifiedBadgeHeight)}, 1px)` }} />
+      )}
     </>
   );
   const frame = { className: `${styles.avatar} ${className}`, style: { borderRadius: r(radius) } };

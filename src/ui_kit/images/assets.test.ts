@@ -5,11 +5,11 @@ import { assetUrl } from './assets';
 
 const root = fileURLToPath(new URL('../../..', import.meta.url));
 
-/** Names such as assets/images/common_left.svg, and addresses in style sheets such as /source/placehold_light.svg. */
+/** Matches names like assets/images/common_left.svg in code, and addresses like /source/placehold_light.svg in CSS. */
 const NAMES = /assets\/(?:images|source|svgs|chat)\/[\w./]+\.\w+/g;
 const ADDRESSES = /url\("?(\/(?:images|source|svgs|chat)\/[\w./]+)/g;
 
-it('finds every picture that the app names', () => {
+it('every asset that the code or a style sheet mentions exists', () => {
   const files = readdirSync(`${root}/src`, { recursive: true, encoding: 'utf8' });
   const missing = files
     .filter((file) => /\.(tsx?|css|json)$/.test(file) && !file.includes('.test.'))

@@ -1,78 +1,79 @@
 import { retryOnReconnect } from '@/api/client/untilReachable';
 
-/** With another address a picture that is shown would be drawn anew: each keeps its first one. */
+/** Each asset keeps its first address. With a new one, the browser would load and draw visible images again. */
 const addresses = new Map<string, string>();
+/** The SVG source of each icon. Empty until `loadIcons` has finished. */
 let icons: Readonly<Record<string, string>> = {};
 
-/** The address of a picture, by its place in the project: "assets/images/common_left.svg". */
+/** Returns the address of an asset by its path in the project, such as "assets/images/common_left.svg". */
 export function assetUrl(name: string): string {
-  const address = addresses.get(name) ?? addressOf(name);
+  const address = addresses.get(name) ?? createAddress(name);
   addresses.set(name, address);
   return address;
 }
 
-function addressOf(name: string): string {
+function createAddress(name: string): string {
   const icon = icons[name];
   if (icon) return `data:image/svg+xml,${encodeURIComponent(icon)}`;
   return import.meta.env.BASE_URL + name.replace(/^assets\//, '');
 }
 
-/** Has all icons there at once: a page that opens for the first time without a network has its own, too. */
+/** Loads all icons at once, so that pages which are first opened offline have theirs, too. */
 export async function loadIcons(): Promise<void> {
   icons = (await import('./icons')).icons;
 }
 
-const held = new Map<string, HTMLImageElement>();
+const preloaded = new Map<string, HTMLImageElement>();
 
 /**
- * Fetches a picture and keeps it: browsers forget a drawing that nothing shows, and to build it anew takes them a
- * frame. They know masks apart from the pictures of the same address.
+ * Loads an image and keeps it in memory. Browsers drop images that no element shows, and decoding them again takes a whole
+ * frame. They cache masks separately from images with the same address.
  */
-function hold(address: string, use: 'picture' | 'mask'): void {
+function preload(address: string, use: 'picture' | 'mask'): void {
   const key = `${use} ${address}`;
-  if (held.has(key)) return;
-  const picture = new Image();
-  if (use === 'mask') picture.crossOrigin = 'anonymous';
-  picture.src = address;
-  picture.onerror = () => {
-    held.delete(key);
-    if (use === 'mask') retryOnReconnect(() => drawAnew(address));
+  if (preloaded.has(key)) return;
+  const image = new Image();
+  if (use === 'mask') image.crossOrigin = 'anonymous';
+  image.src = address;
+  image.onerror = () => {
+    preloaded.delete(key);
+    if (use === 'mask') retryOnReconnect(() => reloadMask(address));
   };
-  held.set(key, picture);
+  preloaded.set(key, image);
 }
 
-/** A browser asks for a mask once. What the line has lost comes with a new style, whatever its address. */
-function drawAnew(address: string): void {
-  hold(address, 'mask');
+/** Browsers don't retry a mask that failed to load, unless the element's style changes. */
+function reloadMask(address: string): void {
+  preload(address, 'mask');
   for (const icon of document.querySelectorAll<HTMLElement>(`[style*="${address}"]`)) {
     const { maskImage } = icon.style;
     icon.style.maskImage = 'none';
-    // Read, so that the browser takes note of it.
+    // Reading the style makes the browser apply it. Otherwise it would notice no change.
     void getComputedStyle(icon).maskImage;
     icon.style.maskImage = maskImage;
   }
 }
 
-/** Like `assetUrl`, for pictures that come and go while a list scrolls. */
-export function heldAssetUrl(name: string): string {
+/** Like `assetUrl`, but keeps the image in memory. For images that come and go while a list scrolls. */
+export function preloadedAssetUrl(name: string): string {
   const address = assetUrl(name);
-  hold(address, 'picture');
+  preload(address, 'picture');
   return address;
 }
 
-/** Like `assetUrl`, for what `Icon` draws. Only a picture tells that it didn't arrive; one that came with the code has. */
-export function heldIconUrl(name: string): string {
+/** Like `preloadedAssetUrl`, for the masks of `Icon`. Preloading also detects masks that fail to load. */
+export function preloadedIconUrl(name: string): string {
   const address = assetUrl(name);
-  if (!address.startsWith('data:')) hold(address, 'mask');
+  if (!address.startsWith('data:')) preload(address, 'mask');
   return address;
 }
 
-/** Pictures that a page asks for with its code stand there when it is drawn, even if the network is gone by then. */
+/** Loads the images of a page together with its code, so that they are there when it opens, even offline. */
 export function prefetchPictures(...names: string[]): void {
-  for (const name of names) hold(assetUrl(name), 'picture');
+  for (const name of names) preload(assetUrl(name), 'picture');
 }
 
-/** The same for what `Icon` draws. */
+/** Like `prefetchPictures`, for the masks of `Icon`. */
 export function prefetchIcons(...names: string[]): void {
-  for (const name of names) hold(assetUrl(name), 'mask');
+  for (const name of names) preload(assetUrl(name), 'mask');
 }

@@ -8,6 +8,6 @@ it.each([
   ['https://cdn.quon.test/7_old.jpg', undefined, 'https://cdn.quon.test/7_old.jpg'],
   ['https://cdn.quon.test/7_old.jpg', 'https://cdn.quon.test/7_new.jpg', 'https://cdn.quon.test/7_new.jpg'],
   ['somewhere', undefined, undefined],
-])('draws the avatar "%s" (own newest: %s) from %s', (avatar, ownNewest, source) =>
+])('avatarSource("%s", %s) is %s', (avatar, ownNewest, source) =>
   expect(avatarSource(avatar, ownNewest)).toBe(source),
 );

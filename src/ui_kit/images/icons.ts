@@ -1,4 +1,4 @@
-/** The texts of all icons by their names: the build puts them in here. */
+/** The SVG sources of all icons, by name. The build inserts them. */
 declare const ICONS: Readonly<Record<string, string>>;
 
 export const icons = ICONS;

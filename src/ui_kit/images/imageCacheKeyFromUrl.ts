@@ -1,9 +1,9 @@
 import { mediaHosts } from '@/app/addresses';
 
 /**
- * The name under which a downloaded picture is kept: that of its file and, if any, of the size it was asked in. Signature
- * and expiry change with every visit and stay out of it, and so does the host, which is another one once a picture is
- * approved. Folders count, and whether it came in a chat: whoever uploads a file may call it as somebody else's is called.
+ * Returns the key under which a downloaded image is cached: its path and the requested size. The signature isn't part of it,
+ * because it changes with every response, nor is the host, because it changes when an image is approved. Images from chats
+ * have a prefix, so that nobody can replace another user's image by sending a file with the same path.
  */
 export function imageCacheKeyFromUrl(address: string): string | undefined {
   if (!URL.canParse(address)) return address || undefined;

@@ -7,28 +7,29 @@ import { lightenImage } from '@/device/pictures/pictures';
 import { imageCacheKeyFromUrl } from './imageCacheKeyFromUrl';
 
 export interface Picture {
-  /** What an `img` can draw, as soon as it is known. */
+  /** The address for an `img` element. Undefined while the picture is loading. */
   address?: string;
-  /** Another view shows it already: it need not fade in. */
+  /** Another view already shows the picture, so that it appears at once. */
   ready?: boolean;
   failed?: boolean;
 }
 
 /**
- * A picture by its path on the phone, its web address, or the object path that its upload gave. What has left the
- * phone comes from `origin`.
+ * Loads a picture. `url` is a path on the phone, a web address, or a path in the object store. If the file no longer
+ * exists on the phone, it is loaded from `origin`.
  */
 export function usePicture(url: string | undefined, origin?: string, fromCacheOnly?: boolean): Picture {
   const { device, openMedia } = useServices();
-  const [shown, setShown] = useState<{ url?: string; picture: Picture }>({ picture: {} });
+  const [loaded, setLoaded] = useState<{ url?: string; picture: Picture }>({ picture: {} });
   const key = url && imageCacheKeyFromUrl(url);
-  // Known at the first drawing: a list of faces would else be drawn twice.
-  const known = key ? device.objectUrls.addressOf(key) : undefined;
+  // Available during the first render, so that a list of avatars doesn't have to render twice.
+  const sharedAddress = key ? device.objectUrls.addressOf(key) : undefined;
   useLayoutEffect(() => {
     if (!key) return;
-    let left = false;
-    let leave: () => void;
-    const show = (picture: Picture) => !left && setShown({ url, picture });
+    let isCancelled = false;
+    /** Releases the picture, or stops waiting for the network. */
+    let release: () => void;
+    const show = (picture: Picture) => !isCancelled && setLoaded({ url, picture });
     const open = async (reference: string) => {
       const file = await openMedia(reference, fromCacheOnly);
       return lightenImage(file).catch(() => file);
@@ -37,25 +38,25 @@ export function usePicture(url: string | undefined, origin?: string, fromCacheOn
       const media = device.objectUrls.show(key, () =>
         origin ? open(url).catch(() => open(origin)) : open(url),
       );
-      leave = media.release;
+      release = media.release;
       return media;
     };
-    const follow = ({ loaded }: ReturnType<typeof load>) => {
-      loaded.then((address) => show({ address }), fail);
+    const showWhenLoaded = (media: ReturnType<typeof load>) => {
+      media.loaded.then((address) => show({ address }), onError);
     };
-    const fail = (error: unknown) => {
+    const onError = (error: unknown) => {
       show({ failed: true });
-      // What was refused, or is no picture, doesn't come with the line.
-      if (!left && (isTemporaryFailure(error) || error instanceof ConnectError))
-        leave = retryOnReconnect(() => follow(load()));
+      // Other errors, such as a missing file, would occur again.
+      const canRetry = isTemporaryFailure(error) || error instanceof ConnectError;
+      if (!isCancelled && canRetry) release = retryOnReconnect(() => showWhenLoaded(load()));
     };
     const media = load();
-    if (!media.address) follow(media);
+    if (!media.address) showWhenLoaded(media);
     return () => {
-      left = true;
-      leave();
+      isCancelled = true;
+      release();
     };
   }, [url, key, origin, fromCacheOnly, device, openMedia]);
-  if (shown.url === url) return shown.picture;
-  return known ? { address: known, ready: true } : {};
+  if (loaded.url === url) return loaded.picture;
+  return sharedAddress ? { address: sharedAddress, ready: true } : {};
 }

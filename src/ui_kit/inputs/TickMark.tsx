@@ -1,5 +1,5 @@
 import { AppImage } from '../images/AppImage';
-import { BlueDisc } from '../images/BlueDisc';
+import { BlueDiscIcon } from '../images/BlueDiscIcon';
 
 interface TickMarkProps {
   isOn: boolean;
@@ -11,6 +11,6 @@ interface TickMarkProps {
 
 /** The image of a checkbox, ticked or empty. */
 export function TickMark({ isOn, empty = 'assets/images/checkbox_false.svg', ...look }: TickMarkProps) {
-  if (isOn) return <BlueDisc name="assets/images/checkbox_true.svg" {...look} />;
+  if (isOn) return <BlueDiscIcon name="assets/images/checkbox_true.svg" {...look} />;
   return <AppImage source="asset" path={empty} {...look} />;
 }

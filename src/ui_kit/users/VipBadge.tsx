@@ -1,4 +1,4 @@
-import { heldAssetUrl } from '../images/assets';
+import { preloadedAssetUrl } from '../images/assets';
 import { w } from '../layout/units';
 
 interface VipBadgeProps {
@@ -31,7 +31,7 @@ export function VerifiedBadge({ height, verified, showUnverified = false }: Veri
 function Badge({ picture, height }: { picture: string; height: number }) {
   return (
     <img
-      src={heldAssetUrl(`assets/images/${picture}.svg`)}
+      src={preloadedAssetUrl(`assets/images/${picture}.svg`)}
       alt=""
       draggable={false}
       data-testid={picture}
