@@ -18,8 +18,10 @@ const persistentUserKeys = [
   '_user_info',
 ];
 
-/** An entry that tells when all others were written, in days. */
+/** The entry with the days on which all others were written. */
 const WRITTEN = 'written';
+/** The list of days gets large, so it isn't rewritten for each page that the user opens. */
+const SAVE_DAYS_DELAY_MS = 60_000;
 const MAX_AGE_DAYS = 30;
 const dayOf = (time: number) => Math.floor(time / (24 * 60 * 60 * 1000));
 
@@ -31,7 +33,8 @@ const isOwn = (key: string) => persistentKeys.includes(key) || /^\d+_/.test(key)
  * costs nothing but a wait: a damaged one reads like a missing one, and a failed write leaves the old one.
  */
 export class LocalCacheService {
-  private written?: Promise<Record<string, number>>;
+  private writtenDays?: Promise<Record<string, number>>;
+  private saveDaysTimer?: ReturnType<typeof setTimeout>;
   /** From a logout to the next login: what still arrives was meant for the account that has left. */
   private isClosed = false;
 
@@ -42,26 +45,23 @@ export class LocalCacheService {
 
   async cacheReplyJson(key: string, value: JsonValue): Promise<void> {
     if (this.isClosed) return;
-    // At once: whoever reads next finds it.
+    // Before any `await`, so that the next read finds it.
     const writing = attempt(() => this.replies.write(new Map([[key, JSON.stringify(value)]])));
-    const [written, today] = [await this.datesWritten(), dayOf(Date.now())];
-    if (written[key] !== today) {
-      written[key] = today;
-      await attempt(() => this.replies.write(new Map([[WRITTEN, JSON.stringify(written)]])));
-    }
+    if (!isOwn(key)) await this.recordWrite(key);
     await writing;
   }
 
-  /** Whose page one opened a month ago needn't lie on the phone for ever; an account's own entries stay. */
+  /** Deletes pages of others that weren't loaded for a month. The account's own entries stay. */
   async evictExpired(): Promise<void> {
-    const [written, today] = [await this.datesWritten(), dayOf(Date.now())];
+    const [days, today] = [await this.loadWrittenDays(), dayOf(Date.now())];
     await attempt(async () => {
       const others = (await this.replies.keys()).filter((key) => key !== WRITTEN && !isOwn(key));
-      for (const key of others) written[key] ??= today;
-      const old = others.filter((key) => written[key]! < today - MAX_AGE_DAYS);
-      for (const key of old) delete written[key];
-      await this.replies.remove(old);
-      await this.replies.write(new Map([[WRITTEN, JSON.stringify(written)]]));
+      // Unknown if the app was closed before it saved the day.
+      for (const key of others) days[key] ??= today;
+      const expired = others.filter((key) => days[key]! < today - MAX_AGE_DAYS);
+      for (const key of expired) delete days[key];
+      await this.replies.remove(expired);
+      await this.saveWrittenDays();
     });
   }
 
@@ -104,7 +104,7 @@ export class LocalCacheService {
   }
 
   async clearExceptKept(userId: number): Promise<void> {
-    this.written = undefined;
+    this.writtenDays = undefined;
     const persistent = new Set([
       ...persistentKeys,
       ...persistentUserKeys.map((suffix) => `${userId}${suffix}`),
@@ -122,7 +122,7 @@ export class LocalCacheService {
 
   async clearAccount(survives: (key: string) => boolean): Promise<void> {
     this.isClosed = true;
-    this.written = undefined;
+    this.writtenDays = undefined;
     await this.replies.remove((await this.replies.keys()).filter((key) => !survives(key)));
     await this.imUsers.remove(await this.imUsers.keys());
   }
@@ -148,9 +148,23 @@ export class LocalCacheService {
     });
   }
 
-  private datesWritten(): Promise<Record<string, number>> {
-    this.written ??= this.readMap(WRITTEN).then((dates = {}) => dates as Record<string, number>);
-    return this.written;
+  private async recordWrite(key: string): Promise<void> {
+    const [days, today] = [await this.loadWrittenDays(), dayOf(Date.now())];
+    if (days[key] === today) return;
+    days[key] = today;
+    this.saveDaysTimer ??= setTimeout(() => {
+      this.saveDaysTimer = undefined;
+      if (!this.isClosed) void attempt(() => this.saveWrittenDays());
+    }, SAVE_DAYS_DELAY_MS);
+  }
+
+  private loadWrittenDays(): Promise<Record<string, number>> {
+    this.writtenDays ??= this.readMap(WRITTEN).then((days = {}) => days as Record<string, number>);
+    return this.writtenDays;
+  }
+
+  private async saveWrittenDays(): Promise<void> {
+    await this.replies.write(new Map([[WRITTEN, JSON.stringify(await this.loadWrittenDays())]]));
   }
 
   private async read(key: string): Promise<JsonValue | undefined> {

@@ -103,6 +103,20 @@ it('evictExpired removes pages that were last opened a month ago, but no data of
   vi.useRealTimers();
 });
 
+it('cacheReplyJson writes the list of all pages’ dates once when several pages are opened', async () => {
+  vi.useFakeTimers();
+  const { services, tables } = await startTestApp();
+  const write = vi.spyOn(tables.api_cache, 'write');
+  const savedDays = () => write.mock.calls.flatMap(([entries]) => entries.get('written') ?? []);
+  for (const key of ['userhome_1', 'userposts_1', 'userhome_2']) await services.cache.cacheReplyJson(key, {});
+  expect(savedDays()).toEqual([]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(savedDays().map((days) => Object.keys(JSON.parse(days)))).toEqual([
+    ['userhome_1', 'userposts_1', 'userhome_2'],
+  ]);
+  vi.useRealTimers();
+});
+
 it('referencedFiles finds the files of all accounts’ drafts, but ignores cached pages of other users', async () => {
   const { services } = await startTestApp({
     replies: {
