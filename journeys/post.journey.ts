@@ -1,5 +1,5 @@
 import { createClient } from '@connectrpc/connect';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { Comment, PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
@@ -23,6 +23,15 @@ async function openPost(page: Page, postId: number) {
   const post = page.getByTestId('post_image');
   await post.getByTestId('bottom').waitFor();
   return { card, post, field: page.getByTestId('comment_text_field') };
+}
+
+/** Scrolls until a comment is on the screen. Those far below it aren't rendered. */
+async function scrollDownTo(post: Locator, text: string | RegExp) {
+  const comment = post.getByText(text);
+  const scrollDown = () => post.locator('[data-scroller]').evaluate((list) => list.scrollBy(0, 500));
+  await expect.poll(() => comment.count().then((count) => count || scrollDown())).toBe(1);
+  await comment.scrollIntoViewIfNeeded();
+  return comment;
 }
 
 it('a comment with a person and a picture in it is read by everybody', async () => {
@@ -125,8 +134,27 @@ it('whoever turns his phone goes on reading the comments where he was', async ()
   }
   const { page } = await signedInPhone({}, author);
   const { post } = await openPost(page, postId);
-  await post.getByText('第7条').scrollIntoViewIfNeeded();
+  await scrollDownTo(post, '第7条');
   await expectSamePlaceWhenTurned(page, post.locator('[data-scroller]'), '[data-testid^="comment_"]');
+});
+
+it('comments that the reader has scrolled past are no longer rendered, and a new comment scrolls into view', async () => {
+  const { author, postId } = await newPost('接龙：一人一句');
+  const headers = { Authorization: `Bearer ${author.token}` };
+  for (let number = 1; number <= 60; number++)
+    await createClient(Comment, gateway()).publish({ postId, content: `第${number}句` }, { headers });
+  const { page } = await signedInPhone();
+  const { post, field } = await openPost(page, postId);
+  const oldest = await scrollDownTo(post, /^第1句$/);
+  expect(await post.getByTestId(/^comment_\d/).count()).toBeLessThan(30);
+
+  await post.getByText('友善的评论是交流的起点').tap();
+  await page.keyboard.type('最后一句');
+  await page.getByRole('button', { name: '发送' }).tap();
+  await field.waitFor({ state: 'detached' });
+  const newest = post.getByTestId(/^comment_\d/).filter({ hasText: '最后一句' });
+  await expectSeen(newest.getByRole('button', { name: '点赞' }));
+  await expect.poll(() => oldest.count()).toBe(0);
 });
 
 it('a deleted post has left the list when its page closes', async () => {

@@ -1,36 +1,70 @@
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
+import { type ReactNode, type RefObject, useRef } from 'react';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Spinner } from '@/ui_kit/buttons/Spinner';
 import { Icon } from '@/ui_kit/images/Icon';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { useListOffset } from '@/ui_kit/lists/useListOffset';
+import { useScrollAnchor } from '@/ui_kit/lists/useScrollAnchor';
+import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import styles from './CommentList.module.css';
 import { CommentListSkeleton } from './CommentListSkeleton';
 import { CommentRow, type CommentsProps } from './CommentRow';
 import type { CommentThread } from './CommentThread';
 
-/** The comments with their replies, as rows of the page that scrolls. */
-export const CommentList = observer(function CommentList(props: CommentsProps) {
+interface CommentListProps extends CommentsProps {
+  scroller: RefObject<HTMLDivElement | null>;
+}
+
+/** The comments with their replies. The post above them scrolls with them. */
+export const CommentList = observer(function CommentList(props: CommentListProps) {
   const { list } = props.comments;
   if (list.empty) return <EmptyPlaceholder />;
   if (!list.loaded && list.items.length === 0) {
     return list.failed ? <FailedPlaceholder onRetry={() => void list.refresh()} /> : <CommentListSkeleton />;
   }
-  return list.items.map((thread) => <ThreadView key={thread.id} thread={thread} {...props} />);
+  return <ThreadList {...props} />;
+});
+
+const ThreadList = observer(function ThreadList({ scroller, comments, panel }: CommentListProps) {
+  const box = useRef<HTMLDivElement>(null);
+  const offset = useListOffset(box, true);
+  const threads = comments.list.items;
+  const target = comments.scrollTargetThread;
+  return (
+    <div ref={box}>
+      <VirtualList
+        rows={threads}
+        scroller={scroller}
+        offset={offset}
+        keepMounted={target && [threads.indexOf(target)]}
+      >
+        {(thread) => <ThreadView key={thread.id} thread={thread} comments={comments} panel={panel} />}
+      </VirtualList>
+    </div>
+  );
 });
 
 interface CommentScrollerProps extends Pick<CommentsProps, 'comments'> {
-  /** They stand in it below whatever else scrolls with them. */
+  ref: RefObject<HTMLDivElement | null>;
+  /** The `CommentList` and what is above it. */
   children: ReactNode;
 }
 
 /** Brings more comments when its end is near. */
 export const CommentScroller = observer(function CommentScroller(props: CommentScrollerProps) {
   const { more, loadMore, loaded, empty, items } = props.comments.list;
+  // The comments keep the scroll position themselves.
+  useScrollAnchor(props.ref, items.length > 0 ? () => {} : undefined);
   return (
-    <RefreshListView list={{ more, loadMore }} loads={loaded ? !empty : items.length > 0} lowFooter>
+    <RefreshListView
+      ref={props.ref}
+      list={{ more, loadMore }}
+      loads={loaded ? !empty : items.length > 0}
+      lowFooter
+    >
       {props.children}
     </RefreshListView>
   );

@@ -39,16 +39,18 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
   const isOwnPost = people.get(posts.post(comments.postId)?.authorId ?? 0).isSelf;
   const isLikedByAuthor = isOwnPost && !isReply ? comment.like : comment.likedByAuthor;
   const row = useRef<HTMLElement>(null);
-  const isHighlighted = comments.highlightedId === id;
+  const isScrollTarget = comments.scrollTargetId === id;
   useEffect(() => {
-    if (comments.takeWritten(id) || isHighlighted) scrollTo(row.current!);
-  }, [comments, id, isHighlighted]);
+    if (!isScrollTarget) return;
+    scrollTo(row.current!);
+    comments.clearScrollTarget();
+  }, [comments, isScrollTarget]);
   return (
     <article
       ref={row}
       className={styles.row}
       data-reply={isReply}
-      data-highlighted={isHighlighted}
+      data-highlighted={comments.highlightedId === id}
       data-testid={`comment_${id}`}
     >
       <Pressable

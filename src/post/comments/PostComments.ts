@@ -26,7 +26,8 @@ export class PostComments {
   private first: readonly CommentThread[] = [];
   /** The user's new replies, the latest first, with the threads in which they stand before the others. */
   private replied: readonly { id: number; threadId: number; since: number; written: number }[] = [];
-  private writtenId?: number = undefined;
+  /** The list scrolls to this comment as soon as it is rendered. */
+  scrollTargetId?: number = undefined;
   /** The comment that the user came for, until it is found. */
   private soughtId?: number = undefined;
   private readonly posts: PostStore;
@@ -114,7 +115,7 @@ export class PostComments {
   /** The user's new comment on the post. For the same words twice in a row the server has one. */
   add(info: CommentInfo): void {
     if (this.list.items.some(({ id }) => id === info.commentId)) return;
-    this.writtenId = info.commentId;
+    this.scrollTargetId = info.commentId;
     this.first = [this.threadOf(info), ...this.first];
     this.posts.adjustCommentCount(this.postId, 1);
   }
@@ -123,7 +124,7 @@ export class PostComments {
   addReply(replyTo: Pick<Comment, 'id'>, info: CommentSubInfo): void {
     const reply = replyOf(info);
     const { id } = reply;
-    this.writtenId = id;
+    this.scrollTargetId = id;
     this.comments.merge(id, reply);
     const threadId = this.threadWith(replyTo.id)?.id;
     const [since, written] = [nextTimestamp(), serverNow()];
@@ -131,11 +132,13 @@ export class PostComments {
     this.posts.adjustCommentCount(this.postId, 1);
   }
 
-  /** True once for what the user has just written: wherever he has scrolled, he sees it arrive. */
-  takeWritten(id: number): boolean {
-    if (this.writtenId !== id) return false;
-    this.writtenId = undefined;
-    return true;
+  /** The thread that the list must render to scroll to a comment in it, wherever the user has scrolled. */
+  get scrollTargetThread(): CommentThread | undefined {
+    return this.scrollTargetId ? this.threadWith(this.scrollTargetId) : undefined;
+  }
+
+  clearScrollTarget(): void {
+    this.scrollTargetId = undefined;
   }
 
   /** A comment takes the replies to it along. False when the server refuses. */
@@ -215,6 +218,7 @@ export class PostComments {
       this.soughtId = undefined;
       this.first = [thread, ...this.first.filter(({ id }) => id !== thread.id)];
       this.highlightedId = commentId;
+      this.scrollTargetId = commentId;
     });
     clearTimeout(this.timer);
     this.timer = setTimeout(() => {

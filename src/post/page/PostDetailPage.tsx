@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { MouseEvent } from 'react';
+import { type MouseEvent, useRef } from 'react';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
@@ -40,6 +40,7 @@ export default observer(function PostDetailPage(opened: PageProps<'/community_po
   const { post, comments, panel, visibility } = page;
   // What a list knew of it shows meanwhile.
   useAutoRetry(post !== undefined && page.failed, page.loadDetail);
+  const scroller = useRef<HTMLDivElement>(null);
   const { hearts, burst } = useLikeBursts();
   const close = useClose<{ isDelete: true }>();
   const openMore = async () => {
@@ -67,12 +68,12 @@ export default observer(function PostDetailPage(opened: PageProps<'/community_po
           bottom={post && visibility === 'ok' && foot}
         >
           {post ? (
-            <CommentScroller comments={comments}>
+            <CommentScroller ref={scroller} comments={comments}>
               <PostDetailBody page={page} post={post} onLike={like} />
               {visibility === 'ok' && (
                 <>
                   <h2 className={styles.heading}>{t('comments')}</h2>
-                  <CommentList comments={comments} panel={panel} />
+                  <CommentList scroller={scroller} comments={comments} panel={panel} />
                 </>
               )}
             </CommentScroller>

@@ -17,6 +17,7 @@ const SHARE = 0.95;
 /** The comments, over the lower part of the video, which makes way for them. */
 export const CommentsSheet = observer(function CommentsSheet({ page }: { page: VideoPostController }) {
   const sheet = useRef<HTMLDivElement>(null);
+  const scroller = useRef<HTMLDivElement>(null);
   const { showsComments, detail } = page;
   const { comments, panel } = detail;
   useBackHandler(showsComments ? page.closeComments : undefined);
@@ -32,9 +33,9 @@ export const CommentsSheet = observer(function CommentsSheet({ page }: { page: V
   return (
     <div ref={sheet} className={styles.sheet} inert={!showsComments} data-testid="comments_sheet">
       <SheetHandle />
-      <CommentScroller comments={comments}>
+      <CommentScroller ref={scroller} comments={comments}>
         <h2 className={styles.title}>{t('comments')}</h2>
-        <CommentList comments={comments} panel={panel} />
+        <CommentList scroller={scroller} comments={comments} panel={panel} />
       </CommentScroller>
     </div>
   );

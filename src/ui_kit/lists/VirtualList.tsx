@@ -9,6 +9,8 @@ interface VirtualListProps<Row> {
   offset?: number;
   /** Keeps the visible rows in place when rows are added at the top, even if the list is scrolled to its top. */
   holdsAtTop?: boolean;
+  /** The indexes of rows that are rendered even if they are far from the viewport. */
+  keepMounted?: readonly number[];
   /** Renders a row. The element needs a unique key. */
   children: (row: Row, index: number) => ReactElement;
 }
@@ -24,7 +26,7 @@ interface RowPosition {
  * screen.
  */
 export function VirtualList<Row>(props: VirtualListProps<Row>) {
-  const { rows, scroller, offset = 0, holdsAtTop = false, children } = props;
+  const { rows, scroller, offset = 0, holdsAtTop = false, keepMounted, children } = props;
   const list = useRef<VirtualizerHandle>(null);
   const previousProps = useRef(props);
   const visibleRows = useRef<RowPosition[]>([{ index: 0, above: 0 }]);
@@ -80,6 +82,7 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
       scrollRef={scroller}
       startMargin={offset}
       shift={isShifted}
+      keepMounted={keepMounted}
       onScroll={onScroll}
       onResize={restoreAnchor}
     >
