@@ -87,7 +87,7 @@ it('whoever reads old notices keeps his place while new ones arrive', async () =
 });
 
 it('a reply leads to its post, and is answered where it is listed', async () => {
-  const { author, postId, comments } = await newPost('有人周末去看海吗');
+  const { author, postId, comments } = await newPost('有人周末去看海吗？'.repeat(80));
   const bob = await newUser({ nickname: '阿泽' });
   const headers = { Authorization: `Bearer ${bob.token}` };
   const say = (content: string) => createClient(Comment, gateway()).publish({ postId, content }, { headers });
@@ -109,7 +109,11 @@ it('a reply leads to its post, and is answered where it is listed', async () => 
   const answers = async () => (await comments()).find(({ content }) => content === '我去')?.subList;
   await expect.poll(async () => (await answers())?.map(({ content }) => content)).toEqual(['几点出发']);
   await reply.getByRole('button', { name: '阿泽' }).tap();
-  await page.getByTestId('post_image').getByText('我去').waitFor();
+  const comment = page
+    .getByTestId('post_image')
+    .getByTestId(/^comment_\d/)
+    .filter({ hasText: '我去' });
+  await expectSeen(comment.getByRole('button', { name: '点赞' }).first());
 });
 
 it('a new contact stays typed when it is refused, and goes into the chat once it is there', async () => {
