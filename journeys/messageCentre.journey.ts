@@ -39,6 +39,23 @@ it('a search leads to what was said long ago', async () => {
   await expectSeen(page.getByRole('log').getByText('山路在湖的北边'));
 });
 
+it('the message search finds a group by its name, and says what it searches when it finds nothing', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser()]);
+  const { id } = await control('group', { name: '周三夜跑', members: [ann.userId, bob.userId] });
+  await control('say', { from: bob.userId, to: id, text: '八点老地方' });
+  const { page, screenshot } = await signedInPhone({}, ann);
+  await page.getByTestId('tab_chat').tap();
+  await page.getByTestId('conversations').getByText('周三夜跑').waitFor(soon);
+  await page.getByText('搜索', { exact: true }).tap();
+  const search = page.getByTestId('message_search');
+  await search.getByRole('textbox').fill('没有人说过这句话');
+  await search.getByText('只搜索本机上的聊天记录').waitFor();
+  await screenshot('search-nothing');
+  await search.getByRole('textbox').fill('夜跑');
+  await search.getByTestId('found_chat').getByText('周三夜跑').tap();
+  await page.getByRole('log').getByText('八点老地方').waitFor();
+});
+
 it('a fan is followed back, and is no news any more', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const { page } = await signedInPhone({}, ann);

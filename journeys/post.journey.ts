@@ -28,8 +28,12 @@ async function openPost(page: Page, postId: number) {
 /** Scrolls until a comment is on the screen. Those far below it aren't rendered. */
 async function scrollDownTo(post: Locator, text: string | RegExp) {
   const comment = post.getByText(text);
-  const scrollDown = () => post.locator('[data-scroller]').evaluate((list) => list.scrollBy(0, 500));
-  await expect.poll(() => comment.count().then((count) => count || scrollDown())).toBe(1);
+  const isRendered = async () => {
+    if ((await comment.count()) > 0) return true;
+    await post.locator('[data-scroller]').evaluate((list) => list.scrollBy(0, 500));
+    return false;
+  };
+  await expect.poll(isRendered).toBe(true);
   await comment.scrollIntoViewIfNeeded();
   return comment;
 }

@@ -24,7 +24,7 @@ export const FoundChat = observer(function FoundChat({ hit, keyword }: FoundChat
     <Pressable
       className={styles.row}
       press="row"
-      onClick={() => void openChannel(channel, clientMsgNo)}
+      onClick={() => void openChannel(channel, clientMsgNo || undefined)}
       data-testid="found_chat"
     >
       <UserAvatar avatar={avatar} size={48} />

@@ -1,4 +1,4 @@
-import type { ChannelChange, ChannelKey, ChannelRecord } from './records';
+import { type ChannelChange, type ChannelKey, type ChannelRecord, ChannelType } from './records';
 import type { SqlHandle } from './SqlHandle';
 import { channelColumns, IN_CHANNEL } from './tables';
 
@@ -9,6 +9,18 @@ export class ChannelDao {
     const sql = `SELECT ${channelColumns.list} FROM channel WHERE ${IN_CHANNEL}`;
     const [row] = this.db.all(sql, [channelId, channelType]);
     return row && channelColumns.read(row);
+  }
+
+  /** The user's groups whose lower-case name matches an SQL pattern. The group with the newest message is first. */
+  groupsNamed(pattern: string): ChannelRecord[] {
+    const rows = this.db.all(
+      `SELECT ${channelColumns.list} FROM channel JOIN conversation USING (channel_id, channel_type)
+        WHERE channel_type = ${ChannelType.group} AND conversation.is_deleted = 0
+          AND small_words(channel_name) LIKE ? ESCAPE '\\'
+        ORDER BY last_msg_timestamp DESC`,
+      [pattern],
+    );
+    return rows.map((row) => channelColumns.read(row));
   }
 
   /** Of each chat in which the user has begun to write. */

@@ -7,7 +7,7 @@ import { MessageFlag } from '../wire/packets';
 import { ImStore } from './ImStore';
 import { emptyMessage } from './incoming';
 import { migrate } from './migrate';
-import { type MessageRecord, MessageStatus } from './records';
+import { ChannelType, type MessageRecord, MessageStatus } from './records';
 import { SqliteHandle } from './SqlHandle';
 import { schemaScripts } from './sql';
 import { ANN, conversation, info, ME, packet, range, text } from './testRecords';
@@ -590,6 +590,29 @@ it('finds texts by chat, the newest match first', () => {
   expect(store.search('message')).toMatchObject([
     { channel: { channelId: 'b' }, searchableWord: 'MESSAGE from b' },
     { channel: { channelId: ANN }, searchableWord: '', clientMsgNo: 'no-2' },
+  ]);
+});
+
+it('finds groups by their name before chats in which the word was written', () => {
+  const group = (channelId: string) => ({ channelId, channelType: ChannelType.group });
+  store.receive([
+    packet(1, { ...group('runners'), payload: text('Hello') }),
+    packet(2, { ...group('talkers'), payload: text('Who joins the NIGHT RUN?') }),
+    packet(3, { ...group('left'), payload: text('Hello') }),
+    packet(4, { ...group('both'), payload: text('night run at 8') }),
+  ]);
+  store.saveChannels([
+    { ...group('runners'), channelName: 'Wednesday Night Run' },
+    { ...group('talkers'), channelName: 'Small talk' },
+    { ...group('left'), channelName: 'Old night run' },
+    { ...group('both'), channelName: 'Night run 2' },
+    { channelId: ANN, channelType: ChannelType.person, channelName: 'Night Run Ann' },
+  ]);
+  store.deleteConversation(group('left'));
+  expect(store.search('night run')).toMatchObject([
+    { channel: group('both'), searchableWord: 'night run at 8' },
+    { channel: group('runners'), searchableWord: '', clientMsgNo: '' },
+    { channel: group('talkers'), searchableWord: 'Who joins the NIGHT RUN?' },
   ]);
 });
 

@@ -15,6 +15,7 @@ import {
   type ChannelRecord,
   type ConversationItem,
   type ExtraChange,
+  isSameChannel,
   type MessageRecord,
   type MessageSearchHit,
   MessageStatus,
@@ -260,7 +261,10 @@ export class ImStore {
     return { isCleared, conversation: this.conversations.item(channel) };
   }
 
-  /** One hit for each channel, that with the newest match first. Recalled texts are found no more. */
+  /**
+   * Returns one hit for each chat: first the groups with a matching name, then the chats with matching messages, newest
+   * first. Recalled messages aren't found.
+   */
   search(keyword: string): MessageSearchHit[] {
     const pattern = `%${keyword.replace(/[\\%_]/g, '\\$&')}%`;
     // Rules most messages out at little cost. SQL itself knows capitals of the English alphabet only.
@@ -279,7 +283,7 @@ export class ImStore {
         GROUP BY message.channel_id, message.channel_type ORDER BY newest DESC LIMIT 100`,
       [rough, pattern.toLowerCase()],
     );
-    return rows.map((row) => {
+    const hits = rows.map((row) => {
       const [channelId, channelType, searchableWord, clientMsgNo] = row.slice(-5) as [
         string,
         number,
@@ -292,6 +296,11 @@ export class ImStore {
         clientMsgNo,
       };
     });
+    const named = this.channels.groupsNamed(pattern.toLowerCase()).map((channel) => {
+      const hit = hits.find((hit) => isSameChannel(hit.channel, channel));
+      return hit ?? { channel, searchableWord: '', clientMsgNo: '' };
+    });
+    return [...new Set([...named, ...hits])];
   }
 
   // Conversations

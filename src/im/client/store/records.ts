@@ -194,6 +194,9 @@ export interface ChannelKey {
   channelType: number;
 }
 
+export const isSameChannel = (a: ChannelKey, b: ChannelKey): boolean =>
+  a.channelId === b.channelId && a.channelType === b.channelType;
+
 /** Up to where a sync has brought a conversation. */
 export interface ConversationEnd extends ChannelKey {
   lastMsgSeq: number;
@@ -201,8 +204,8 @@ export interface ConversationEnd extends ChannelKey {
 
 export interface MessageSearchHit {
   channel: ChannelRecord;
-  /** The text of the matching message; empty when the channel has several. */
+  /** The text of the matching message. Empty if there are several or, for a group with a matching name, none. */
   searchableWord: string;
-  /** The newest of them. */
+  /** The newest matching message. Empty if only the group's name matches. */
   clientMsgNo: string;
 }
