@@ -159,12 +159,12 @@ test('photos for face checks and reports can only be opened by the users who sen
 });
 
 test('an album accepts only pictures of its owner or of the demo community', async () => {
-  const path = 'quon-audit-test/ui/2026-05/hers.jpg';
+  const path = 'quon-audit-test/ui/2026-05/from-anna.jpg';
   await upload(anna, path, await picture());
   const { updateAlbum } = server.call(User, ben.token);
   for (const reference of [
     path,
-    'https://cdn.quon.test/ui/2026-05/hers.jpg',
+    'https://cdn.quon.test/ui/2026-05/from-anna.jpg',
     'https://cdn.quon.test/%',
     `seed/../../data/objects/${path}`,
   ]) {
@@ -255,23 +255,24 @@ test('a snap can be opened by its receiver only, and by nobody after it was seen
 
 test('deleting an account also deletes its photos', async () => {
   const leaver = server.person();
-  await upload(leaver, 'quon-audit-test/ui/2026-05/his.jpg', await picture());
+  await upload(leaver, 'quon-audit-test/ui/2026-05/from-ben.jpg', await picture());
   await server.control('review', {
     kind: 'picture',
-    id: 'quon-audit-test/ui/2026-05/his.jpg',
+    id: 'quon-audit-test/ui/2026-05/from-ben.jpg',
     approved: true,
   });
-  const address = 'https://cdn.quon.test/ui/2026-05/his.jpg';
+  const address = 'https://cdn.quon.test/ui/2026-05/from-ben.jpg';
   expect((await get(address)).status).toBe(200);
   await server.call(User, leaver.token).deregister({});
   expect((await get(address)).status).toBe(404);
 });
 
 test('an SVG file can’t include another user’s picture', async () => {
-  await upload(anna, 'quon-im/media/hers.jpg', await picture());
-  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><image href="hers.jpg"/></svg>';
-  await upload(ben, 'quon-im/media/his.jpg', Buffer.from(svg));
-  const request = { bucketName: 'quon-im', objectKey: 'media/his.jpg', width: 300 };
+  await upload(anna, 'quon-im/media/from-anna.jpg', await picture());
+  const svg =
+    '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><image href="from-anna.jpg"/></svg>';
+  await upload(ben, 'quon-im/media/from-ben.jpg', Buffer.from(svg));
+  const request = { bucketName: 'quon-im', objectKey: 'media/from-ben.jpg', width: 300 };
   const { signedUrl } = await server.call(Oss, ben.token).getSignedURL(request);
   expect((await get(signedUrl)).status).toBe(415);
 });

@@ -10,6 +10,7 @@ import {
   lineKinds,
   type Point,
   parksPerUnit,
+  RIVER_DISTANCE,
   riverAt,
 } from './streets';
 
@@ -49,81 +50,97 @@ type Grid = ReturnType<typeof gridOf>;
 const nameOf = (names: Record<Language, string>[], a: number, b: number, language: Language) =>
   names[Math.floor(chance(a, b) * names.length)]![language];
 
-function streetLabels(kind: LineKind, { area, at, isTown, unit }: Grid, language: Language): PlaceLabel[] {
+function streetLabels(
+  kind: LineKind,
+  { area, at, isTown, pixelsPerUnit }: Grid,
+  language: Language,
+): PlaceLabel[] {
   const { perUnit, exists } = lineKinds[kind];
-  const block = unit / perUnit;
-  if (block < 256) return [];
-  const gap = 1 / perUnit;
-  const perBlock = Math.max(1, Math.round(block / NAME_DISTANCE));
-  const every = Math.max(1, Math.round(NAME_DISTANCE / block));
+  // A block is the stretch of a street between two crossings, here in units of the grid.
+  const block = 1 / perUnit;
+  const blockPixels = block * pixelsPerUnit;
+  if (blockPixels < 256) return [];
+  const labelsPerBlock = Math.max(1, Math.round(blockPixels / NAME_DISTANCE));
+  const blocksPerLabel = Math.max(1, Math.round(NAME_DISTANCE / blockPixels));
   // Labels are centred between two lanes if there is enough room for a name, and otherwise between two streets.
-  const crossings = unit / 16 < 128 ? 4 : 16;
-  const free = (t: number) => (Math.floor(t * crossings) + 0.5) / crossings;
+  const crossingsPerUnit = pixelsPerUnit / 16 < 128 ? 4 : 16;
+  const betweenCrossings = (position: number) =>
+    (Math.floor(position * crossingsPerUnit) + 0.5) / crossingsPerUnit;
   // Every fourth street is also a road, which has its own labels.
   const isWider = (line: number) => kind !== 'roads' && line % 4 === 0;
-  const found: PlaceLabel[] = [];
+  const labels: PlaceLabel[] = [];
   for (const { i, j } of blocksOf(area, perUnit)) {
-    const [a, b] = [i * gap, j * gap];
-    for (let n = 0; n < perBlock; n++) {
-      const t = block > 4 * NAME_DISTANCE ? ((n + 0.5) / perBlock) * gap : free(((n + 0.5) / perBlock) * gap);
-      const along = gap / perBlock / 8;
-      if (!isWider(j) && (i + 2 * j) % every === 0 && exists(a + gap / 3, b, isTown)) {
+    const [a, b] = [i * block, j * block];
+    const hasRowLabel = !isWider(j) && (i + 2 * j) % blocksPerLabel === 0 && exists(a + block / 3, b, isTown);
+    const hasColumnLabel =
+      !isWider(i) && (j + 2 * i + 1) % blocksPerLabel === 0 && exists(a, b + block / 3, isTown);
+    for (let n = 0; n < labelsPerBlock; n++) {
+      const position = ((n + 0.5) / labelsPerBlock) * block;
+      const centre = blockPixels > 4 * NAME_DISTANCE ? position : betweenCrossings(position);
+      const [start, end] = [centre - block / labelsPerBlock / 8, centre + block / labelsPerBlock / 8];
+      if (hasRowLabel) {
         const text = nameOf(placeNames[kind], j, Math.floor(a / UNITS_PER_NAME) + 0.5, language);
-        found.push(labelAlong('street', text, at(a + t - along, b), at(a + t + along, b)));
+        labels.push(labelAlong('street', text, at(a + start, b), at(a + end, b)));
       }
-      if (!isWider(i) && (j + 2 * i + 1) % every === 0 && exists(a, b + gap / 3, isTown)) {
+      if (hasColumnLabel) {
         const text = nameOf(placeNames[kind], i + 0.3, Math.floor(b / UNITS_PER_NAME), language);
-        found.push(labelAlong('street', text, at(a, b + t - along), at(a, b + t + along)));
+        labels.push(labelAlong('street', text, at(a, b + start), at(a, b + end)));
       }
     }
   }
-  return found;
+  return labels;
 }
 
-function riverLabels({ area, at, unit }: Grid, language: Language): PlaceLabel[] {
-  const step = NAME_DISTANCE / unit;
-  const found: PlaceLabel[] = [];
-  for (let river = Math.floor(area.from.x / 3) - 1; river <= area.to.x / 3 + 1; river++) {
+function riverLabels({ area, at, pixelsPerUnit }: Grid, language: Language): PlaceLabel[] {
+  const step = NAME_DISTANCE / pixelsPerUnit;
+  const labels: PlaceLabel[] = [];
+  for (
+    let river = Math.floor(area.from.x / RIVER_DISTANCE) - 1;
+    river <= area.to.x / RIVER_DISTANCE + 1;
+    river++
+  ) {
     for (let n = Math.floor(area.from.y / step); n <= area.to.y / step; n++) {
       const b = (n + 0.5) * step;
       const on = (row: number) => at(riverAt(river, row), row);
       const text = nameOf(placeNames.rivers, river, 0.7, language);
-      found.push(labelAlong('river', text, on(b - step / 20), on(b + step / 20)));
+      labels.push(labelAlong('river', text, on(b - step / 20), on(b + step / 20)));
     }
   }
-  return found;
+  return labels;
 }
 
 /** Labels at regular distances, also in the outskirts: markers of users and places hide the city's centre. */
-function quarterLabels({ area, at, unit }: Grid, language: Language): PlaceLabel[] {
-  const gap = 140 / unit;
+function quarterLabels({ area, at, pixelsPerUnit }: Grid, language: Language): PlaceLabel[] {
+  const gap = 140 / pixelsPerUnit;
   return blocksOf(area, 1 / gap).map(({ i, j }): PlaceLabel => {
-    const { length } = placeNames.quarters;
-    const { [language]: text } = placeNames.quarters[(((i + 3 * j) % length) + length) % length]!;
+    const { [language]: text } = nthName(placeNames.quarters, i + 3 * j)!;
     return { kind: 'quarter', text, size: 12, ...at((i + 0.5) * gap, (j + 0.5) * gap) };
   });
 }
 
 /** Labels of parks, and of some quarters between the streets. */
-function parkAndQuarterLabels({ area, at, isTown, unit }: Grid, language: Language): PlaceLabel[] {
+function parkAndQuarterLabels({ area, at, isTown, pixelsPerUnit }: Grid, language: Language): PlaceLabel[] {
   const gap = 1 / parksPerUnit;
   return blocksOf(area, parksPerUnit).flatMap(({ i, j }): PlaceLabel[] => {
     const [a, b] = [i * gap, j * gap];
     const middle = at(a + gap / 2, b + gap / 2);
     const park = isPark(a, b);
     // Names are used in a fixed order, so that the same name doesn't appear twice in an area.
-    const names = park ? placeNames.parks : placeNames.quarters;
-    const place = (park ? 1 : 0.5) * (i + 5 * j);
-    const text = names[((place % names.length) + names.length) % names.length]?.[language] ?? '';
+    const name = park ? nthName(placeNames.parks, i + 5 * j) : nthName(placeNames.quarters, (i + 5 * j) / 2);
+    const text = name?.[language] ?? '';
     const size = park ? 11.5 : 13;
     const isQuarter =
-      i % 2 === 0 && j % 2 === 0 && unit < 5000 && isTown(a, b) && chance(a + 0.6, b - 0.4) < 0.35;
+      i % 2 === 0 && j % 2 === 0 && pixelsPerUnit < 5000 && isTown(a, b) && chance(a + 0.6, b - 0.4) < 0.35;
     const isWanted = park || isQuarter;
-    return isWanted && textWidth(text, size) < unit * gap * (park ? 1 : 1.4)
+    return isWanted && textWidth(text, size) < pixelsPerUnit * gap * (park ? 1 : 1.4)
       ? [{ kind: park ? 'park' : 'quarter', text, size, ...middle }]
       : [];
   });
 }
+
+/** The name with this index. The names repeat in both directions. */
+const nthName = <Name>(names: Name[], index: number): Name | undefined =>
+  names[((index % names.length) + names.length) % names.length];
 
 function blocksOf({ from, to }: Grid['area'], perUnit: number): { i: number; j: number }[] {
   const [left, top] = [Math.floor(from.x * perUnit) - 1, Math.floor(from.y * perUnit) - 1];

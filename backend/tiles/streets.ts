@@ -80,7 +80,7 @@ export function gridOf(z: number, tileX: number, tileY: number) {
     const { x, y } = distort(a, b);
     return { x: ((x - corner.x) / size) * pixels, y: ((y - corner.y) / size) * pixels };
   };
-  return { area: gridAround(corner, size), at, isTown: townTest(size), unit: pixels / size };
+  return { area: gridAround(corner, size), at, isTown: townTest(size), pixelsPerUnit: pixels / size };
 }
 
 interface Area {
@@ -145,7 +145,7 @@ function gridLines(
 }
 
 /** In units of the grid. */
-const RIVER_DISTANCE = 3;
+export const RIVER_DISTANCE = 3;
 
 /** The centre of a river at the row `b` of the grid. */
 export const riverAt = (river: number, b: number) =>

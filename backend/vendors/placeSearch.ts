@@ -62,17 +62,15 @@ async function searchWorld({ backend, request, response }: HttpRequest): Promise
 }
 
 function find({ clubs }: HttpRequest['backend'], word: string, here: Point, shops: Shops): Place[] {
-  const wanted = foldForSearch(word.trim());
-  const known = clubs.open().filter(({ name }) => wanted && foldForSearch(name).includes(wanted));
+  const query = foldForSearch(word.trim());
   const city = searchCity(word.trim());
-  const around = shopsAround(here, shops).filter(({ name, address }) =>
-    foldForSearch(`${name}${address}`).includes(wanted),
-  );
-  // Without a match, returns a place with the searched name, so that users can always choose something.
-  const made =
-    wanted && around.length === 0 ? [{ ...shopsAround(here, shops)[0]!, name: word.trim() }] : around;
   const cities = city ? [{ ...city, name: nameOf(city, word), address: city.region }] : [];
-  return [...cities, ...known, ...made].slice(0, MAX_RESULTS);
+  const places = clubs.open().filter(({ name }) => query && foldForSearch(name).includes(query));
+  const nearby = shopsAround(here, shops);
+  const matches = nearby.filter(({ name, address }) => foldForSearch(`${name}${address}`).includes(query));
+  // Without a match, returns a shop with the searched name, so that users can always choose something.
+  const invented = matches.length > 0 ? matches : [{ ...nearby[0]!, name: word.trim() }];
+  return [...cities, ...places, ...invented].slice(0, MAX_RESULTS);
 }
 
 /** The city's name in the language of the search. */
@@ -132,10 +130,13 @@ const otherShops: Shops = {
 function shopsAround(here: Point, { kinds, streets, write }: Shops): Place[] {
   const seed = Math.round(here.lat * 100) * 31 + Math.round(here.lng * 100);
   return kinds.map((kind, n) => {
-    const turn = (n * 2.4 + seed) % (2 * Math.PI);
-    const far = 0.0012 * (n + 1);
+    const direction = (n * 2.4 + seed) % (2 * Math.PI);
+    const distance = 0.0012 * (n + 1);
     const street = streets[Math.abs(seed + n * 3) % streets.length]!;
-    const place = { lat: here.lat + Math.sin(turn) * far, lng: here.lng + Math.cos(turn) * far };
+    const place = {
+      lat: here.lat + Math.sin(direction) * distance,
+      lng: here.lng + Math.cos(direction) * distance,
+    };
     return { ...write(street, kind, 8 + ((Math.abs(seed) + n * 37) % 300)), ...place };
   });
 }
