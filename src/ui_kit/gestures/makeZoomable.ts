@@ -1,6 +1,6 @@
 import { addDragListener } from './addDragListener';
 import { addPinchListener } from './addPinchListener';
-import { fittedSize, fullWidthScale, settle, UNZOOMED, type Zoom, zoomBy } from './zoom';
+import { fittedSize, fullWidthScale, limitZoom, UNZOOMED, type Zoom, zoomBy } from './zoom';
 
 const DOUBLE_TAP_MS = 300;
 const DOUBLE_TAP_SCALE = 2;
@@ -16,7 +16,7 @@ export function makeZoomable(
 ): () => void {
   const listeners = new AbortController();
   let zoom: Zoom = UNZOOMED;
-  let held: Zoom = UNZOOMED;
+  let zoomAtDragStart: Zoom = UNZOOMED;
   let lastTap = 0;
   let tapTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -31,34 +31,34 @@ export function makeZoomable(
     const natural = picture?.naturalWidth && { width: picture.naturalWidth, height: picture.naturalHeight };
     return [screen, fittedSize(screen, natural || screen)] as const;
   };
-  const settled = (next: Zoom) => settle(next, ...sizes());
-  const rest = () => show(settled(zoom), '');
-  const fromCentre = (clientX: number, clientY: number) => {
+  const limited = (next: Zoom) => limitZoom(next, ...sizes());
+  const moveWithinLimits = () => show(limited(zoom), '');
+  const relativeToCentre = (clientX: number, clientY: number) => {
     const { left, top, width, height } = box.getBoundingClientRect();
     return [clientX - left - width / 2, clientY - top - height / 2] as const;
   };
 
-  const stopDrags = addDragListener(box, {
+  const removeDragListener = addDragListener(box, {
     begins: ({ x, y }) => {
-      held = zoom;
+      zoomAtDragStart = zoom;
       // At the edge of an enlarged image, the drag is left to the viewer, which shows the next image.
       const further = { ...zoom, x: zoom.x + Math.sign(x) };
-      const isAtEdge = Math.abs(x) > Math.abs(y) && settled(further).x !== further.x;
+      const isAtEdge = Math.abs(x) > Math.abs(y) && limited(further).x !== further.x;
       return zoom.scale > 1 && !isAtEdge;
     },
-    moves: ({ x, y }) => show({ ...held, x: held.x + x, y: held.y + y }),
-    ends: rest,
+    moves: ({ x, y }) => show({ ...zoomAtDragStart, x: zoomAtDragStart.x + x, y: zoomAtDragStart.y + y }),
+    ends: moveWithinLimits,
   });
 
-  const stopPinches = addPinchListener(box, {
+  const removePinchListener = addPinchListener(box, {
     moves: ({ clientX, clientY, factor, movedX, movedY }) => {
       const moved = { ...zoom, x: zoom.x + movedX, y: zoom.y + movedY };
-      show(zoomBy(moved, factor, fromCentre(clientX, clientY), fullWidthScale(...sizes())));
+      show(zoomBy(moved, factor, relativeToCentre(clientX, clientY), fullWidthScale(...sizes())));
     },
-    ends: rest,
+    ends: moveWithinLimits,
   });
 
-  const tap = ({ clientX, clientY, timeStamp }: MouseEvent) => {
+  const onClick = ({ clientX, clientY, timeStamp }: MouseEvent) => {
     const double = timeStamp - lastTap < DOUBLE_TAP_MS;
     lastTap = double ? 0 : timeStamp;
     clearTimeout(tapTimer);
@@ -67,18 +67,18 @@ export function makeZoomable(
       return;
     }
     const wide = fullWidthScale(...sizes());
-    const enlarged = zoomBy(zoom, Math.max(DOUBLE_TAP_SCALE, wide), fromCentre(clientX, clientY), wide);
+    const enlarged = zoomBy(zoom, Math.max(DOUBLE_TAP_SCALE, wide), relativeToCentre(clientX, clientY), wide);
     zoom = zoom.scale > 1 ? UNZOOMED : enlarged;
-    rest();
+    moveWithinLimits();
   };
   // Keep an enlarged image in view when the phone is rotated.
-  const resized = new ResizeObserver(() => zoom.scale > 1 && rest());
+  const resized = new ResizeObserver(() => zoom.scale > 1 && moveWithinLimits());
   resized.observe(box);
-  box.addEventListener('click', tap, { signal: listeners.signal });
+  box.addEventListener('click', onClick, { signal: listeners.signal });
   return () => {
     clearTimeout(tapTimer);
-    stopDrags();
-    stopPinches();
+    removeDragListener();
+    removePinchListener();
     resized.disconnect();
     listeners.abort();
     content.style.transform = '';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { fittedSize, fullWidthScale, settle, UNZOOMED, zoomBy } from './zoom';
+import { fittedSize, fullWidthScale, limitZoom, UNZOOMED, zoomBy } from './zoom';
 
 it('keeps the image point between the fingers in place while zooming', () => {
   const zoomed = zoomBy({ scale: 1.5, x: 20, y: -10 }, 2, [100, 50]);
@@ -15,12 +15,12 @@ it.each([
   ['off centre although it fits into its box', { scale: 2, x: 40, y: -200 }, { scale: 2, x: 40, y: 0 }],
 ])('corrects the zoom after a gesture when the image is %s', (_, zoom, rest) => {
   const box = { width: 300, height: 600 };
-  expect(settle(zoom, box, fittedSize(box, { width: 1200, height: 1000 }))).toEqual(rest);
+  expect(limitZoom(zoom, box, fittedSize(box, { width: 1200, height: 1000 }))).toEqual(rest);
 });
 
 it('lets the user enlarge a long screenshot to three times the width of its box', () => {
   const box = { width: 300, height: 600 };
   const strip = fittedSize(box, { width: 1000, height: 20_000 });
   const enlarged = zoomBy(UNZOOMED, 100, [0, 0], fullWidthScale(box, strip));
-  expect(settle(enlarged, box, strip).scale * strip.width).toBeCloseTo(900);
+  expect(limitZoom(enlarged, box, strip).scale * strip.width).toBeCloseTo(900);
 });

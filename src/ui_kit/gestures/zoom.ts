@@ -10,7 +10,7 @@ export const UNZOOMED: Zoom = { scale: 1, x: 0, y: 0 };
 /** The limit after a gesture, relative to an image that is as wide as its box. */
 const MAX_SCALE = 3;
 /** During a pinch, the scale can go slightly beyond the final limits. */
-const PINCH_LIMITS = { least: 0.5, most: 3.5 };
+const PINCH_LIMITS = { min: 0.5, max: 3.5 };
 
 interface Size {
   width: number;
@@ -27,17 +27,21 @@ export function zoomBy(
   [pointX, pointY]: readonly [number, number],
   fullWidth = 1,
 ): Zoom {
-  const next = Math.min(Math.max(scale * factor, PINCH_LIMITS.least), PINCH_LIMITS.most * fullWidth);
+  const next = Math.min(Math.max(scale * factor, PINCH_LIMITS.min), PINCH_LIMITS.max * fullWidth);
   const grown = next / scale;
   return { scale: next, x: pointX - (pointX - x) * grown, y: pointY - (pointY - y) * grown };
 }
 
 /** Corrects the zoom after a gesture: within the limits, and without gaps at edges that the image could fill. */
-export function settle({ scale, x, y }: Zoom, box: Size, picture: Size): Zoom {
-  const rest = Math.min(Math.max(scale, 1), MAX_SCALE * fullWidthScale(box, picture));
-  const shrunk = rest / scale;
-  const most = (side: keyof Size) => Math.max(0, (rest * picture[side] - box[side]) / 2);
-  return { scale: rest, x: within(x * shrunk, most('width')), y: within(y * shrunk, most('height')) };
+export function limitZoom({ scale, x, y }: Zoom, box: Size, picture: Size): Zoom {
+  const limitedScale = Math.min(Math.max(scale, 1), MAX_SCALE * fullWidthScale(box, picture));
+  const shrunk = limitedScale / scale;
+  const maxOffset = (side: keyof Size) => Math.max(0, (limitedScale * picture[side] - box[side]) / 2);
+  return {
+    scale: limitedScale,
+    x: within(x * shrunk, maxOffset('width')),
+    y: within(y * shrunk, maxOffset('height')),
+  };
 }
 
 /** The size of an image that is scaled to fit into its box. */
@@ -46,4 +50,4 @@ export function fittedSize(box: Size, picture: Size): Size {
   return { width: picture.width * factor, height: picture.height * factor };
 }
 
-const within = (value: number, most: number) => Math.min(Math.max(value, -most), most) || 0;
+const within = (value: number, max: number) => Math.min(Math.max(value, -max), max) || 0;

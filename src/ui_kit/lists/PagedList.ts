@@ -9,7 +9,7 @@ export interface Page<Item, Cursor> {
 }
 
 export interface PagedListOptions<Item, Cursor> {
-  /** Loads the page at a cursor, or the first page. Resolves to undefined on failure, after the user has been told. */
+  /** Loads the page at a cursor, or the first page. Resolves to undefined on failure, after showing an error. */
   load: (cursor: Cursor | undefined) => Promise<Page<Item, Cursor> | undefined>;
   /** Returns the first page of the last visit. It is shown until the new one arrives. */
   cached?: () => Promise<readonly Item[] | undefined> | readonly Item[] | undefined;

@@ -20,7 +20,7 @@ it.each([
   ['\u200b\u2060\u3164\u2800\u202e', true],
   ['❤️', false],
   ['. ', false],
-])('tells whether %j is blank: %s', (text, blank) => {
+])('isBlank(%j) is %s', (text, blank) => {
   expect(isBlank(text)).toBe(blank);
 });
 
