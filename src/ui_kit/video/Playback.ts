@@ -26,7 +26,7 @@ interface PlaybackOptions {
   start?: number;
 }
 
-/** Controls a video element. It outlives the element, which React removes while another page covers the video. */
+/** Controls a video element. React disconnects the element while another page covers it, and connects it again later. */
 export class Playback {
   /** What the user has chosen. The video may still be paused, for example because the app is hidden. */
   shouldPlay = true;

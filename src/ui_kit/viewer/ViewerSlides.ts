@@ -49,7 +49,7 @@ export class ViewerSlides implements ViewerMotion {
       ends: (drag) => this.endDrag(drag),
     });
     this.setOffset(0, 0);
-    // React creates the slides again after another page has covered the viewer.
+    // This also runs when a page that covered the viewer has closed. The viewer is already open then.
     if (!viewer.wasOpened) this.animateOpening();
     viewer.wasOpened = true;
     this.hideThumbnail();
