@@ -1,13 +1,13 @@
 import { SkeletonBox } from './SkeletonBox';
 import styles from './WaterfallSkeleton.module.css';
 
-/** By column, from the top: uneven like the covers that will take their place. */
+/** The heights of the tiles in each column, in design units. They differ, like those of real pictures. */
 const COLUMNS = [
   [180, 200, 200, 180, 200, 240],
   [240, 240, 240, 240, 240, 240],
 ];
 
-/** Two columns of uneven tiles. */
+/** The placeholder for a list of posts in two columns with pictures of different heights. */
 export function WaterfallSkeleton() {
   return (
     <div className={styles.waterfall} aria-busy>

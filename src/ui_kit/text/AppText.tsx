@@ -7,7 +7,7 @@ interface AppTextProps {
   /** In design units. */
   size: number;
   weight?: 'regular' | 'medium' | 'semibold';
-  /** By default the theme's text colour. */
+  /** By default, it is the theme's text colour. */
   color?: string;
   /** A multiple of the font size. */
   lineHeight?: number;
