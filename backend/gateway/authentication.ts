@@ -26,12 +26,17 @@ export function callerOf(context: Pick<HandlerContext, 'values'>): Caller {
   return caller;
 }
 
-/** Reads the headers of a call. Without a valid token, `userId` is 0. */
-export function readCaller(header: Headers, userOf: (token: string) => number | undefined): Caller {
+/** Reads the caller from the headers of a call. Undefined without a valid token. */
+export function readCaller(
+  header: Headers,
+  userOf: (token: string) => number | undefined,
+): Caller | undefined {
   const token = header.get('authorization')?.replace(/^Bearer /, '') ?? '';
+  const userId = token && userOf(token);
+  if (!userId) return undefined;
   const [lat, lng] = ['x-lat', 'x-lng'].map((name) => Number(header.get(name))) as [number, number];
   return {
-    userId: (token && userOf(token)) || 0,
+    userId,
     token,
     language: languageOf(header.get('x-language')),
     position: isPosition({ lat, lng }) ? { lat, lng } : undefined,

@@ -9,6 +9,7 @@ import {
 } from '@connectrpc/connect';
 import { connectNodeAdapter } from '@connectrpc/connect-node';
 import type { Backend } from '../backend';
+import { languageOf } from '../formatting';
 import { type Listener, listen } from '../listen';
 import { nowhere } from '../places/regions';
 import type { Address } from '../settings';
@@ -32,7 +33,13 @@ export async function startGateway(
     connectNodeAdapter({
       routes: (router: ConnectRouter) => registerServices(router, backend),
       contextValues: ({ socket }) => createContextValues().set(addressKey, socket.remoteAddress ?? ''),
-      interceptors: [translateErrors(backend), checkSession(backend, beforeCall), checkFields],
+      interceptors: [
+        identifyCaller(backend),
+        translateErrors,
+        simulateFaults(backend),
+        checkSession(backend, beforeCall),
+        checkFields,
+      ],
       readMaxBytes: MAX_REQUEST_BYTES,
     }),
   );
@@ -49,32 +56,44 @@ export async function startGateway(
   return { port: await listen(server, address), close };
 }
 
+/** Makes the signed-in caller available to `callerOf`. */
+function identifyCaller({ sessions }: Backend): Interceptor {
+  return (next) => (request) => {
+    const caller = readCaller(request.header, (token) => sessions.userOf(token));
+    request.contextValues.set(callerKey, caller);
+    return next(request);
+  };
+}
+
 /** Translates errors into the caller's language. Unexpected errors are logged, and the caller gets a general text. */
-function translateErrors(backend: Backend): Interceptor {
+const translateErrors: Interceptor = (next) => async (request) => {
+  try {
+    return await next(request);
+  } catch (error) {
+    if (error instanceof ConnectError) throw error;
+    const language = languageOf(request.header.get('x-language'));
+    if (error instanceof ApiError) throw new ConnectError(error.textIn(language), error.code);
+    console.error(`${pathOf(request)} failed:`, error);
+    const text = language === 'zh' ? '服务器开小差了，请稍后再试' : 'Something went wrong. Try again later';
+    throw new ConnectError(text, Code.Internal);
+  }
+};
+
+/** Delays calls or makes them fail, as set through the controls. */
+function simulateFaults({ faults }: Backend): Interceptor {
   return (next) => async (request) => {
-    const path = new URL(request.url).pathname;
-    const caller = readCaller(request.header, (token) => backend.sessions.userOf(token));
-    request.contextValues.set(callerKey, caller.userId ? caller : undefined);
-    try {
-      const fault = backend.faults.take(path, caller.userId);
-      if (fault?.delayMs) await wait(fault.delayMs);
-      if (fault?.code) throw new ConnectError(fault.message ?? '', fault.code);
-      return await next(request);
-    } catch (error) {
-      if (error instanceof ConnectError) throw error;
-      if (error instanceof ApiError) throw new ConnectError(error.textIn(caller.language), error.code);
-      console.error(`${path} failed:`, error);
-      const text =
-        caller.language === 'zh' ? '服务器开小差了，请稍后再试' : 'Something went wrong. Try again later';
-      throw new ConnectError(text, Code.Internal);
-    }
+    const caller = request.contextValues.get(callerKey);
+    const fault = faults.take(pathOf(request), caller?.userId ?? 0);
+    if (fault?.delayMs) await wait(fault.delayMs);
+    if (fault?.code) throw new ConnectError(fault.message ?? '', fault.code);
+    return next(request);
   };
 }
 
 /** Rejects calls without a valid session, and calls of banned users. */
 function checkSession(backend: Backend, beforeCall: (caller: Caller) => Promise<void>): Interceptor {
   return (next) => async (request) => {
-    const path = new URL(request.url).pathname;
+    const path = pathOf(request);
     const caller = request.contextValues.get(callerKey);
     if (!publicMethods.test(path)) {
       if (!caller) throw sessionExpired();
@@ -89,15 +108,18 @@ function checkSession(backend: Backend, beforeCall: (caller: Caller) => Promise<
   };
 }
 
+/** Package, service and method of a call, such as "/feed.v1.Post/LikePost". */
+const pathOf = ({ url }: { url: string }) => new URL(url).pathname;
+
 const PRESENCE_INTERVAL = 60_000;
 
 /** Every call proves that the user is online, but an unchanged position is stored only once a minute. */
 function updatePresence({ users, now }: Backend, caller: Caller): void {
   const { userId, language, sendsPosition } = caller;
   const last = users.presence(userId);
-  const here = sendsPosition ? (caller.position ?? nowhere) : undefined;
-  const moved = here && (here.lat !== last?.lat || here.lng !== last.lng);
-  if (moved || language !== last?.language || now() - (last?.at ?? 0) > PRESENCE_INTERVAL) {
-    users.setPresence(userId, now(), here, language);
+  const position = sendsPosition ? (caller.position ?? nowhere) : undefined;
+  const hasMoved = position && (position.lat !== last?.lat || position.lng !== last.lng);
+  if (hasMoved || language !== last?.language || now() - (last?.at ?? 0) > PRESENCE_INTERVAL) {
+    users.setPresence(userId, now(), position, language);
   }
 }

@@ -8,7 +8,7 @@ import type { Language } from '../formatting';
 import { cityAt } from '../places/regions';
 import type { Picture, Post } from '../posts/posts';
 import type { Random } from './random';
-import { answers, snapshots, type Talk, topics } from './topics';
+import { answers, snapshots, type TopicTexts, topics } from './topics';
 
 interface Draft {
   text: string;
@@ -41,7 +41,7 @@ export async function seedPosts(backend: Backend, people: User[], random: Random
 export function fromTopics(): Draft[] {
   return topics.flatMap((topic) =>
     (['zh', 'en'] as const).flatMap((language) => {
-      const { posts, comments }: Talk = topic[language];
+      const { posts, comments }: TopicTexts = topic[language];
       return posts.map(([text, ...pictures]) => ({ text, pictures, language, comments }));
     }),
   );

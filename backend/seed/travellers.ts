@@ -92,16 +92,16 @@ async function populate(backend: Backend, here: { lat: number; lng: number }): P
   const [local, other] = [true, false].map((isLocal) =>
     travellers.filter((person) => (person.language === language) === isLocal),
   ) as [typeof travellers, typeof travellers];
-  const guests = [...random.sample(local, counts.local), ...random.sample(other, counts.other)];
-  const settled = guests.map((person) => {
+  const chosen = [...random.sample(local, counts.local), ...random.sample(other, counts.other)];
+  const created = chosen.map((person) => {
     const phone = `139${backend.store.nextNumber('travellerPhone', 90_000_000)}`;
     const account = { phone, password: 'nobody knows' };
     const user = createPerson(backend, { ...person, city: city.name }, account, near(), random);
     backend.messenger.bots.add(imUidOf(user.id));
     return { user, language: person.language };
   });
-  createPlaces(backend, city, language, near, settled[0]!.user.id);
-  for (const { user, language } of settled) {
+  createPlaces(backend, city, language, near, created[0]!.user.id);
+  for (const { user, language } of created) {
     backend.users.setPresence(user.id, backend.now() - random.below(90) * minute);
     const drafts = fromTopics().filter((draft) => draft.language === language);
     for (const draft of random.sample(drafts, 1 + random.below(3))) {

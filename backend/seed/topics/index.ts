@@ -4,7 +4,7 @@ import { evenings, kitchen, pets } from './home';
 import { gardens, mountains, sea } from './outdoors';
 import type { Topic } from './topic';
 
-export type { TopicTexts as Talk } from './topic';
+export type { TopicTexts } from './topic';
 
 export const topics: Topic[] = [
   mountains,
