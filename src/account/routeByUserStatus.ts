@@ -54,7 +54,7 @@ const PROFILE_TIMEOUT = 2000;
 
 /** Opens a page once the user's newest profile is there, unless the server ends the session on that occasion. */
 export async function openWithProfile({ currentUser }: LoginServices, page: () => RouteName): Promise<void> {
-  navigator.preload(page());
+  navigator.pages.preload(page());
   const refresh = currentUser.refreshCurrentUserIfSet();
   const wait = new Promise((resolve) => setTimeout(resolve, PROFILE_TIMEOUT));
   await (currentUser.hasSession ? Promise.race([refresh, wait]) : refresh);

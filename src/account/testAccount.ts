@@ -87,7 +87,7 @@ export async function startTestAccount(options: TestAccountOptions = {}) {
     },
   });
   const view = () => null;
-  navigator.register(routes.map(({ name }) => ({ name, load: async () => ({ default: view }) })));
+  navigator.pages.register(routes.map(({ name }) => ({ name, load: async () => ({ default: view }) })));
   await navigator.replaceAll('/login_login_main');
   overlay.closeToast();
   app.calls.length = 0;

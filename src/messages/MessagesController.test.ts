@@ -111,7 +111,7 @@ it('ignores what is unread at once, and on the server as soon as that can be rea
 it('turns the privacy switches only for those who may have them, and on the server when they stay', async () => {
   const { profile } = app.services.currentUser;
   await switchesOf(app.services).refresh();
-  navigator.register([{ name: '/me_vip_pop', load: async () => ({ default: () => null }) }]);
+  navigator.pages.register([{ name: '/me_vip_pop', load: async () => ({ default: () => null }) }]);
   messages.turnSecretReading(true);
   await eventually(() => expect(navigator.currentRouteName).toBe('/me_vip_pop'));
   messages.turnOnlyVerified(true);

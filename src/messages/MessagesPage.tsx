@@ -37,7 +37,7 @@ export default observer(function MessagesPage() {
   }, [messages]);
   useEffect(() => {
     requestIdleCallback(() => {
-      for (const page of opened) navigator.preload(page);
+      for (const page of opened) navigator.pages.preload(page);
     });
   }, []);
   return (

@@ -36,13 +36,13 @@ export default observer(function RootPage() {
   useEffect(() => {
     requestIdleCallback(() => {
       // Avatars appear on most screens, and each opens this page.
-      navigator.preload('/user_user_home');
+      navigator.pages.preload('/user_user_home');
       // These placeholders replace pictures that can't be loaded, so they must be available offline.
       prefetchPictures('assets/source/placehold_light.svg', 'assets/source/placehold_dark.svg');
       // Icons load first, all in one request. Otherwise each page would request its own.
       void loadIcons()
         .catch(() => {})
-        .then(navigator.preloadAll)
+        .then(() => navigator.pages.preloadAll())
         .then(() => prefetchScreens())
         // Makes changing the language possible offline.
         .then(texts.preload)

@@ -7,7 +7,7 @@ import { trackLifecycle } from './lifecycle';
 vi.setConfig({ testTimeout: 30_000 });
 
 it('connects the next account after a logout in the background', async () => {
-  navigator.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
+  navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
   const world = await AppWorld.start();
   onTestFinished(() => world.end());
   const ann = world.person('安');

@@ -22,7 +22,7 @@ class SplashController implements PageController {
       routeAfterStart(this.services);
     } else {
       showBarrierDialog(<ConsentSheet />, { barrierDismissible: false, closesOnBack: false });
-      navigator.preload('/login_login_main');
+      navigator.pages.preload('/login_login_main');
     }
   }
 }

@@ -26,7 +26,7 @@ const linked: RouteName[] = [
 ];
 
 beforeEach(async () => {
-  navigator.register([{ name: '/', load }, ...linked.map((name) => ({ name, load }))]);
+  navigator.pages.register([{ name: '/', load }, ...linked.map((name) => ({ name, load }))]);
   await navigator.replaceAll('/');
 });
 

@@ -18,7 +18,7 @@ const visitRecordingHosts = ['user', 'convo'];
 export async function openOutsideLink(text: string, isVip: boolean): Promise<void> {
   const link = parseAppLink(text);
   if (!link) {
-    if (ownPages.test(text) && navigator.hasPage(text)) await openNamedRoute(text as '/me_setting_index');
+    if (ownPages.test(text) && navigator.pages.has(text)) await openNamedRoute(text as '/me_setting_index');
   } else if (link.scheme === 'quonapp' && link.host + link.path !== 'club/create') {
     const revealsVisit = visitRecordingHosts.includes(link.host) && link.query.size > 0;
     if (!revealsVisit || (await confirmVisit())) await openAppLink(link, isVip);

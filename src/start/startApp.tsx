@@ -1,5 +1,5 @@
 import type { Root } from 'react-dom/client';
-import { navigator as pages } from '@/app/navigation/Navigator';
+import { navigator } from '@/app/navigation/Navigator';
 import { createErrorReporter, reportUncaughtErrors } from '@/app/phone/reportErrors';
 import { applySettings } from '@/app/settings/applySettings';
 import { fetchCommonCharacters, prepareChineseFont } from '@/app/theme/chineseFont';
@@ -24,7 +24,7 @@ export async function startApp(screen: Root): Promise<void> {
   const reportError = createErrorReporter(device.crashReporting);
   reportUncaughtErrors(reportError);
   await claimWindow(screen, device);
-  const backButton = new BackButton(() => pages.back());
+  const backButton = new BackButton(() => navigator.back());
   const services = await bootstrapServices({
     device,
     display,
@@ -39,8 +39,8 @@ export async function startApp(screen: Root): Promise<void> {
   });
   applySettings(services.settings);
   device.lifecycle.whileSeen(overlay.onAppVisible);
-  pages.register(routes);
-  await pages.replaceAll('/other_splash');
+  navigator.pages.register(routes);
+  await navigator.replaceAll('/other_splash');
   screen.render(<AppRoot services={services} />);
   requestIdleCallback(() => {
     prepareEmojiFont();

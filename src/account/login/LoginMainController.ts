@@ -37,7 +37,7 @@ export class LoginMainController implements PageController {
     if (this.info) showTipDialog(this.info, { barrierDismissible: false });
     checkAppVersionAtStart(this.services).catch(this.services.reportError);
     noteStarted();
-    navigator.preload('/login_login_mobile');
+    navigator.pages.preload('/login_login_mobile');
     return [...this.vendorAccounts.ready(), this.oneTap.ready()];
   }
 

@@ -19,7 +19,7 @@ it.each([
   [Code.Unimplemented, 'x', 'featureUnavailable'],
   [Code.Unavailable, 'x', undefined],
   [Code.DataLoss, 'x', 'x'],
-])('status %i with "%s" shows %s', (code, message, shown) => {
+])('shows the status %i with the message "%s" to an inactive user as: %s', (code, message, shown) => {
   const app = fakeApi(() => {});
   report(message, code);
   expect(app.toasts).toEqual(shown ? [shown] : []);

@@ -86,7 +86,7 @@ it('updateInfo doesn’t change the private album', async () => {
 it.each([
   ['https://im.example/chat/2024/a%20b.jpg?width=80', 'chat/2024/a%20b.jpg'],
   ['chat/a.jpg', 'chat/a.jpg'],
-])('checks the picture %s by its path', async (imageUrl, objectKey) => {
+])('sends only the path of the picture %s when it has to be checked', async (imageUrl, objectKey) => {
   await ImriskText.checkChatImage({ channelId: 'c', channelType: 5, detectId: 'd', imageUrl });
   expect(requests()).toMatchObject([{ objectKey, channelType: 0 }]);
 });

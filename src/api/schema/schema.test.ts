@@ -48,7 +48,7 @@ it.each([
   ['an explicit false', bytes(UpdateUserSettingReqSchema, { pushLike: false }), '5000'],
   ['an explicit 0', bytes(GetHomepageReqSchema, { sourceId: 1, shadowNumber: 0 }), '08011000'],
   ['a missing optional number', bytes(GetHomepageReqSchema, { sourceId: 1 }), '0801'],
-])('encodes %s', (_, actual, expected) => {
+])('encodes %s as the protocol requires', (_, actual, expected) => {
   expect(actual).toBe(expected);
 });
 

@@ -8,7 +8,7 @@ describe('Navigator', () => {
   let navigator: Navigator;
   beforeEach(() => {
     navigator = new Navigator();
-    navigator.register([
+    navigator.pages.register([
       { name: '/', load },
       { name: '/other_splash', load, animated: false },
       { name: '/other_common_website', load, defaults: { title: '' } },
@@ -217,7 +217,9 @@ describe('Navigator', () => {
 
   it('closes a page whose code can’t be loaded', async () => {
     await navigator.replaceAll('/');
-    navigator.register([{ name: '/other_common_website', load: () => Promise.reject(new Error('offline')) }]);
+    navigator.pages.register([
+      { name: '/other_common_website', load: () => Promise.reject(new Error('offline')) },
+    ]);
     await expect(navigator.openPage('/other_common_website')).rejects.toThrow('offline');
     expect(navigator.currentRouteName).toBe('/');
   });
@@ -228,7 +230,7 @@ describe('Navigator', () => {
       new Promise<Awaited<ReturnType<typeof load>>>((resolve, reject) => {
         finishLoading = (succeeds) => (succeeds ? resolve({ default: view }) : reject(new Error('offline')));
       });
-    navigator.register([{ name: '/', load: slow }]);
+    navigator.pages.register([{ name: '/', load: slow }]);
     navigator.showOpenFailure = vi.fn();
     await navigator.replaceAll('/other_splash');
     for (const succeeds of [true, false]) {

@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableShallow, runInAction } from 'mobx';
 import { Layer, type LayerOptions } from './Layer';
-import type { LoadView, PageDefinition } from './page';
+import { PageRegistry } from './PageRegistry';
+import type { LoadView } from './page';
 import { perCallerRoutes, routeIdArguments } from './routeTable';
 
 export interface PageOptions {
@@ -24,43 +25,12 @@ export class Navigator {
   showOpenFailure: (why: OpenFailure) => void = () => {};
   /** Whether the user may not open this page at the moment. */
   isLocked: (name: string) => boolean = () => false;
-  private pages = new Map<string, PageDefinition>();
-  /** Views whose code has loaded. */
-  private readonly views = new WeakMap<LoadView, LayerOptions['view']>();
+  readonly pages = new PageRegistry();
   /** Counts the calls of `replaceAll`. Only the latest one takes effect. */
   private lastReplacement = 0;
 
   constructor() {
     makeAutoObservable(this, { layers: observableShallow, isLocked: false }, { autoBind: true, deep: false });
-  }
-
-  register(pages: readonly PageDefinition[]) {
-    for (const page of pages) this.pages.set(page.name, page);
-  }
-
-  hasPage(name: string) {
-    return this.pages.has(name);
-  }
-
-  /** Loads a page's code before the user opens it. Errors are ignored here, because opening the page reports them. */
-  preload(name: string) {
-    this.load(this.pages.get(name)!.load).catch(() => {});
-  }
-
-  /**
-   * Loads the code of all pages while the browser is idle. Pages then open immediately, even offline or after a newer
-   * version of the app has replaced the files on the host.
-   */
-  async preloadAll(): Promise<void> {
-    for (const { load } of this.pages.values()) {
-      if (this.views.has(load)) continue;
-      await new Promise((resolve) => requestIdleCallback(resolve));
-      try {
-        await this.load(load);
-      } catch {
-        return;
-      }
-    }
   }
 
   get openLayers(): Layer[] {
@@ -76,7 +46,8 @@ export class Navigator {
   }
 
   /**
-   * An open layer can only be closed by its own buttons, for example a forced update. Nothing else may open above it.
+   * True while a layer is open that only its own buttons can close, such as a forced update. Nothing else may open
+   * above it.
    */
   get isBlocked(): boolean {
     return this.openLayers.some(({ requiresAnswer }) => requiresAnswer);
@@ -100,7 +71,6 @@ export class Navigator {
     { replaceCurrent = false }: PageOptions = {},
   ): Promise<unknown> {
     const page = this.pages.get(name);
-    if (!page) throw new Error(`No page is registered as ${name}`);
     if (this.isLocked(name)) {
       this.showOpenFailure('locked');
       return undefined;
@@ -124,10 +94,10 @@ export class Navigator {
   /** Opens the layer immediately and loads its view afterwards, so that a second tap can't open another layer. */
   async openLazy(options: LayerOptions, load: LoadView): Promise<unknown> {
     // A view whose code has loaded before renders immediately.
-    const { layer, result } = this.push({ ...options, view: this.views.get(load) });
+    const { layer, result } = this.push({ ...options, view: this.pages.loadedView(load) });
     if (layer.view) return result;
     try {
-      const view = await this.load(load);
+      const view = await this.pages.loadView(load);
       runInAction(() => {
         layer.view = view;
       });
@@ -164,10 +134,9 @@ export class Navigator {
    */
   async replaceAll(name: string, props: Record<string, unknown> = {}): Promise<void> {
     const page = this.pages.get(name);
-    if (!page) throw new Error(`No page is registered as ${name}`);
     const replacement = ++this.lastReplacement;
     // The old page stays visible until the new page's code has loaded.
-    const view = await this.load(page.load).catch((error) => {
+    const view = await this.pages.loadView(page.load).catch((error) => {
       if (replacement === this.lastReplacement) this.showOpenFailure('replaceFailed');
       throw error;
     });
@@ -182,8 +151,7 @@ export class Navigator {
     const animated = visiblePage !== undefined && visiblePage.name !== '/other_splash';
     const { layer } = this.push({ ...options, animated });
     for (const other of old) this.close(other);
-    // The new page slides in above the visible page. All other layers are removed now: they aren't rendered, so no
-    // exit animation would remove them later.
+    // The visible page stays until the new page has covered it. All other layers disappear immediately.
     this.layers = animated ? [visiblePage, layer] : [layer];
   }
 
@@ -258,12 +226,6 @@ export class Navigator {
       this.close(other);
       if (index < visiblePageIndex) this.removeLayer(other);
     }
-  }
-
-  private async load(load: LoadView) {
-    const { default: view } = await load();
-    this.views.set(load, view);
-    return view;
   }
 
   private push(options: LayerOptions) {

@@ -11,7 +11,7 @@ export async function openNamedRoute<Name extends RouteName>(
   name: Name,
   ...[args, options]: Rest<Name>
 ): Promise<RouteResult<Name> | undefined> {
-  if (!navigator.hasPage(name)) {
+  if (!navigator.pages.has(name)) {
     navigator.showOpenFailure('notFound');
     return undefined;
   }

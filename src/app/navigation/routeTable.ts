@@ -128,9 +128,6 @@ type NoArguments = Record<string, never>;
 
 type PostArguments = {
   postId?: number;
-  /** Which open user or place page shows the post too. */
-  userTag?: string;
-  clubTag?: string;
   /** The comment to scroll to. */
   commentId?: number;
 };

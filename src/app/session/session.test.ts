@@ -26,7 +26,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'Date'] });
   // Throttled API calls can start once in 3 s, so each test starts much later than the one before.
   vi.advanceTimersByTime(++testCount * 60_000);
-  navigator.register([login, root]);
+  navigator.pages.register([login, root]);
   await navigator.replaceAll('/');
 });
 afterEach(() => {

@@ -45,6 +45,7 @@ export interface SubmissionKind<Input = unknown, Result = unknown> {
 interface Attempt {
   readonly name: string;
   readonly input: unknown;
+  /** When the input was first sent, in milliseconds since 1970. */
   readonly since: number;
   /** The user was told that the submission failed and has the input back. Only the user can send it again. */
   readonly needsManualRetry?: true;
@@ -147,18 +148,27 @@ export class Submissions {
       if (result !== undefined) void this.checkUnconfirmed(kind);
       return await this.settle(kind, attempt, result);
     } catch (error) {
-      const isUnanswered = error instanceof ConnectError;
-      if (this.signal.aborted || (isUnanswered && error.code === Code.Unauthenticated)) return undefined;
+      if (this.signal.aborted) return undefined;
+      if (error instanceof ConnectError) {
+        await this.onNoReply(kind, attempt, error);
+        return undefined;
+      }
       await kind.rollback?.(this.services, input);
-      if (isUnanswered) this.put({ ...attempt, needsManualRetry: true });
-      else this.forget(kind, input);
-      if (!isUnanswered) throw error;
-      if (kind.onUnconfirmed) await kind.onUnconfirmed(this.services, input);
-      else reportRpcError(error, true);
-      return undefined;
+      this.forget(kind, input);
+      throw error;
     }
   }
 
+  private async onNoReply(kind: SubmissionKind, attempt: Attempt, error: ConnectError): Promise<void> {
+    // The session has expired. The submission stays pending until the account's next login.
+    if (error.code === Code.Unauthenticated) return;
+    await kind.rollback?.(this.services, attempt.input);
+    this.put({ ...attempt, needsManualRetry: true });
+    if (kind.onUnconfirmed) await kind.onUnconfirmed(this.services, attempt.input);
+    else reportRpcError(error, true);
+  }
+
+  /** Sends the input up to two times. Before sending it again, checks whether an earlier attempt has arrived. */
   private async sendIfMissing<Input, Result>(
     kind: SubmissionKind<Input, Result>,
     { input, since }: { input: Input; since: number },

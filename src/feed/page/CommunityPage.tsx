@@ -18,7 +18,7 @@ export default observer(function CommunityPage() {
   const community = usePageController((services) => new CommunityController(services));
   useStatusBarTone('theme');
   useEffect(() => {
-    requestIdleCallback(() => navigator.preload('/community_post_image'));
+    requestIdleCallback(() => navigator.pages.preload('/community_post_image'));
   }, []);
   const { currentTab, listStyle } = community;
   return (

@@ -14,7 +14,7 @@ vi.setConfig({ testTimeout: 30_000 });
 
 beforeEach(async () => {
   const load = async () => ({ default: () => null });
-  navigator.register([
+  navigator.pages.register([
     { name: '/', load },
     { name: '/convo_convo_person', load },
     { name: '/convo_message_admin', load },

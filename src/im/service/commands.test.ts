@@ -21,7 +21,7 @@ let ben: Person;
 vi.setConfig({ testTimeout: 30_000 });
 
 beforeEach(async () => {
-  navigator.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
+  navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
   world = await AppWorld.start();
   ann = world.person('安');
   ben = world.person('本');

@@ -21,7 +21,7 @@ const unread = () => eventually(() => expect(app.im.totalUnread).toBeGreaterThan
 
 /** Ann logs in on a new phone. The server has written its answer to the first sync, and the phone waits for it. */
 beforeEach(async () => {
-  navigator.register([{ name: '/', load: async () => ({ default: () => null }) }]);
+  navigator.pages.register([{ name: '/', load: async () => ({ default: () => null }) }]);
   await navigator.replaceAll('/');
   world = await AppWorld.start();
   ann = world.person('安');

@@ -18,7 +18,7 @@ const pages: RouteName[] = [
 ];
 
 beforeEach(async () => {
-  navigator.register(pages.map((name) => ({ name, load })));
+  navigator.pages.register(pages.map((name) => ({ name, load })));
   await navigator.replaceAll('/');
 });
 

@@ -41,7 +41,7 @@ export default observer(function MePage() {
   useAutoRetry(home.hasFailed, home.load);
   useEffect(() => {
     me.scrollToTop = () => scroller.current?.scrollTo({ top: 0, behavior: 'smooth' });
-    requestIdleCallback(() => navigator.preload('/me_friend_list'));
+    requestIdleCallback(() => navigator.pages.preload('/me_friend_list'));
   }, [me]);
   return (
     <CoverPage

@@ -20,7 +20,7 @@ const language = params.get('language') === 'en' ? 'en' : 'zh';
 await Promise.all([texts.use(language), prepareChineseFont(), prepareEmojiFont()]);
 
 new BackButton(() => navigator.back());
-navigator.register([page('/dev_gallery', () => import('./GalleryPage'))]);
+navigator.pages.register([page('/dev_gallery', () => import('./GalleryPage'))]);
 void navigator.replaceAll('/dev_gallery');
 
 /** The few services that the UI kit uses. */
