@@ -55,8 +55,9 @@ export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply
       const caller = callerOf(context);
       const inComments = [...posts.comments.values()].filter(isAbout(caller)).flatMap((comment) => {
         const post = posts.all.get(comment.postId);
-        const stands = post && seesActivityOf(backend, post.author, comment.author);
-        return stands ? [{ from: comment.author, at: comment.at, post, comment }] : [];
+        // Under a deleted post, nobody can like or answer the comment.
+        const isOpen = post && isThere(post) && seesActivityOf(backend, post.author, comment.author);
+        return isOpen ? [{ from: comment.author, at: comment.at, post, comment }] : [];
       });
       const inPosts = [...posts.all.values()]
         .filter((post) => isNamed(caller, post) && maySee(backend, caller.userId, post))
@@ -88,7 +89,7 @@ interface Activity {
   comment: Comment | undefined;
 }
 
-/** What others did, but for posts that he may not see by now. What was said under a deleted one stays. */
+/** Leaves out the user's own activities, and those about posts that they may no longer see. Likes of deleted posts stay. */
 const isFromOthers =
   (backend: Backend, userId: number) =>
   ({ from, post }: Activity) =>

@@ -8,13 +8,14 @@ import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
+import { commentStoreOf } from '@/post/comments/Comment';
 import { openFastReply } from '@/post/reply/openFastReply';
 import { NoticeList } from './NoticeList';
 
-/** What others wrote under the user's posts and comments, or with his name in it. Each can be liked and answered. */
+/** Replies to the user's posts and comments, and mentions of the user. Each can be liked and answered. */
 export class Replies implements PageController {
   readonly notices: NoticeList<SdReply>;
-  /** What the user has liked since, or not any more, by `subjectOf`. */
+  /** Likes that the user has added or removed since the list was loaded, by `subjectOf`. */
   private readonly likes = observable.map<string, boolean>();
   private readonly posts: PostStore;
   private readonly mutationQueue: MutationQueue;
@@ -25,22 +26,31 @@ export class Replies implements PageController {
       peopleOf(services),
       (last = 0) => SnsReply.getReplyList(last),
       ({ list, last }, _, requestedAt) => ({
-        items: list.map((reply) => ({ ...reply, isLiking: this.asChosen(reply, requestedAt) })),
+        items: list.map((reply) => ({ ...reply, isLiking: this.reconcileLike(reply, requestedAt) })),
         nextCursor: last || undefined,
       }),
     );
-    this.notices = new NoticeList(services, 'pushReply', { ...pages, key: replyKey });
     this.posts = postStoreOf(services);
+    const comments = commentStoreOf(services);
+    const isDeleted = ({ postId, commentId }: SdReply) =>
+      comments.get(commentId)?.isGone || this.posts.isHidden(postId);
+    this.notices = new NoticeList(services, 'pushReply', {
+      ...pages,
+      key: replyKey,
+      select: (replies) => pages.select(replies).filter((reply) => !isDeleted(reply)),
+    });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Disposer[] {
-    const note = (reply: Partial<SdReply>, like: boolean) =>
+    const recordLike = (reply: Partial<SdReply>, like: boolean) =>
       runInAction(() => this.likes.set(subjectOf(reply), like));
     return [
       ...this.notices.ready(),
-      this.mutationQueue.subscribe('like', (postId, like) => note({ postId }, like)),
-      this.mutationQueue.subscribe('commentLike', (commentId, like) => note({ commentId }, like)),
+      this.mutationQueue.subscribe('like', (postId, like) => recordLike({ postId }, like)),
+      this.mutationQueue.subscribe('commentLike', (commentId, like) => recordLike({ commentId }, like)),
+      // The server deletes the replies to a deleted comment, too.
+      this.mutationQueue.onSettled('commentDeletion', this.notices.list.refetchLoaded),
     ];
   }
 
@@ -59,8 +69,8 @@ export class Replies implements PageController {
     void this.mutationQueue.mutate(commentId ? 'commentLike' : 'like', commentId || postId, true, false);
   }
 
-  /** The user may have liked it since the server was asked, or since the phone kept the list. */
-  private asChosen({ postId, commentId, isLiking }: SdReply, requestedAt: number): boolean {
+  /** The user may have liked the reply after the list was requested or cached. */
+  private reconcileLike({ postId, commentId, isLiking }: SdReply, requestedAt: number): boolean {
     return commentId
       ? this.mutationQueue.reconcile('commentLike', commentId, isLiking, requestedAt)
       : this.mutationQueue.reconcile('like', postId, isLiking, requestedAt);

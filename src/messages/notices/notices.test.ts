@@ -5,10 +5,13 @@ import type { PageController } from '@/app/navigation/Layer';
 import { openController } from '@/app/navigation/testPage';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { texts } from '@/app/texts/texts';
+import { postStoreOf } from '@/feed/store/postStoreOf';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { previewText } from '@/im/service/previews';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { MeVisitors } from '@/me/visitors/MeVisitors';
+import { commentStoreOf } from '@/post/comments/Comment';
+import { PostComments } from '@/post/comments/PostComments';
 import { follow } from '../../../backend/people/follow';
 import { likePost } from '../../../backend/posts/likePost';
 import { Visitors } from '../visitors/Visitors';
@@ -223,4 +226,32 @@ it('a reply that was liked stays so on the next visit, before the server is aske
   app.network.fault = 'offline';
   const next = open(new Replies(app.services));
   await eventually(() => expect(isLiked(next)).toEqual([true]));
+});
+
+it('removes the notices about a post or comment as soon as the user deletes it', async () => {
+  const ben = world.person('本');
+  const publish = async (content: string) => {
+    const { postId } = await world.call(Post, ann).publish({ content });
+    world.backend.reviews.decide('post', String(postId), true);
+    return postId;
+  };
+  const [sunset, question] = [await publish('日落'), await publish('有人吗')];
+  for (const postId of [sunset, question]) await world.call(Comment, ben).publish({ postId, content: '在' });
+  const { commentId } = await world.call(Comment, ann).publish({ postId: question, content: '谁' });
+  await world.call(Comment, ben).publish({ postId: question, replyId: commentId, content: '我' });
+  await world.call(Comment, ben).likeComment({ commentId });
+
+  const [replies, received] = [open(new Replies(app.services)).notices, open(likes(app.services))];
+  const shown = () => [replies, received].map(({ list }) => list.items.map(({ content }) => content));
+  await eventually(() => expect(shown()).toEqual([['我', '在', '在'], ['谁']]));
+  const comments = new PostComments(app.services, question);
+  await comments.start();
+
+  const deletingPost = postStoreOf(app.services).delete(sunset);
+  expect(shown()).toEqual([['我', '在'], ['谁']]);
+  const deletingComment = comments.remove(commentStoreOf(app.services).get(commentId)!);
+  expect(shown()[1]).toEqual([]);
+  await Promise.all([deletingPost, deletingComment]);
+  await eventually(() => expect(shown()).toEqual([['在'], []]));
+  comments.close();
 });
