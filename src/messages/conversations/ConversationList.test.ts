@@ -193,6 +193,18 @@ describe('a deleted conversation', () => {
     expect(messages.map(({ body }) => (body as TextContent).text)).toEqual(['second']);
   });
 
+  it('comes back without its draft when a new message arrives', async () => {
+    const app = await world.startApp(ann);
+    const list = await listOf(app);
+    world.say(ben, ann, 'first');
+    await eventually(() => expect(list.keys).toHaveLength(1));
+    await app.im.channels.updateChannelExtra(channelOf(ben), { draftText: 'half a', draftQuote: 'quoted' });
+    await list.delete(channelOf(ben));
+    world.say(ben, ann, 'second');
+    await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'second', 1]]));
+    expect(rowOf(list, ben)!.channel.extra).toBeNull();
+  });
+
   it('leaves what was written while the phone had no network', async () => {
     const app = await world.startApp(ann);
     const list = await listOf(app);

@@ -126,8 +126,8 @@ export class ConversationList {
   }
 
   /**
-   * Takes the conversation away with its messages, on this phone at once and on the others as soon as there is a
-   * network. Its next message brings it back.
+   * Deletes the conversation with its messages and its draft. The user's other devices delete it as soon as this one is
+   * online. A new message brings the conversation back.
    */
   async delete(channel: ChannelKey, hasLeft?: Promise<unknown>): Promise<void> {
     const { im, services } = this;
@@ -141,6 +141,7 @@ export class ConversationList {
       // Somebody may have written meanwhile.
       newestSeq() === newest && im.conversations.deleteConversation(channel),
       im.messages.clearChannelMessages(channel, newest),
+      im.channels.updateChannelExtra(channel, { draftText: null, draftQuote: null }),
     ]);
   }
 
