@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, controlList, disturb, gateway, newUser } from './support/backEnd';
+import { drag } from './support/drag';
 import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
 import { expectSeen } from './support/seen';
@@ -178,6 +179,23 @@ it('a visit shows on the other phone, and an incognito one without a name', asyn
       return seen;
     })
     .toMatch(/对方已开启无痕访问/);
+});
+
+it('collapses the header of the Me page completely or not at all', async () => {
+  const { page } = await signedInPhone({}, await newUser());
+  const me = await openMe(page);
+  const contentTop = async () => Math.round((await me.locator('main').boundingBox())!.y);
+  const expanded = await contentTop();
+  const bar = (await me.getByRole('button', { name: '分享' }).boundingBox())!;
+  for (const [distance, expected] of [
+    [40, expanded],
+    [90, bar.height],
+  ] as const) {
+    await drag(page, [180, 600], [180, 600 - distance], {
+      halfway: () => expect.poll(contentTop).not.toBe(expanded),
+    });
+    await expect.poll(contentTop).toBe(expected);
+  }
 });
 
 it('whoever turns his phone at the top of his own page stays there', async () => {

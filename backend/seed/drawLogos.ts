@@ -1,4 +1,4 @@
-/** Draws a logo for each place in places.tsv that has none yet. Run it with `npx tsx backend/seed/drawLogos.ts`. */
+/** Draws the missing logos of the places in places.tsv and of the health check. Run it with `npx tsx backend/seed/drawLogos.ts`. */
 import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import sharp from 'sharp';
@@ -19,11 +19,16 @@ const colours = [
   ['#4fb3c9', '#1d7590', '#ffffff'],
 ];
 
+const logos = [
+  ...places.map(({ slug, icon }, index) => ({ slug, icon, colour: colours[(index * 3) % colours.length]! })),
+  { slug: 'health-check', icon: 'heartbeat', colour: ['#3ecf9b', '#12a07a', '#ffffff'] },
+];
+
 mkdirSync(folder, { recursive: true });
-for (const [n, { slug, icon }] of places.entries()) {
+for (const { slug, icon, colour } of logos) {
   const file = `${folder}${slug}.jpg`;
   if (existsSync(file)) continue;
-  const [from, to, front] = colours[(n * 3) % colours.length]!;
+  const [from, to, front] = colour;
   const glyph = readFileSync(new URL(`${icon}-fill.svg`, icons), 'utf8').replace(
     '<svg ',
     `<svg x="68" y="68" width="164" height="164" color="${front}" `,

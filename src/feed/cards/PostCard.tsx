@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
-import { relativeTimeText } from '@/app/timeLabels';
+import { ageOf, relativeTimeText } from '@/app/timeLabels';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { openPostMoreSheet } from '../more/openPostMoreSheet';
@@ -16,15 +16,14 @@ import { useLikeBursts } from './useLikeBursts';
 
 export interface PostCardProps {
   postId: number;
-  /** Where a like is taken back on the post's own page only, a tap on a given one opens that page. */
+  /** Whether a tap on a given like opens the post's page, where it can be removed, instead of removing it here. */
   keepsLikes?: boolean;
-  /** Whom the page itself offers to follow. */
+  /** The user whom the page itself offers to follow. Their posts show no Follow button. */
   followedAbove?: number;
-  /** On the user's own page the day stands in his place. */
+  /** On the user's own page, the date replaces the author. */
   byDay?: boolean;
 }
 
-/** One post in a list, with everything that can be done about it. */
 export const PostCard = observer(function PostCard(props: PostCardProps) {
   const { postId, keepsLikes = false, followedAbove, byDay = false } = props;
   const posts = usePostStore();
@@ -39,17 +38,11 @@ export const PostCard = observer(function PostCard(props: PostCardProps) {
     <article className={styles.card} data-card data-testid={`list_post_${postId}`}>
       <button type="button" className={styles.open} aria-label={post.content || t('posts')} onClick={open} />
       <div className={styles.face}>
-        {forward && (
-          <ForwardLine
-            entry={entry}
-            userId={byDay ? post.authorId : forward.forwarderId}
-            isHidden={verdict !== 'ok'}
-          />
-        )}
+        {forward && <ForwardLine entry={entry} namesAuthor={byDay} isHidden={verdict !== 'ok'} />}
         <div className={styles.post} data-by-day={byDay}>
           {byDay ? (
-            <time className={styles.day} data-ago={releaseTime.endsWith('前')}>
-              {inShortLines(releaseTime)}
+            <time className={styles.day} data-small={ageOf(releaseTime) !== undefined}>
+              {shortenDate(releaseTime)}
             </time>
           ) : (
             <AuthorAvatar userId={post.authorId} size={35} sealed />
@@ -76,27 +69,32 @@ export const PostCard = observer(function PostCard(props: PostCardProps) {
   );
 });
 
-/** What would be too wide stands below: "05-20" above its year, "3 days" above "ago". */
-const inShortLines = (time: string) =>
-  time.replace(/^(\d{4})-(\d+-\d+).*/, '$2 $1').replace(/ (\S+)$/, '\n$1');
+/** Fits a date into the narrow date column: the year goes on a second line, and "3 min ago" becomes "3 min". */
+const shortenDate = (time: string) =>
+  time
+    .replace(/^(\d{4})-(\d+-\d+).*/, '$2 $1')
+    .replace(/ (\d{4})$/, '\n$1')
+    .replace(/ ago$/, '');
 
 interface ForwardLineProps {
   entry: PostEntry;
-  /** Who forwarded the post, or on his own page whose post it was. */
-  userId: number;
+  /** Names the post's author instead of the user who forwarded it: "Forwarded Ann" instead of "Ann Forwarded". */
+  namesAuthor: boolean;
   isHidden: boolean;
 }
 
-/** Of a post that is hidden by now, whoever forwarded it can still delete his forward. */
-const ForwardLine = observer(function ForwardLine({ entry, userId, isHidden }: ForwardLineProps) {
+/** If the forwarded post is hidden, this line has the only menu with which users can delete their forward. */
+const ForwardLine = observer(function ForwardLine({ entry, namesAuthor, isHidden }: ForwardLineProps) {
   const posts = usePostStore();
   const { forwarderId } = entry.forward!;
+  const userId = namesAuthor ? entry.post.authorId : forwarderId;
   return (
     <div className={styles.forward}>
       <Icon name="assets/images/post_forward_15.svg" width={15} />
+      {namesAuthor && t('forwarded')}
       <AuthorAvatar userId={userId} size={19} sealed />
       <AuthorName className={styles.forwarder} userId={userId} badgeHeight={11} maxWidth={160} seal={false} />
-      {t('forwarded')}
+      {!namesAuthor && t('forwarded')}
       {isHidden && posts.people.get(forwarderId).isSelf && (
         <Pressable className={styles.forwardMore} label={t('more')} onClick={() => openPostMoreSheet(entry)}>
           <Icon name="assets/images/icon_more_18.svg" width={18} />

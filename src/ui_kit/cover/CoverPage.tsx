@@ -8,8 +8,10 @@ import { type BarAction, back, CoverBarButton, more } from './CoverBarButton';
 import styles from './CoverPage.module.css';
 import { usePullDown } from './usePullDown';
 
-/** In design units: over this way the bar's ground appears. */
-const BAR_APPEARS = 140;
+/** In design units: the bar becomes opaque while the page scrolls this far, or until a lower head has left the screen. */
+const BAR_FADE_DISTANCE = 140;
+/** In design units: the rounded top of the content covers this much of the head. */
+const HEAD_OVERLAP = 14;
 /** In design units: of a head that is lower, so little text lies on the cover that it can stay bright. */
 const LOW = 150;
 /** From here on the bar has the page's colours. */
@@ -61,8 +63,9 @@ export function CoverPage(props: CoverPageProps) {
   useBackHandler(isOpen ? () => onOpenChange(false) : undefined);
   usePullDown(scroller, content, () => onOpenChange(true));
 
-  const follow = ({ currentTarget }: UIEvent<HTMLElement>) => {
-    const share = Math.min(currentTarget.scrollTop / (BAR_APPEARS * pixelsPerUnit(currentTarget)), 1);
+  const barFadeDistance = Math.min(BAR_FADE_DISTANCE, headHeight - HEAD_OVERLAP);
+  const updateBar = ({ currentTarget }: UIEvent<HTMLElement>) => {
+    const share = Math.min(currentTarget.scrollTop / (barFadeDistance * pixelsPerUnit(currentTarget)), 1);
     page.current!.style.setProperty('--scrolled', share.toFixed(3));
     setSolid(share > SOLID);
   };
@@ -86,8 +89,8 @@ export function CoverPage(props: CoverPageProps) {
       </button>
       {isOpen && <div className={styles.panel}>{panel}</div>}
       <div className={styles.layer} inert={isOpen}>
-        <div ref={scroller} className={styles.scroller} data-scroller onScroll={follow}>
-          <div ref={content} className={styles.content}>
+        <div ref={scroller} className={styles.scroller} data-scroller onScroll={updateBar}>
+          <div ref={content} className={styles.content} style={{ '--overlap': w(HEAD_OVERLAP) } as object}>
             {/* biome-ignore lint/a11y: the cover itself is the button for those who can't tap beside the head's parts */}
             <header
               className={styles.head}
