@@ -56,7 +56,7 @@ export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply
       const inComments = [...posts.comments.values()].filter(isAbout(caller)).flatMap((comment) => {
         const post = posts.all.get(comment.postId);
         // Under a deleted post, nobody can like or answer the comment.
-        const isOpen = post && isThere(post) && seesActivityOf(backend, post.author, comment.author);
+        const isOpen = post && isAvailable(post) && seesActivityOf(backend, post.author, comment.author);
         return isOpen ? [{ from: comment.author, at: comment.at, post, comment }] : [];
       });
       const inPosts = [...posts.all.values()]

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
-import { ageOf, relativeTimeText } from '@/app/timeLabels';
+import { parseAgeMs, relativeTimeText } from '@/app/timeLabels';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { openPostMoreSheet } from '../more/openPostMoreSheet';
@@ -41,7 +41,7 @@ export const PostCard = observer(function PostCard(props: PostCardProps) {
         {forward && <ForwardLine entry={entry} namesAuthor={byDay} isHidden={verdict !== 'ok'} />}
         <div className={styles.post} data-by-day={byDay}>
           {byDay ? (
-            <time className={styles.day} data-small={ageOf(releaseTime) !== undefined}>
+            <time className={styles.day} data-small={parseAgeMs(releaseTime) !== undefined}>
               {shortenDate(releaseTime)}
             </time>
           ) : (
