@@ -21,7 +21,7 @@ export function likesReceived(backend: Backend, userId: number): Activity[] {
     const post = posts.all.get(comment.postId);
     return post ? posts.commentLikes.to(comment.id).map(({ from, at }) => ({ from, at, post, comment })) : [];
   });
-  return [...onPosts, ...onComments].filter(isFromOthers(backend, userId));
+  return [...onPosts, ...onComments].filter(isVisibleActivity(backend, userId));
 }
 
 /** Likes of the caller's posts and comments. */
@@ -48,7 +48,7 @@ export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply
   const isAbout = (caller: Caller) => (comment: Comment) =>
     (comment.replyId
       ? posts.comments.get(comment.replyId)?.author === caller.userId
-      : posts.all.get(comment.postId)?.author === caller.userId) || isNamed(caller, comment);
+      : posts.all.get(comment.postId)?.author === caller.userId) || isMentioned(caller, comment);
 
   return {
     getReplyList({ last, size }, context) {
@@ -60,10 +60,10 @@ export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply
         return isOpen ? [{ from: comment.author, at: comment.at, post, comment }] : [];
       });
       const inPosts = [...posts.all.values()]
-        .filter((post) => isNamed(caller, post) && maySee(backend, caller.userId, post))
+        .filter((post) => isMentioned(caller, post) && maySee(backend, caller.userId, post))
         .map((post) => ({ from: post.author, at: post.at, post, comment: undefined }));
       const shown = [...inComments, ...inPosts]
-        .filter(isFromOthers(backend, caller.userId))
+        .filter(isVisibleActivity(backend, caller.userId))
         .sort((a, b) => b.at - a.at);
       const page = pageOf(shown, ({ at }) => at, last, size);
       const readAt = notices.unreadSince(caller.userId, 'reply', last);
@@ -79,7 +79,7 @@ export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply
   };
 }
 
-const isNamed = ({ userId }: Caller, { mentions }: Pick<Post, 'mentions'>) =>
+const isMentioned = ({ userId }: Caller, { mentions }: Pick<Post, 'mentions'>) =>
   Object.values(mentions).includes(userId);
 
 interface Activity {
@@ -90,7 +90,7 @@ interface Activity {
 }
 
 /** Leaves out the user's own activities, and those about posts that they may no longer see. Likes of deleted posts stay. */
-const isFromOthers =
+const isVisibleActivity =
   (backend: Backend, userId: number) =>
   ({ from, post }: Activity) =>
     from !== userId &&
@@ -100,7 +100,7 @@ const isFromOthers =
 function noticeCard(backend: Backend, caller: Caller, { from, at, post, comment }: Activity, readAt: number) {
   const { users, media, now } = backend;
   const cover = post.images[0]?.path ?? post.video?.cover.path ?? '';
-  const isSeen = maySee(backend, caller.userId, post);
+  const isVisible = maySee(backend, caller.userId, post);
   return {
     ...personCard(backend, caller, users.get(from)!),
     postId: post.id,
@@ -108,7 +108,7 @@ function noticeCard(backend: Backend, caller: Caller, { from, at, post, comment 
     commentId: comment?.id ?? 0,
     content: comment?.content ?? post.content,
     commentImage: media.address(comment?.image ?? '', caller.userId, 300),
-    image: isSeen ? media.address(cover, caller.userId, 300) : '',
+    image: isVisible ? media.address(cover, caller.userId, 300) : '',
     time: timeLabel(at, now(), caller.language),
     isUnread: at > readAt,
   };
