@@ -39,8 +39,8 @@ export default observer(function SnapViewer({ options }: { options: SnapViewerOp
     };
   }, [file, snap]);
   const finger = useHold({
-    begins: () => isDrawn && snap.hold(),
-    ends: ({ type }) => (isDrawn || type === 'pointercancel' ? snap.release() : close()),
+    onStart: () => isDrawn && snap.hold(),
+    onEnd: ({ type }) => (isDrawn || type === 'pointercancel' ? snap.release() : close()),
   });
   return (
     <button

@@ -15,13 +15,13 @@ export const HoldToTalk = observer(function HoldToTalk({ voice }: { voice: Voice
   useEffect(() => () => void voice.interrupt(), [voice]);
   const isKey = ({ key }: KeyboardEvent) => key === ' ' || key === 'Enter';
   const finger = useHold({
-    begins: ({ clientY }) => {
+    onStart: ({ clientY }) => {
       start.current = clientY;
       void voice.hold();
     },
-    moves: ({ clientY, currentTarget }) =>
+    onMove: ({ clientY, currentTarget }) =>
       voice.slide(Math.abs(start.current - clientY) / pixelsPerUnit(currentTarget)),
-    ends: ({ type }) => void (type === 'pointerup' ? voice.release() : voice.interrupt()),
+    onEnd: ({ type }) => void (type === 'pointerup' ? voice.release() : voice.interrupt()),
   });
   return (
     <>

@@ -20,8 +20,8 @@ export const CameraView = observer(function CameraView({ camera }: { camera: Cam
   useEffect(
     () =>
       addPinchListener(box.current!, {
-        moves: ({ factor }) => look.zoomTo(look.zoom * factor),
-        takesWheel: true,
+        onMove: ({ factor }) => look.zoomTo(look.zoom * factor),
+        handlesWheel: true,
       }),
     [look],
   );
@@ -30,8 +30,8 @@ export const CameraView = observer(function CameraView({ camera }: { camera: Cam
     const focus = (clientX: number, clientY: number) =>
       look.focusAt(spotIn(view.current!, clientX, clientY, isMirrored));
     const stopTaps = addTapListener(surface, {
-      taps: ({ clientX, clientY }) => focus(clientX, clientY),
-      tapsTwice: () => void switchLens(),
+      onTap: ({ clientX, clientY }) => focus(clientX, clientY),
+      onDoubleTap: () => void switchLens(),
     });
     const stopHolds = addLongPressListener(surface, ({ x, y }) => {
       focus(x, y);

@@ -46,12 +46,12 @@ function Exposure({ look, value }: { look: CameraLook; value: number }) {
     const element = line.current!;
     let from = 0;
     return addDragListener(element, {
-      begins: () => {
+      onStart: () => {
         from = look.exposure;
         return true;
       },
-      moves: ({ y }) => look.setExposure(from - (2 * y) / element.clientHeight),
-      ends: () => {},
+      onMove: ({ y }) => look.setExposure(from - (2 * y) / element.clientHeight),
+      onEnd: () => {},
     });
   }, [look]);
   return (

@@ -15,18 +15,18 @@ export const ShutterButton = observer(function ShutterButton({ camera }: { camer
   const { pressed, recording } = shutter;
   const from = useRef({ y: 0, zoom: 1 });
   const finger = useHold({
-    begins: ({ clientY }) => {
+    onStart: ({ clientY }) => {
       from.current = { y: clientY, zoom: look.zoom };
       shutter.press();
     },
-    moves: ({ clientY, currentTarget }) => {
+    onMove: ({ clientY, currentTarget }) => {
       if (!recording) return;
       const { y, zoom } = from.current;
       const way = (y - clientY) / currentTarget.closest('[data-testid="camera"]')!.clientHeight;
       look.zoomTo(zoom * (1 + ZOOM_WAY * way));
     },
     // A finger that the phone takes away for something else has taken no photo. A video keeps what it has.
-    ends: ({ type }) => (type === 'pointerup' || shutter.recording ? shutter.release() : shutter.reset()),
+    onEnd: ({ type }) => (type === 'pointerup' || shutter.recording ? shutter.release() : shutter.reset()),
   });
   return (
     <Pressable

@@ -48,19 +48,19 @@ export const CropStage = observer(function CropStage({ crop }: { crop: CropContr
 function followFingers(stage: HTMLElement, box: HTMLElement, frame: CropFrame): () => void {
   let last = { x: 0, y: 0 };
   const stopDrags = addDragListener(stage, {
-    begins: () => {
+    onStart: () => {
       last = { x: 0, y: 0 };
       return true;
     },
-    moves: ({ x, y }) => {
+    onMove: ({ x, y }) => {
       frame.move((x - last.x) / box.offsetWidth, (y - last.y) / box.offsetWidth);
       last = { x, y };
     },
-    ends() {},
+    onEnd() {},
   });
   const stopPinches = addPinchListener(stage, {
-    takesWheel: true,
-    moves: ({ clientX, clientY, factor, movedX, movedY }) => {
+    handlesWheel: true,
+    onMove: ({ clientX, clientY, factor, movedX, movedY }) => {
       const { left, top, width, height } = box.getBoundingClientRect();
       frame.move(movedX / width, movedY / width);
       frame.zoomBy(factor, (clientX - left - width / 2) / width, (clientY - top - height / 2) / width);

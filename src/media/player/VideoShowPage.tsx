@@ -32,7 +32,7 @@ export default observer(function VideoShowPage(props: PageProps<'/other_common_v
   const { address, failed } = path && !kept.failed ? kept : streamed;
   const stage = useRef<HTMLDivElement>(null);
   useEffect(
-    () => addTapListener(stage.current!, { taps: playback.toggle, tapsTwice: playback.toggle }),
+    () => addTapListener(stage.current!, { onTap: playback.toggle, onDoubleTap: playback.toggle }),
     [playback],
   );
   useHoldToFastForward(stage, playback);

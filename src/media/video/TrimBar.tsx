@@ -50,12 +50,12 @@ export const TrimBar = observer(function TrimBar({ editor, video }: TrimBarProps
     let handle: 'start' | 'end' | undefined;
     let from = 0;
     return addDragListener(strip, {
-      begins: ({ x }, target) => {
+      onStart: ({ x }, target) => {
         handle = target.closest<HTMLElement>('[data-handle]')?.dataset.handle as typeof handle;
         from = handle ? clip[handle] : video.current!.currentTime;
         return x !== 0;
       },
-      moves: ({ x }) => {
+      onMove: ({ x }) => {
         // What is being cut out stays what the handles say.
         if (editor.processing) return;
         const time = from + (x / strip.clientWidth) * duration;
@@ -63,7 +63,7 @@ export const TrimBar = observer(function TrimBar({ editor, video }: TrimBarProps
         if (handle === 'end') clip.setEnd(time);
         seek(handle ? clip[handle] : Math.min(Math.max(time, clip.start), clip.end));
       },
-      ends: () => {},
+      onEnd: () => {},
     });
   }, [editor, clip, duration, video]);
 

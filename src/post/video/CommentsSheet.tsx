@@ -63,9 +63,9 @@ function place(sheet: HTMLElement, open: number, isHeld = false): void {
 
 function followSheet(sheet: HTMLElement, page: VideoPostController): () => void {
   return addDragListener(sheet, {
-    begins: ({ x, y }, target) => y > Math.abs(x) && !isScrolled(target, sheet),
-    moves: ({ y }) => place(sheet, 1 - Math.max(y, 0) / sheet.offsetHeight, true),
-    ends: ({ y, speedY }) => {
+    onStart: ({ x, y }, target) => y > Math.abs(x) && !isScrolled(target, sheet),
+    onMove: ({ y }) => place(sheet, 1 - Math.max(y, 0) / sheet.offsetHeight, true),
+    onEnd: ({ y, speedY }) => {
       const stays = speedY < FLING_VELOCITY && 1 - y / sheet.offsetHeight >= OPENS;
       if (!stays) page.closeComments();
       // The back button may have closed it under the finger.

@@ -108,8 +108,8 @@ const Stage = observer(function Stage({ page, post }: PageViewProps & { post: Po
   useEffect(
     () =>
       addTapListener(stage.current!, {
-        taps: page.tap,
-        tapsTwice: (event) => page.playback.isPlaying && love.current(event as unknown as MouseEvent),
+        onTap: page.tap,
+        onDoubleTap: (event) => page.playback.isPlaying && love.current(event as unknown as MouseEvent),
       }),
     [page],
   );

@@ -25,8 +25,8 @@ export function usePullDown(
       moveTo(0);
     };
     return addDragListener(view, {
-      begins: ({ x, y }) => view.scrollTop <= 0 && y > Math.abs(x),
-      moves: ({ y }) => {
+      onStart: ({ x, y }) => view.scrollTop <= 0 && y > Math.abs(x),
+      onMove: ({ y }) => {
         if (hasLetGo) return;
         moved.style.transition = 'none';
         moveTo(y * RESISTANCE);
@@ -35,7 +35,7 @@ export function usePullDown(
         rest();
         latest.current();
       },
-      ends: () => {
+      onEnd: () => {
         hasLetGo = false;
         rest();
       },

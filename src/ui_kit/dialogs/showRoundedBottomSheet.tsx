@@ -37,12 +37,12 @@ function addPullToClose(sheet: HTMLElement, layer: Layer) {
     sheet.style.transform = '';
   };
   return addDragListener(sheet, {
-    begins: ({ x, y }, target) => y > Math.abs(x) && !isForContent(target, sheet),
-    moves: ({ y }) => {
+    onStart: ({ x, y }, target) => y > Math.abs(x) && !isForContent(target, sheet),
+    onMove: ({ y }) => {
       sheet.style.transition = 'none';
       sheet.style.transform = `translateY(${Math.max(y, 0)}px)`;
     },
-    ends: ({ y, speedY }) => {
+    onEnd: ({ y, speedY }) => {
       const closes = speedY > FLING_VELOCITY || y > sheet.offsetHeight * CLOSE_DISTANCE;
       // During the drag, the sheet may have been closed, or another layer may have opened above it.
       if (closes && navigator.top === layer) navigator.back();

@@ -26,9 +26,9 @@ function Slot({ kind, banner }: { kind: 'message' | 'fresher'; banner?: Banner }
   useEffect(() => {
     if (!isShown) return;
     return addDragListener(card.current!, {
-      begins: ({ x, y }) => y < 0 && -y > Math.abs(x),
-      moves: () => banners.dismiss(kind),
-      ends: () => {},
+      onStart: ({ x, y }) => y < 0 && -y > Math.abs(x),
+      onMove: () => banners.dismiss(kind),
+      onEnd: () => {},
     });
   }, [isShown, kind]);
   if (!shown) return null;

@@ -12,10 +12,10 @@ interface DragHandlers {
    * Called once the drag has a direction. Returns whether to handle it. If not, the page scrolls, or an element around
    * this one can handle it.
    */
-  begins(drag: Drag, target: Element, isMouse: boolean): boolean;
-  moves(drag: Drag): void;
+  onStart(drag: Drag, target: Element, isMouse: boolean): boolean;
+  onMove(drag: Drag): void;
   /** Also called when the system interrupts the drag, for example for a phone call. The speed is 0 then. */
-  ends(drag: Drag): void;
+  onEnd(drag: Drag): void;
 }
 
 /** In pixels. After a smaller movement it is still a tap or a click. */
@@ -35,19 +35,23 @@ export function addDragListener(element: HTMLElement, handlers: DragHandlers): (
   const move = (event: Event, x: number, y: number) => {
     if (!drag) return;
     // An element inside this one is handling the drag.
-    if (event.defaultPrevented && !drag.taken) drag = undefined;
-    else if (!drag.follow(x, y)) return;
-    else if (drag.taken || handlers.begins(drag.now, event.target as Element, event.type === 'pointermove')) {
-      drag.taken = true;
+    if (event.defaultPrevented && !drag.isHandled) drag = undefined;
+    else if (!drag.moveTo(x, y)) return;
+    else if (
+      drag.isHandled ||
+      handlers.onStart(drag.current, event.target as Element, event.type === 'pointermove')
+    ) {
+      drag.isHandled = true;
       if (event.cancelable) event.preventDefault();
-      handlers.moves(drag.now);
+      handlers.onMove(drag.current);
     } else drag = undefined;
   };
   const end = (event?: Event) => {
     const ended = drag;
     drag = undefined;
-    if (ended?.taken) handlers.ends(ended.last(event?.type === 'touchend' || event?.type === 'pointerup'));
-    return ended?.taken ?? false;
+    if (ended?.isHandled)
+      handlers.onEnd(ended.end(event?.type === 'touchend' || event?.type === 'pointerup'));
+    return ended?.isHandled ?? false;
   };
 
   const onTouchMove = (event: TouchEvent) =>
@@ -87,7 +91,7 @@ export function addDragListener(element: HTMLElement, handlers: DragHandlers): (
       // Browsers don't report that the button was released over a menu or another window.
       if (event.buttons === 0) end(event);
       else move(event, event.clientX, event.clientY);
-      if (drag?.taken) element.setPointerCapture(event.pointerId);
+      if (drag?.isHandled) element.setPointerCapture(event.pointerId);
     },
     { signal },
   );
@@ -120,8 +124,8 @@ function swallowClick(element: HTMLElement) {
 }
 
 class DragTrack {
-  taken = false;
-  now: Drag = { x: 0, y: 0, speedX: 0, speedY: 0 };
+  isHandled = false;
+  current: Drag = { x: 0, y: 0, speedX: 0, speedY: 0 };
   private recent: { time: number; x: number; y: number }[] = [];
 
   constructor(
@@ -130,19 +134,19 @@ class DragTrack {
   ) {}
 
   /** Records a new position. Returns false until the pointer has moved far enough for a drag. */
-  follow(clientX: number, clientY: number): boolean {
+  moveTo(clientX: number, clientY: number): boolean {
     const [time, x, y] = [performance.now(), clientX - this.startX, clientY - this.startY];
-    if (!this.taken && Math.hypot(x, y) < TOUCH_SLOP) return false;
+    if (!this.isHandled && Math.hypot(x, y) < TOUCH_SLOP) return false;
     this.recent = [...this.recent.filter((point) => time - point.time < SPEED_WINDOW_MS), { time, x, y }];
     const from = this.recent[0]!;
     const seconds = Math.max(time - from.time, 1) / 1000;
-    this.now = { x, y, speedX: (x - from.x) / seconds, speedY: (y - from.y) / seconds };
+    this.current = { x, y, speedX: (x - from.x) / seconds, speedY: (y - from.y) / seconds };
     return true;
   }
 
   /** Returns the final state. The speed is 0 if the pointer had stopped before it was released. */
-  last(isLifted: boolean): Drag {
+  end(isLifted: boolean): Drag {
     const hasSpeed = isLifted && performance.now() - (this.recent.at(-1)?.time ?? 0) <= SPEED_WINDOW_MS;
-    return hasSpeed ? this.now : { ...this.now, speedX: 0, speedY: 0 };
+    return hasSpeed ? this.current : { ...this.current, speedX: 0, speedY: 0 };
   }
 }

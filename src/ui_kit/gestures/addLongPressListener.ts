@@ -3,13 +3,13 @@ const LONG_PRESS_MS = 500;
 const TOUCH_SLOP = 8;
 
 /**
- * Reports long presses on an element. `begins` gets the `pointerdown` event and can return false to ignore the press.
- * `ends` is told whether the finger was lifted or the press was interrupted. Returns a disposer.
+ * Reports long presses on an element. `onLongPress` gets the `pointerdown` event and can return false to ignore the press.
+ * `onEnd` is told whether the finger was lifted or the press was interrupted. Returns a disposer.
  */
 export function addLongPressListener(
   element: HTMLElement,
-  begins: (down: PointerEvent) => unknown,
-  ends?: (isLifted: boolean) => void,
+  onLongPress: (down: PointerEvent) => unknown,
+  onEnd?: (isLifted: boolean) => void,
 ): () => void {
   const listeners = new AbortController();
   const { signal } = listeners;
@@ -21,15 +21,15 @@ export function addLongPressListener(
 
   const hold = () => {
     clearTimeout(timer);
-    // Set this first: `begins` may dispatch a `contextmenu` event, which would start another long press below.
+    // Set this first: `onLongPress` may dispatch a `contextmenu` event, which would start another long press below.
     isHeld = true;
-    isHeld = begins(down!) !== false;
+    isHeld = onLongPress(down!) !== false;
     wasHeld = isHeld;
   };
   const stop = (event?: Event) => {
     clearTimeout(timer);
     down = undefined;
-    if (isHeld) ends?.(event?.type === 'pointerup');
+    if (isHeld) onEnd?.(event?.type === 'pointerup');
     isHeld = false;
   };
   element.addEventListener(

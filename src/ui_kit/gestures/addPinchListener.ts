@@ -9,11 +9,11 @@ export interface Pinch {
 }
 
 interface PinchHandlers {
-  moves(pinch: Pinch): void;
+  onMove(pinch: Pinch): void;
   /** Called when the fingers are lifted or the wheel stops. */
-  ends?(): void;
+  onEnd?(): void;
   /** Also zooms with the mouse wheel. For elements that don't scroll. */
-  takesWheel?: boolean;
+  handlesWheel?: boolean;
 }
 
 /** The `deltaY` for the same change of scale: a pinch on a trackpad reports smaller values than a mouse wheel. */
@@ -33,7 +33,7 @@ export function addPinchListener(element: HTMLElement, handlers: PinchHandlers):
     if (!now || !last) return;
     event.preventDefault();
     const { clientX, clientY, distance } = now;
-    handlers.moves({
+    handlers.onMove({
       clientX,
       clientY,
       factor: distance / last.distance,
@@ -43,18 +43,18 @@ export function addPinchListener(element: HTMLElement, handlers: PinchHandlers):
     last = now;
   };
   const end = (event: TouchEvent) => {
-    if (last && event.touches.length < 2) handlers.ends?.();
+    if (last && event.touches.length < 2) handlers.onEnd?.();
     last = read(event);
   };
   const onWheel = (event: WheelEvent) => {
     // Browsers report a pinch on a trackpad as a wheel event with `ctrlKey`.
-    if (!event.ctrlKey && !handlers.takesWheel) return;
+    if (!event.ctrlKey && !handlers.handlesWheel) return;
     event.preventDefault();
     const { clientX, clientY, deltaY, ctrlKey } = event;
     const factor = Math.min(Math.exp(-deltaY / (ctrlKey ? TRACKPAD_DELTA : WHEEL_DELTA)), 3);
-    handlers.moves({ clientX, clientY, factor, movedX: 0, movedY: 0 });
+    handlers.onMove({ clientX, clientY, factor, movedX: 0, movedY: 0 });
     clearTimeout(wheelTimer);
-    wheelTimer = setTimeout(() => handlers.ends?.(), WHEEL_END_MS);
+    wheelTimer = setTimeout(() => handlers.onEnd?.(), WHEEL_END_MS);
   };
 
   element.addEventListener(

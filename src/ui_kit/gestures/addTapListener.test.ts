@@ -14,8 +14,8 @@ it.each([
   const element = new EventTarget();
   const calls: string[] = [];
   addTapListener(element as HTMLElement, {
-    taps: () => calls.push('once'),
-    tapsTwice: () => calls.push('twice'),
+    onTap: () => calls.push('once'),
+    onDoubleTap: () => calls.push('twice'),
   });
   const start = Date.now();
   for (const time of times) {

@@ -1,18 +1,18 @@
 const DOUBLE_TAP_MS = 260;
 
 interface TapHandlers {
-  taps(event: MouseEvent): void;
-  tapsTwice(event: MouseEvent): void;
+  onTap(event: MouseEvent): void;
+  onDoubleTap(event: MouseEvent): void;
 }
 
 /** Reports single and double taps on an element. Each further quick tap counts as another double tap. */
-export function addTapListener(element: HTMLElement, { taps, tapsTwice }: TapHandlers): () => void {
+export function addTapListener(element: HTMLElement, { onTap, onDoubleTap }: TapHandlers): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let last: MouseEvent | undefined;
   const tap = () => {
     const event = last!;
     last = timer = undefined;
-    taps(event);
+    onTap(event);
   };
   const onClick = (event: MouseEvent) => {
     clearTimeout(timer);
@@ -21,7 +21,7 @@ export function addTapListener(element: HTMLElement, { taps, tapsTwice }: TapHan
     if (!isDoubleTap && timer !== undefined) tap();
     last = event;
     timer = isDoubleTap ? undefined : setTimeout(tap, DOUBLE_TAP_MS);
-    if (isDoubleTap) tapsTwice(event);
+    if (isDoubleTap) onDoubleTap(event);
   };
   element.addEventListener('click', onClick);
   return () => {

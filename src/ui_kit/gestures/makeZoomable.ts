@@ -39,23 +39,23 @@ export function makeZoomable(
   };
 
   const removeDragListener = addDragListener(box, {
-    begins: ({ x, y }) => {
+    onStart: ({ x, y }) => {
       zoomAtDragStart = zoom;
       // At the edge of an enlarged image, the drag is left to the viewer, which shows the next image.
       const further = { ...zoom, x: zoom.x + Math.sign(x) };
       const isAtEdge = Math.abs(x) > Math.abs(y) && limited(further).x !== further.x;
       return zoom.scale > 1 && !isAtEdge;
     },
-    moves: ({ x, y }) => show({ ...zoomAtDragStart, x: zoomAtDragStart.x + x, y: zoomAtDragStart.y + y }),
-    ends: moveWithinLimits,
+    onMove: ({ x, y }) => show({ ...zoomAtDragStart, x: zoomAtDragStart.x + x, y: zoomAtDragStart.y + y }),
+    onEnd: moveWithinLimits,
   });
 
   const removePinchListener = addPinchListener(box, {
-    moves: ({ clientX, clientY, factor, movedX, movedY }) => {
+    onMove: ({ clientX, clientY, factor, movedX, movedY }) => {
       const moved = { ...zoom, x: zoom.x + movedX, y: zoom.y + movedY };
       show(zoomBy(moved, factor, relativeToCentre(clientX, clientY), fullWidthScale(...sizes())));
     },
-    ends: moveWithinLimits,
+    onEnd: moveWithinLimits,
   });
 
   const onClick = ({ clientX, clientY, timeStamp }: MouseEvent) => {

@@ -1,19 +1,19 @@
 import { type PointerEvent, useRef } from 'react';
 
 interface HoldHandlers {
-  begins(event: PointerEvent<HTMLElement>): void;
-  moves?(event: PointerEvent<HTMLElement>): void;
+  onStart(event: PointerEvent<HTMLElement>): void;
+  onMove?(event: PointerEvent<HTMLElement>): void;
   /** Called when the finger is lifted, or when the browser cancels the touch. */
-  ends?(event: PointerEvent<HTMLElement>): void;
+  onEnd?(event: PointerEvent<HTMLElement>): void;
 }
 
 /** Returns the event handlers for an element that reacts while a finger is held on it. Further fingers are ignored. */
-export function useHold({ begins, moves, ends }: HoldHandlers) {
+export function useHold({ onStart, onMove, onEnd }: HoldHandlers) {
   const pointerId = useRef<number>(undefined);
   const end = (event: PointerEvent<HTMLElement>) => {
     if (event.pointerId !== pointerId.current) return;
     pointerId.current = undefined;
-    ends?.(event);
+    onEnd?.(event);
   };
   return {
     onPointerDown(event: PointerEvent<HTMLElement>) {
@@ -21,10 +21,10 @@ export function useHold({ begins, moves, ends }: HoldHandlers) {
       if (event.button !== 0 || (pointerId.current !== undefined && !event.isPrimary)) return;
       pointerId.current = event.pointerId;
       event.currentTarget.setPointerCapture(event.pointerId);
-      begins(event);
+      onStart(event);
     },
     onPointerMove(event: PointerEvent<HTMLElement>) {
-      if (event.pointerId === pointerId.current) moves?.(event);
+      if (event.pointerId === pointerId.current) onMove?.(event);
     },
     onPointerUp: end,
     onPointerCancel: end,

@@ -59,9 +59,9 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
     if (drag.current?.isMoving === false) setHandle(drag.current.handle, numberAt(event));
   };
   const pointerHandlers = useHold({
-    begins: startDrag,
-    moves: moveDrag,
-    ends: ({ type }) => {
+    onStart: startDrag,
+    onMove: moveDrag,
+    onEnd: ({ type }) => {
       if (type === 'pointercancel') drag.current = undefined;
     },
   });

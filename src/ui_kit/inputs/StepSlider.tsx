@@ -29,7 +29,7 @@ export function StepSlider({ stops, value, onChange, label, valueText }: StepSli
     const { left, width } = slider.current!.getBoundingClientRect();
     choose(Math.round(((clientX - left) / width) * last));
   };
-  const pointerHandlers = useHold({ begins: moveToPointer, moves: moveToPointer });
+  const pointerHandlers = useHold({ onStart: moveToPointer, onMove: moveToPointer });
   return (
     <div
       ref={slider}

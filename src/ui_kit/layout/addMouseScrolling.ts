@@ -11,7 +11,7 @@ export function addMouseScrolling(phone: HTMLElement): () => void {
   /** The distance between the positions at which the scroller can stop. */
   let snapDistance = 1;
   return addDragListener(phone, {
-    begins: ({ x, y }, target, isMouse) => {
+    onStart: ({ x, y }, target, isMouse) => {
       if (!isMouse || Math.abs(x) <= Math.abs(y)) return false;
       // A list that is already at its end doesn't move, but the drag must not click anything in it either.
       const found = findHorizontalScroller(target, x, phone) ?? findHorizontalScroller(target, -x, phone);
@@ -22,10 +22,10 @@ export function addMouseScrolling(phone: HTMLElement): () => void {
       scroller.style.scrollSnapType = 'none';
       return true;
     },
-    moves: ({ x }) => {
+    onMove: ({ x }) => {
       scroller.scrollLeft = startLeft - x;
     },
-    ends: ({ speedX }) => {
+    onEnd: ({ speedX }) => {
       const released = scroller;
       const restoreSnapping = () => {
         released.style.scrollSnapType = '';

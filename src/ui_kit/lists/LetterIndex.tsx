@@ -21,11 +21,11 @@ export function LetterIndex({ letters, onLetter, className = '' }: LetterIndexPr
     onLetter(letter);
   };
   const holdHandlers = useHold({
-    begins(event) {
+    onStart(event) {
       last.current = undefined;
       onMove(event);
     },
-    moves: onMove,
+    onMove,
   });
   return (
     <div className={`${styles.letters} ${className}`} aria-hidden>

@@ -89,12 +89,12 @@ function useSwipe(row: RefObject<HTMLElement | null>, isOpen: boolean, onEnd: (o
     const offsetOf = ({ x }: Drag) =>
       Math.min(Math.max((latest.current.isOpen ? openWidth() : 0) - x, 0), openWidth());
     return addDragListener(element, {
-      begins: ({ x, y }) => Math.abs(x) > Math.abs(y) && (latest.current.isOpen || x < 0),
-      moves: (drag) => {
+      onStart: ({ x, y }) => Math.abs(x) > Math.abs(y) && (latest.current.isOpen || x < 0),
+      onMove: (drag) => {
         element.dataset.dragged = 'true';
         element.style.setProperty('--pushed', `${offsetOf(drag)}px`);
       },
-      ends: (drag) => {
+      onEnd: (drag) => {
         delete element.dataset.dragged;
         element.style.removeProperty('--pushed');
         const isFlick = Math.abs(drag.speedX) > MIN_FLICK_SPEED;

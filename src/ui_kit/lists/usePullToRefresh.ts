@@ -52,9 +52,9 @@ class Pull {
     private readonly refresh: () => Promise<boolean>,
   ) {
     this.stopDrags = addDragListener(scroller, {
-      begins: ({ x, y }) => !this.refreshing && this.atTop && y > Math.abs(x),
-      moves: ({ y }) => this.pullTo(y),
-      ends: () => this.release(),
+      onStart: ({ x, y }) => !this.refreshing && this.atTop && y > Math.abs(x),
+      onMove: ({ y }) => this.pullTo(y),
+      onEnd: () => this.release(),
     });
     scroller.addEventListener('wheel', this.onWheel, { signal: this.listeners.signal, passive: true });
   }

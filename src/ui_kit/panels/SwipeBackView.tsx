@@ -38,16 +38,16 @@ function addSwipeBack(page: HTMLElement, layer: Layer, onSwiped: () => void) {
     return new Promise((resolve) => setTimeout(resolve, SLIDE_MS));
   };
   return addDragListener(page, {
-    begins: ({ x, y }) => {
+    onStart: ({ x, y }) => {
       const isToTheRight = x > Math.abs(y);
       if (isToTheRight) layer.startDrag();
       return isToTheRight;
     },
-    moves: ({ x }) => {
+    onMove: ({ x }) => {
       page.style.transition = 'none';
       page.style.transform = `translateX(${Math.max(x, 0)}px)`;
     },
-    ends: async ({ x }) => {
+    onEnd: async ({ x }) => {
       if (x / page.offsetWidth > CLOSE_DISTANCE) {
         await slideTo('100%');
         onSwiped();

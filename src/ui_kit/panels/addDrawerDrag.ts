@@ -28,12 +28,12 @@ export function addDrawerDrag(panel: HTMLElement, state: SlidingPanelState): () 
 
   state.getPosition = () => -new DOMMatrixReadOnly(getComputedStyle(drawer).transform).m41 / drawerWidth();
   const removeDragListener = addDragListener(panel, {
-    begins: ({ x, y }) => state.isOpen && Math.abs(x) > Math.abs(y),
-    moves: ({ x }) => {
+    onStart: ({ x, y }) => state.isOpen && Math.abs(x) > Math.abs(y),
+    onMove: ({ x }) => {
       position = Math.min(Math.max((-x * SPEED_FACTOR) / drawerWidth(), 0), 1);
       moveToPosition();
     },
-    ends: ({ speedX }) => {
+    onEnd: ({ speedX }) => {
       state.endDrag(position, speedX / pixelsPerUnit(panel));
       clearStyles();
     },

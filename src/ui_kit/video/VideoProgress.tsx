@@ -14,18 +14,18 @@ export const VideoProgress = observer(function VideoProgress({ playback }: { pla
   const { progress } = playback;
   const slider = useRef<HTMLDivElement>(null);
   // Otherwise the page around the slider would handle the drag and close.
-  useEffect(() => addDragListener(slider.current!, { begins: () => true, moves() {}, ends() {} }), []);
+  useEffect(() => addDragListener(slider.current!, { onStart: () => true, onMove() {}, onEnd() {} }), []);
   const moveToPointer = ({ currentTarget, clientX }: PointerEvent) => {
     const { left, width } = currentTarget.getBoundingClientRect();
     playback.previewSeek(Math.min(Math.max((clientX - left) / width, 0), 1));
   };
   const pointerHandlers = useHold({
-    begins(event) {
+    onStart(event) {
       setDragged(true);
       moveToPointer(event);
     },
-    moves: moveToPointer,
-    ends() {
+    onMove: moveToPointer,
+    onEnd() {
       setDragged(false);
       playback.finishSeek();
     },

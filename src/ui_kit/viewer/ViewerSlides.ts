@@ -44,9 +44,9 @@ export class ViewerSlides implements ViewerMotion {
     this.background = find('background')!;
     this.controls = find('controls');
     this.removeDragListener = addDragListener(box, {
-      begins: (drag) => this.startDrag(drag),
-      moves: (drag) => this.moveDrag(drag),
-      ends: (drag) => this.endDrag(drag),
+      onStart: (drag) => this.startDrag(drag),
+      onMove: (drag) => this.moveDrag(drag),
+      onEnd: (drag) => this.endDrag(drag),
     });
     this.setOffset(0, 0);
     // This also runs when a page that covered the viewer has closed. The viewer is already open then.

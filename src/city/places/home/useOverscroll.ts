@@ -11,12 +11,12 @@ export function useOverscroll(page: RefObject<HTMLElement | null>, scroller: Ref
     const [view, { style }] = [scroller.current!, page.current!];
     const pull = (distance: number) => style.setProperty('--pulled', distance.toFixed(1));
     return addDragListener(view, {
-      begins: ({ x, y }) => view.scrollTop <= 0 && y > Math.abs(x),
-      moves: ({ y }) => {
+      onStart: ({ x, y }) => view.scrollTop <= 0 && y > Math.abs(x),
+      onMove: ({ y }) => {
         view.dataset.pulled = 'true';
         pull(MAX_OVERSCROLL * (1 - Math.exp(-Math.max(y, 0) / pixelsPerUnit(view) / 250)));
       },
-      ends: () => {
+      onEnd: () => {
         delete view.dataset.pulled;
         pull(0);
       },
