@@ -7,6 +7,7 @@ import { referencedFiles } from '@/app/stores/referencedFiles';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { submissionsOf } from '@/app/sync/Submissions';
 import { purchasesOf } from '@/paid/Purchases';
+import { blockListOf } from '@/people/BlockList';
 import { keepRefusedProfile } from '@/profile/edit/keepRefusedProfile';
 import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
@@ -22,12 +23,13 @@ interface StartTask {
 const tasks: StartTask[] = [
   { run: flushMutations },
   { run: finishSubmissions },
+  // Both decide what the chats show and send, so they don't wait for the messages.
+  { run: (services) => blockListOf(services).refresh() },
+  { run: (services) => switchesOf(services).refresh() },
   { isAwaited: true, run: ({ im }) => im.ensureStarted() },
   { run: () => TrackOnline.saveDataWithProvinceCode() },
   { run: locateUser },
   { run: checkAppVersionAtStart },
-  // Only creates the store: it loads with each sync, and the first sync is still to come.
-  { run: async (services) => switchesOf(services) },
   { run: (services) => purchasesOf(services).refresh() },
   { run: ({ push }) => push.initPushService() },
   { run: ({ bans }) => bans.refresh() },

@@ -58,8 +58,8 @@ export const SnsBlacklist = {
     const onReply = ({ count }: schema.GetCountReply) => apiEnvironment().store.setInt(key, count);
     return callApi(blacklist.getCount, {}, { onReply });
   },
-  getList: (last: number) =>
-    callApi(blacklist.getList, { last, size: 20 }, cacheFirstPage(userKey('_my_block_list'), !last)),
+  getList: (last: number, size = 20) =>
+    callApi(blacklist.getList, { last, size }, cacheFirstPage(userKey('_my_block_list'), !last)),
 };
 
 export const SnsVisit = {

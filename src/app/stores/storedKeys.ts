@@ -116,6 +116,7 @@ interface StoredKeys {
   [sparkBalance: `${number}_spark_balance`]: 'double';
   [unreadVisitors: `${number}_unread_visit_num`]: 'int';
   [blockedUsers: `${number}_my_block_list_count`]: 'int';
+  [blockedImUids: `${number}_blocked_im_uids`]: 'stringList';
   [imageAudits: `${number}_audit_image_times`]: 'int';
 }
 

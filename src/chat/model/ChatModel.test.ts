@@ -24,7 +24,7 @@ import {
 import { AlbumAnswer } from '@/im/contents/albumAnswer';
 import { refusalText } from '@/im/service/refusals';
 import { AppWorld, eventually, type Person, PhoneStorage, type TestApp } from '@/im/service/testWorld';
-import { conversationsOf } from '@/messages/conversations/ConversationList';
+import { blockListOf } from '@/people/BlockList';
 import { peopleOf } from '@/people/People';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { banners } from '@/ui_kit/feedback/banners';
@@ -704,7 +704,7 @@ it('a group chat shows old and new messages, and collapses those from blocked pe
   const areFolded = () => shown(chat).map(chat.authors.isFolded);
   expect(areFolded()).toEqual([false, false, false]);
   world.backend.relations.blocks.add(ann.id, ben.id);
-  await conversationsOf(app.services).load();
+  await blockListOf(app.services).refresh();
   await eventually(() => expect(areFolded()).toEqual([true, true, false]));
   chat.authors.unfold(shown(chat)[0]!);
   expect(areFolded()).toEqual([false, true, false]);

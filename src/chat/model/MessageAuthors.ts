@@ -59,8 +59,7 @@ export class MessageAuthors {
   }
 
   isFolded(message: MessageRecord): boolean {
-    const people = peopleOf(this.context.services);
-    return isFromBlocked(people, message) && !this.unfolded.has(message.clientMsgNo);
+    return isFromBlocked(this.context.services, message) && !this.unfolded.has(message.clientMsgNo);
   }
 
   unfold({ clientMsgNo }: MessageRecord): void {

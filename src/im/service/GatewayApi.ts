@@ -8,6 +8,7 @@ import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ImApi } from '@/im/client/messages/ImApi';
 import type { MessageRange } from '@/im/client/store/History';
 import type { ChannelKey, MessageRecord } from '@/im/client/store/records';
+import { blockListOf } from '@/people/BlockList';
 import type { ChatMutations } from './ChatMutations';
 import type { Uploads } from './Uploads';
 import { uploadAttachment } from './uploadAttachment';
@@ -31,7 +32,11 @@ export class GatewayApi implements ImApi {
     // What was deleted or read without a network would come back.
     await mutationQueueOf(this.services).flush('clearing', 'deletion', 'read');
     const requestedAt = nextTimestamp();
-    const answer = await this.askForConversations(syncKey);
+    // On a new phone, messages of blocked people in groups would be readable until the list arrives.
+    const [answer] = await Promise.all([
+      this.askForConversations(syncKey),
+      blockListOf(this.services).whenKnown(),
+    ]);
     this.wasSyncAnswered = answer !== undefined;
     return answer?.map((info) => this.im.mutations.reconcileSync(info, requestedAt));
   }

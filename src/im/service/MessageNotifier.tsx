@@ -12,6 +12,7 @@ import {
 } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { MessageFlag } from '@/im/client/wire/packets';
+import { blockListOf } from '@/people/BlockList';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
 import { MessageBanner } from '@/ui_kit/feedback/MessageBanner';
@@ -57,14 +58,13 @@ export class MessageNotifier {
   async onRecalled(message: MessageRecord, tells: boolean): Promise<void> {
     if (this.announced?.clientMsgNo === message.clientMsgNo) banners.dismiss('message');
     const { currentUser, push, notifications } = this.services;
-    const { isBlocking } = peopleOf(this.services).getByImUid(message.fromUid);
     const isOwn = message.fromUid === currentUser.profile.imUid;
     const isHeard =
       tells &&
       this.isAway &&
       push.needsLocalNotifications &&
       !isOwn &&
-      !isBlocking &&
+      !blockListOf(this.services).includes(message.fromUid) &&
       !this.im.areChatsClosed;
     const conversation = isHeard ? await this.im.conversations.getConversation(message) : undefined;
     if (!conversation || conversation.channel.mute) return notifications.clear(`"${message.messageId}"`);

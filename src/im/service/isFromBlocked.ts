@@ -1,6 +1,7 @@
+import type { Services } from '@/app/services';
 import { ChannelType, type MessageRecord } from '@/im/client/store/records';
-import type { People } from '@/people/People';
+import { blockListOf } from '@/people/BlockList';
 
-/** Whom the user blocks he still meets in groups. What such people say there stands folded. */
-export const isFromBlocked = (people: People, { channelType, fromUid }: MessageRecord): boolean =>
-  channelType === ChannelType.group && people.getByImUid(fromUid).isBlocking;
+/** Blocked people can still write in the user's groups. The app hides their messages there. */
+export const isFromBlocked = (services: Services, { channelType, fromUid }: MessageRecord): boolean =>
+  channelType === ChannelType.group && blockListOf(services).includes(fromUid);

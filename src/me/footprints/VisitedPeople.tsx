@@ -5,7 +5,7 @@ import { type Footprint, readFootprints, removeFootprint } from '@/app/stores/fo
 import { FROM_CACHE } from '@/app/sync/logicalClock';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
-import { loadBlocked } from '@/people/blockedPeople';
+import { blockListOf } from '@/people/BlockList';
 import { peopleOf, usePeople } from '@/people/People';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
@@ -18,7 +18,7 @@ export async function readVisitedPeople(services: Services): Promise<Visited[]> 
   const visited = await readFootprints(services, 'user');
   const people = peopleOf(services);
   const forgetGone = async () => {
-    await loadBlocked(people);
+    await blockListOf(services).refresh();
     // Whoever is shut out for a while comes back.
     const gone = visited.map(({ user_id }) => people.get(user_id)).filter((p) => p.isBlocking || p.isInvalid);
     await Promise.all(gone.map(({ userId }) => removeFootprint(services, 'user', userId)));

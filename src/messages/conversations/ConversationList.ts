@@ -1,4 +1,4 @@
-import { computed, computedStruct, makeObservable, observable, reaction, runInAction } from 'mobx';
+import { computedStruct, makeObservable, observable, reaction, runInAction } from 'mobx';
 import { ImChannel } from '@/api/client/im';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
@@ -16,7 +16,6 @@ import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { isWithPerson } from '@/im/service/systemChannels';
 import { whenElsewhere } from '@/map/distances';
-import { loadBlocked } from '@/people/blockedPeople';
 import { peopleOf } from '@/people/People';
 
 /** Names a conversation: a group may have the id of a person. */
@@ -26,7 +25,7 @@ export const conversationsOf = sessionScoped(
   (services, signal) => new ConversationList(imOf(services), services, signal),
 );
 
-type Unobserved = 'isRead' | 'deletedAccounts' | 'hasGroups';
+type Unobserved = 'isRead' | 'deletedAccounts';
 
 /**
  * The conversations of the signed-in account, as the phone's database holds them. Each has a cell of its own:
@@ -55,7 +54,6 @@ export class ConversationList {
       isRead: observable,
       keys: computedStruct,
       deletedAccounts: computedStruct,
-      hasGroups: computed,
     });
     const { events } = im;
     this.disposers = [
@@ -74,11 +72,6 @@ export class ConversationList {
         () => im.firstSync === 'done',
         // Without the server there may have been no database to read.
         (isSynced) => isSynced && this.load().catch(services.reportError),
-      ),
-      reaction(
-        () => this.hasGroups && im.syncCount,
-        (syncs) => syncs && loadBlocked(peopleOf(services)).catch(services.reportError),
-        { fireImmediately: true },
       ),
       // Each row tells how far away somebody is.
       whenElsewhere(services.location, () => im.users.refresh()),
@@ -201,11 +194,6 @@ export class ConversationList {
 
   private showAllRead(): void {
     for (const item of this.unread) this.items.set(keyOf(item), { ...item, unreadCount: 0 });
-  }
-
-  /** There the user meets also those whom he blocks. */
-  private get hasGroups(): boolean {
-    return [...this.items.values()].some(isGroup);
   }
 
   /** Messages name their channel by its id only. */

@@ -4,7 +4,6 @@ import { t } from '@/app/texts/texts';
 import { type ConversationItem, type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { isFromBlocked } from '@/im/service/isFromBlocked';
 import { listPreview, type Preview } from '@/im/service/previews';
-import { usePeople } from '@/people/People';
 import type { Person } from '@/people/Person';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { prefetchIcons } from '@/ui_kit/images/assets';
@@ -22,15 +21,15 @@ interface PreviewLineProps {
 
 /** How far away somebody is, and what was said last or is still to be sent, with a mark while it hasn't got there. */
 export const PreviewLine = observer(function PreviewLine({ conversation, user }: PreviewLineProps) {
-  const people = usePeople();
-  const { imUid } = useServices().currentUser.profile;
+  const services = useServices();
+  const { imUid } = services.currentUser.profile;
   const { channel, lastMessage } = conversation;
   const draft = channel.extra?.draftText;
   const isOwn = lastMessage?.fromUid === imUid;
   const isSeen = !draft && isOwn && lastMessage.extra.readed && user?.isMember === false;
   const distance = user?.hiddenLocation ? '' : user?.distance;
   const said = (message: MessageRecord): Preview =>
-    isFromBlocked(people, message)
+    isFromBlocked(services, message)
       ? { label: '', text: t('messageYouBlockedHim') }
       : listPreview(message, message.fromUid === imUid);
   const preview: Preview | undefined =

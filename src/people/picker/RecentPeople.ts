@@ -4,7 +4,7 @@ import { messageToJsonMap } from '@/api/client/protoJson';
 import { UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Services } from '@/app/services';
 import { FROM_CACHE } from '@/app/sync/logicalClock';
-import { loadBlocked } from '../blockedPeople';
+import { blockListOf } from '../BlockList';
 import { loadAliases } from '../loadAliases';
 import { type People, peopleOf } from '../People';
 import type { Person } from '../Person';
@@ -48,6 +48,6 @@ export class RecentPeople {
       for (const user of stored) people.merge(user, FROM_CACHE);
       this.ids = [...new Set([...this.ids, ...stored.map(({ userId }) => userId)])];
     });
-    await Promise.all([loadBlocked(people), loadAliases(people, stored)]);
+    await Promise.all([blockListOf(this.services).refresh(), loadAliases(people, stored)]);
   }
 }

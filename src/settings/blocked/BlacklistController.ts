@@ -5,7 +5,7 @@ import type { Services } from '@/app/services';
 import { FROM_CACHE } from '@/app/sync/logicalClock';
 import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
-import { blockedPeople } from '@/people/blockedPeople';
+import { fetchBlockedPeople } from '@/people/BlockList';
 import { type People, peopleOf } from '@/people/People';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
@@ -28,7 +28,7 @@ export class BlacklistController implements PageController {
         this.mutationQueue.reconcile('block', user.userId, { isBlocking: true }, FROM_CACHE).isBlocking);
     this.list = new PagedList({
       ...pagedListOptions(
-        (cursor = 0) => blockedPeople(this.people, cursor),
+        (cursor = 0) => fetchBlockedPeople(this.people, cursor),
         ({ list, last }, _, requestedAt) => {
           if (requestedAt === FROM_CACHE) for (const user of list) remembered.add(user);
           return { items: list, nextCursor: last || undefined };

@@ -24,7 +24,12 @@ export class AccountSwitches {
     // Another device may have changed a switch before a page shows it, or while this device was offline.
     const refresh = () => void this.refresh();
     this.groups = switchSources.map((source) => new SwitchGroup(services, source, refresh));
-    reaction(() => services.im.syncCount, refresh, { signal });
+    // The first sync follows the request at the start of the app.
+    reaction(
+      () => services.im.syncCount,
+      (count) => count > 1 && refresh(),
+      { signal },
+    );
     // The server turns members-only switches off when the membership ends, and on again when it is renewed.
     reaction(() => services.currentUser.isVip, refresh, { signal });
   }

@@ -1,0 +1,96 @@
+import { observable, reaction, runInAction } from 'mobx';
+import { SnsBlacklist } from '@/api/client/sns';
+import { SingleFlight } from '@/app/SingleFlight';
+import type { Services } from '@/app/services';
+import { sessionScoped } from '@/app/session/sessionScoped';
+import { nextTimestamp } from '@/app/sync/logicalClock';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
+import { type People, peopleOf } from './People';
+
+const PAGE_SIZE = 100;
+
+/**
+ * The people whom the user blocks. They can still write in the user's groups, so the app must know them before it shows
+ * any message. The phone remembers them for the next start, when the server hasn't answered yet.
+ */
+export class BlockList {
+  /** The IM uids that the phone remembers. They no longer count once the server has answered. */
+  private readonly remembered = observable.set<string>();
+  private readonly people: People;
+  private readonly loading = new SingleFlight(() => this.load());
+
+  constructor(
+    private readonly services: Services,
+    signal: AbortSignal,
+  ) {
+    this.people = peopleOf(services);
+    this.remembered.replace(this.stored);
+    mutationQueueOf(services).subscribe('block', (_, { isBlocking, imUid }) => {
+      if (!imUid) return;
+      runInAction(() => this.remembered.delete(imUid));
+      const others = this.stored.filter((other) => other !== imUid);
+      this.save(isBlocking ? [...others, imUid] : others);
+    });
+    // The user may have blocked people on another device. The first sync follows the request at the start of the app.
+    reaction(
+      () => services.im.syncCount,
+      (count) => count > 1 && this.refresh().catch(services.reportError),
+      { signal },
+    );
+  }
+
+  includes(imUid: string): boolean {
+    return this.people.getByImUid(imUid).isBlocking || this.remembered.has(imUid);
+  }
+
+  /** Fetches the whole list. */
+  refresh(): Promise<void> {
+    return this.loading.run();
+  }
+
+  /** On a new phone, waits until the server has answered or the request has failed. */
+  async whenKnown(): Promise<void> {
+    if (!this.services.store.has(this.key)) await this.refresh();
+  }
+
+  private async load(): Promise<void> {
+    const requestedAt = nextTimestamp();
+    const imUids: string[] = [];
+    for (let cursor = 0; ; ) {
+      const page = await fetchBlockedPeople(this.people, cursor, PAGE_SIZE);
+      if (!page) return;
+      imUids.push(...page.list.map(({ uid }) => uid));
+      cursor = page.last;
+      if (!cursor || page.list.length === 0) break;
+    }
+    const { stored, people } = this;
+    runInAction(() => {
+      for (const imUid of stored)
+        if (!imUids.includes(imUid)) people.merge({ imUid, isBlocking: false }, requestedAt);
+      this.remembered.clear();
+    });
+    // The server may not know yet whom the user has just blocked or unblocked.
+    const known = [...new Set([...stored, ...imUids])];
+    this.save(known.filter((imUid) => people.getByImUid(imUid).isBlocking));
+  }
+
+  private get stored(): string[] {
+    return this.services.store.getStringList(this.key);
+  }
+
+  private save(imUids: readonly string[]): void {
+    this.services.store.setStringList(this.key, imUids).catch(this.services.reportError);
+  }
+
+  private get key() {
+    return this.services.currentUser.userKey('_blocked_im_uids');
+  }
+}
+
+export const blockListOf = sessionScoped((services, signal) => new BlockList(services, signal));
+
+/** A page of the people whom the user blocks, the most recently blocked first. */
+export const fetchBlockedPeople = (people: People, cursor: number, size?: number) =>
+  people.mergeReply(SnsBlacklist.getList(cursor, size), ({ list }) =>
+    list.map((user) => ({ ...user, isBlocking: true })),
+  );
