@@ -45,7 +45,7 @@ export default observer(function FilterPage({ selectedFilter }: PageProps<'/map_
           {t('vipPerkFilters')}
           <AppImage source="asset" path="assets/images/icon_mark_vip.svg" width={20} height={13} />
         </h2>
-        <div className={styles.criteria} data-faint={!isMember}>
+        <div className={styles.criteria} data-faint={edited.isOpen && !isMember}>
           <Criteria filter={filter} of={forMembers} />
         </div>
       </div>

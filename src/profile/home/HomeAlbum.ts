@@ -54,21 +54,21 @@ export class HomeAlbum {
   }
 
   /**
-   * He may have opened it meanwhile, as when he was asked for it in the chat, or closed it. Each question is a visit of
-   * which he hears: nobody pays one by a look at his phone, or as somebody else writes.
+   * Checks whether the owner has opened or closed the album since the page was loaded. The owner sees each check as a
+   * visit, so call this only if a change is likely.
    */
-  look(): void {
+  refresh(): void {
     const { isOwn, homepage } = this.home;
     if (homepage?.privateAlbum.length && !isOwn) void this.home.visit();
   }
 
-  /** He may open it while his page is seen, and say so. */
-  subscribe(): Disposer {
-    const isOpening = ({ body, fromUid }: MessageRecord) =>
+  /** Calls back when a message from the owner says that the album is open to the user. */
+  onUnlocked(callback: () => void): Disposer {
+    const isUnlocking = ({ body, fromUid }: MessageRecord) =>
       body.type === AlbumUnlockedContent.type && fromUid === this.home.person.imUid;
     const { newMessages } = imOf(this.services).events;
     return newMessages.add(`album of ${this.home.person.userId}`, (messages) => {
-      if (messages.some(isOpening)) this.look();
+      if (messages.some(isUnlocking)) callback();
     });
   }
 

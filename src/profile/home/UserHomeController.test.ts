@@ -199,7 +199,26 @@ it('whoever has followed somebody and then put his phone’s clock right can end
   await ending;
 });
 
-it('whoever waits for an album visits its owner only as he comes to his page, or hears there that it is open', async () => {
+it('counts no visit when the user closes a photo, and notices that the album was opened in the meantime', async () => {
+  const { home, server, receive, cover, uncover } = await openHome(3);
+  server.album = { privateAlbum: ['one.jpg'] };
+  await home.load();
+  server.calls.length = 0;
+  void navigator.openLayer({ kind: 'viewer' });
+  cover();
+  navigator.close();
+  uncover();
+  await home.load();
+  expect(server.calls.filter((what) => what === 'homepage')).toHaveLength(1);
+
+  void navigator.openLayer({ kind: 'viewer' });
+  cover();
+  server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
+  receive(AlbumUnlockedContent.create());
+  await expect.poll(() => home.album.isOpen).toBe(true);
+});
+
+it('counts a visit when the user returns from another page or hears that the album is open, but not otherwise', async () => {
   const { home, server, receive, enterState, cover, uncover } = await openHome(3);
   server.album = { privateAlbum: ['one.jpg'] };
   await home.load();

@@ -5,6 +5,7 @@ import { User } from '@/api/client/user';
 import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { CachedQuery } from '@/app/CachedQuery';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
+import { navigator } from '@/app/navigation/Navigator';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
@@ -43,6 +44,8 @@ export class UserHomeController implements PageController {
   /** Something of the page couldn't be had: it is tried again. */
   hasFailed = false;
   private hidesDistance = false;
+  /** False if only a photo covers this page. Closing it must not count as another visit. */
+  private isCoveredByPage = false;
   readonly postList: PagedList<number>;
   readonly posts: PostStore;
   readonly album: HomeAlbum;
@@ -118,6 +121,7 @@ export class UserHomeController implements PageController {
     void this.load();
     return [
       () => this.homepages.end(),
+      this.album.onUnlocked(() => this.isCoveredByPage || this.album.refresh()),
       updateForFans(this.services, this, this.postList),
       ...relations.map((name) =>
         this.mutationQueue.onSettled(name, (userId) => {
@@ -135,7 +139,7 @@ export class UserHomeController implements PageController {
         () => this.person.isBlocking,
         (isBlocking) => !isBlocking && void this.loadUnblocked(),
       ),
-      // The user comes back from changing what his own page tells.
+      // The user may have edited their own profile.
       reaction(
         () => this.isOwn && this.services.currentUser.profile,
         () => void (this.hasFailed ? this.load() : this.visit()),
@@ -144,9 +148,13 @@ export class UserHomeController implements PageController {
   }
 
   onVisible(): Disposer {
-    // Whoever was led back here visits him already.
-    if (!this.visiting.isRunning) this.album.look();
-    return this.album.subscribe();
+    // If a link led back to this page, `onReopen` fetches it already.
+    if (this.isCoveredByPage && !this.visiting.isRunning) this.album.refresh();
+    this.isCoveredByPage = false;
+    return () => {
+      const cover = navigator.openLayers.findLast(({ kind }) => kind === 'page' || kind === 'viewer');
+      this.isCoveredByPage = cover?.kind !== 'viewer';
+    };
   }
 
   /** Whoever taps his name in a chat that was opened here visits him again: he may have just told of a new photo. */
