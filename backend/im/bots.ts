@@ -1,5 +1,6 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
+import { isSystemAccount } from '@/im/client/systemAccounts';
 import {
   AlbumApplyContent,
   AlbumUnlockedContent,
@@ -37,7 +38,7 @@ export class Bots {
   ) {
     this.uids = backend.store.collection('im_bots');
     chats.listeners.push((message) => {
-      if (!this.isOn || this.uids.has(message.from) || !userIdOf(message.from)) return;
+      if (!this.isOn || this.uids.has(message.from) || isSystemAccount(message.from)) return;
       const bot = this.botFor(message);
       if (bot) this.answer(message, bot);
     });

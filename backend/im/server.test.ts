@@ -3,6 +3,7 @@ import type { JsonObject } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import { encodeFrame } from '@/im/client/wire/codec';
 import { MessageFlag, PacketType } from '@/im/client/wire/packets';
 import { second } from '../clock';
@@ -394,3 +395,20 @@ test('a demo user unlocks the album, swaps photos and answers in groups, but not
   await server.join(mira);
   expect(await answerTo(mira.uid, { type: 11, text: { content: 'hello' } })).toBeUndefined();
 });
+
+test.each([systemAccounts.support, systemAccounts.house])(
+  'a demo user doesn’t answer notices from %s',
+  async (sender) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const { messenger } = server.backend;
+    const mira = server.person();
+    messenger.bots.isOn = true;
+    messenger.bots.add(mira.uid);
+    messenger.sendSystemMessage(sender, mira.id, { zh: '欢迎', en: 'Welcome' });
+    await Promise.resolve();
+    vi.advanceTimersByTime(700);
+    vi.advanceTimersByTime(2400);
+    const { log } = messenger.chats;
+    expect(log.in(messenger.chats.roomOf(mira.uid, sender)).map(({ from }) => from)).toEqual([sender]);
+  },
+);

@@ -1,4 +1,5 @@
 import { create } from '@bufbuild/protobuf';
+import { Code, ConnectError } from '@connectrpc/connect';
 import { expect, it, vi } from 'vitest';
 import { Comment, PostPublicInfoSchema } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
@@ -7,6 +8,7 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { startTestApp } from '@/start/startTestApp';
 import { PostComments } from '../comments/PostComments';
+import { CommentDraft } from './CommentDraft';
 import { CommentPanelController } from './CommentPanelController';
 import { commentSubmission } from './commentSubmission';
 
@@ -86,4 +88,24 @@ it('shows one comment when the user sends the same text twice and the server kee
   }
   expect(comments.list.items.map(({ id }) => id)).toEqual([300]);
   expect(posts.post(10)!.commentCount).toBe(1);
+});
+
+it('turns a draft into a comment on the post if the comment that it replies to was deleted', async () => {
+  const { services } = await startTestApp({
+    preferences: { token: crypto.randomUUID() },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    backEnd: (router) =>
+      router.service(Comment, {
+        publish() {
+          throw new ConnectError('评论已删除', Code.NotFound);
+        },
+      }),
+  });
+  const key = services.currentUser.unsentKey('comment_draft', 10);
+  const draft = new CommentDraft(services, key);
+  draft.input.append('同意');
+  draft.setReplyTo({ id: 300 });
+  // The user has left the page: no open input corrects the restored draft.
+  expect(await draft.send({ postId: 10, replyId: 300, content: '同意' })).toBeUndefined();
+  expect(services.store.readJson(key, {})).toEqual({ text: '同意', mentions: {} });
 });

@@ -67,11 +67,15 @@ export const commentSubmission: SubmissionKind<CommentInput, number> = {
     if (draft && store.getString(draft.key) === draft.text) return store.remove(draft.key);
   },
 
-  rollback({ store }, { draft }) {
-    if (!draft || store.getString(draft.key) === draft.text) return;
+  rollback(services, { draft }) {
+    if (!draft) return;
+    const { store } = services;
     const sent: StoredCommentDraft = JSON.parse(draft.text);
+    // If the other comment was deleted, the draft becomes a comment on the post.
+    if (sent.answered && commentStoreOf(services).get(sent.answered.id)?.isGone) delete sent.answered;
+    const isRestored = store.getString(draft.key) === draft.text;
     // The user may have started the next comment while this one was being sent.
-    const next = store.readJson<Partial<StoredCommentDraft>>(draft.key, {});
+    const next = isRestored ? {} : store.readJson<Partial<StoredCommentDraft>>(draft.key, {});
     const text = sent.text + (next.text ?? '');
     const mentions = { ...next.mentions, ...sent.mentions };
     return store.setString(draft.key, JSON.stringify({ ...next, ...sent, text, mentions }));
