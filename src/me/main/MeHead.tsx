@@ -21,7 +21,7 @@ export const MeHead = observer(function MeHead() {
   const isReviewed = !isUnderReview(avatar);
   const openOwnPage = () => void openUserPage({ userId });
   return (
-    <div className={styles.who} data-keeps-taps>
+    <div className={styles.who} data-handles-taps>
       <Pressable className={styles.face} press="none" label={t('avatar')} onClick={openOwnPage}>
         <UserAvatar
           avatar={avatar}

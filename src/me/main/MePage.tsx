@@ -17,17 +17,21 @@ import { MePanel } from './MePanel';
 import { OwnPosts } from './OwnPosts';
 
 const drawer = {
-  clear: 'assets/images/button_func_44.svg',
-  solid: 'assets/svgs/button_pure_func_44.svg',
+  iconOnCover: 'assets/images/button_func_44.svg',
+  icon: 'assets/svgs/button_pure_func_44.svg',
 };
 const share = {
-  clear: 'assets/images/button_share_circle_44.svg',
-  solid: 'assets/images/button_share_pure_44.svg',
+  iconOnCover: 'assets/images/button_share_circle_44.svg',
+  icon: 'assets/images/button_share_pure_44.svg',
 };
 const pictures = ['vip_bg', 'vip_icon', 'visit_17', 'like_17', 'call_17', 'near_17'];
 const icons = ['icon_calendar_16', 'button_right_9', 'me_post_add_13'];
-prefetchPictures(drawer.clear, share.clear, ...pictures.map((name) => `assets/images/me_${name}.svg`));
-prefetchIcons(drawer.solid, share.solid, ...icons.map((name) => `assets/images/${name}.svg`));
+prefetchPictures(
+  drawer.iconOnCover,
+  share.iconOnCover,
+  ...pictures.map((name) => `assets/images/me_${name}.svg`),
+);
+prefetchIcons(drawer.icon, share.icon, ...icons.map((name) => `assets/images/${name}.svg`));
 
 /** In design units. */
 const HEAD = 126;
@@ -53,8 +57,8 @@ export default observer(function MePage() {
       title={<UserAvatar avatar={person.avatar} size={28} />}
       start={{ label: t('more'), ...drawer, onClick: () => root?.drawer.toggle() }}
       end={{ label: t('share'), ...share, onClick: () => void shareUser(person.userId) }}
-      isOpen={isCoverOpen}
-      onOpenChange={home.openCover}
+      isCoverOpen={isCoverOpen}
+      onCoverOpenChange={home.openCover}
       panel={<BackgroundPanel isOwn onClose={() => home.openCover(false)} />}
       testId="me_main"
     >

@@ -38,7 +38,7 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
   const { userId, avatar, vipLevel } = person;
   return (
     <>
-      <div className={styles.who} data-keeps-taps>
+      <div className={styles.who} data-handles-taps>
         <Pressable
           className={styles.face}
           press="none"
@@ -70,7 +70,7 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
         </div>
       </div>
       {!home.isGone && (
-        <div className={styles.figures} data-keeps-taps>
+        <div className={styles.figures} data-handles-taps>
           {homepage && <Figure count={homepage.likedCount} label={t('likesReceived')} />}
           {follows && <Figure count={follows.followerCount} label={t('fans')} />}
           <Buttons home={home} />
@@ -159,7 +159,7 @@ const AlbumStrip = observer(function AlbumStrip({ home }: HeadProps) {
     });
   const lock = `assets/images/album_${isPublic ? 'un' : ''}lock_16.svg`;
   return (
-    <div ref={strip} className={styles.album} data-keeps-taps data-testid="album">
+    <div ref={strip} className={styles.album} data-handles-taps data-testid="album">
       {pictures.map((photo, index) => (
         <Pressable
           key={photo || index}

@@ -36,8 +36,8 @@ export default observer(function UserHomePage(props: PageProps<'/user_user_home'
       headHeight={home.album.photos.length ? HEAD.withAlbum : HEAD.plain}
       title={<UserAvatar avatar={person.avatar} size={28} />}
       onMore={homepage && (() => openUserMore(home))}
-      isOpen={isCoverOpen}
-      onOpenChange={home.openCover}
+      isCoverOpen={isCoverOpen}
+      onCoverOpenChange={home.openCover}
       panel={<BackgroundPanel onClose={() => home.openCover(false)} isOwn={home.isOwn} />}
       testId="user_home"
     >

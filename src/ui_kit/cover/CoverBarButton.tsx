@@ -6,36 +6,37 @@ import styles from './CoverBarButton.module.css';
 
 export interface BarAction {
   label: string;
-  /** Its picture on a disc over the cover, and the one in the page's own colours. */
-  clear: string;
-  solid: string;
+  /** The asset to show while the bar is transparent. It has a dark background, to be visible on the cover picture. */
+  iconOnCover: string;
+  /** The asset to show while the bar is opaque. */
+  icon: string;
   onClick: () => void;
 }
 
-export const back = {
-  clear: 'assets/images/button_back_bg_44.svg',
-  solid: 'assets/images/button_white_back_44.svg',
+export const backIcons = {
+  iconOnCover: 'assets/images/button_back_bg_44.svg',
+  icon: 'assets/images/button_white_back_44.svg',
 };
-export const more = {
-  clear: 'assets/images/button_more_bg_44.svg',
-  solid: 'assets/images/button_more_horizontal_44.svg',
+export const moreIcons = {
+  iconOnCover: 'assets/images/button_more_bg_44.svg',
+  icon: 'assets/images/button_more_horizontal_44.svg',
 };
-// The way back must be seen also when the network went.
-prefetchPictures(back.clear, more.clear);
-prefetchIcons(back.solid, more.solid);
+// The back button must also be visible if the phone has gone offline.
+prefetchPictures(backIcons.iconOnCover, moreIcons.iconOnCover);
+prefetchIcons(backIcons.icon, moreIcons.icon);
 
 interface CoverBarButtonProps extends BarAction {
-  /** The page has scrolled: the bar has the page's colours. */
+  /** Whether the bar is opaque, because the page is scrolled. */
   isSolid: boolean;
 }
 
-/** A button of a bar that lies over a cover picture. */
-export const CoverBarButton = ({ label, clear, solid, isSolid, onClick }: CoverBarButtonProps) => (
+/** A button in a top bar that lies over a cover picture. */
+export const CoverBarButton = ({ label, iconOnCover, icon, isSolid, onClick }: CoverBarButtonProps) => (
   <Pressable className={styles.button} label={label} onClick={onClick}>
     {isSolid ? (
-      <Icon name={solid} width={44} color="var(--text)" />
+      <Icon name={icon} width={44} color="var(--text)" />
     ) : (
-      <AppImage source="asset" path={clear} width={44} />
+      <AppImage source="asset" path={iconOnCover} width={44} />
     )}
   </Pressable>
 );

@@ -4,100 +4,98 @@ import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { useStatusBarTone } from '../layout/statusBarTone';
 import { pixelsPerUnit, w } from '../layout/units';
-import { type BarAction, back, CoverBarButton, more } from './CoverBarButton';
+import { type BarAction, backIcons, CoverBarButton, moreIcons } from './CoverBarButton';
 import styles from './CoverPage.module.css';
-import { usePullDown } from './usePullDown';
+import { usePullToOpen } from './usePullToOpen';
 
-/** In design units: the bar becomes opaque while the page scrolls this far, or until a lower head has left the screen. */
+/** In design units. The bar becomes opaque while the page scrolls this far, or until a lower head has left the screen. */
 const BAR_FADE_DISTANCE = 140;
-/** In design units: the rounded top of the content covers this much of the head. */
+/** In design units. The rounded top of the content covers this much of the head. */
 const HEAD_OVERLAP = 14;
-/** In design units: of a head that is lower, so little text lies on the cover that it can stay bright. */
-const LOW = 150;
-/** From here on the bar has the page's colours. */
-const SOLID = 0.8;
+/** In design units. A lower head has so little text that the cover is darkened less. */
+const LOW_HEAD_HEIGHT = 150;
+/** From this opacity, the bar uses the page's colours. */
+const SOLID_BAR_OPACITY = 0.8;
 
 interface CoverPageProps {
-  /** The picture at the top of the page, behind everything. */
+  /** The picture behind the top of the page. */
   cover: ReactNode;
-  /** What the cover fades into where the content begins. */
+  /** The colour into which the cover fades at the bottom of the head. */
   tint: string;
-  /** On the cover; a tap beside its parts shows the whole cover. */
+  /** Shown on the cover. A tap between its elements opens the cover. */
   head: ReactNode;
-  /** In design units, from the bar down. */
+  /** In design units, measured from the bottom of the bar. */
   headHeight: number;
-  /** In the middle of the bar once the head has left. */
+  /** Shown in the bar while the bar is opaque. */
   title?: ReactNode;
-  /** In place of the way back. */
+  /** Replaces the back button. */
   start?: BarAction;
+  /** Adds a button with three dots. */
   onMore?: () => void;
-  /** In place of the dots for more. */
+  /** Replaces the button with three dots. */
   end?: BarAction;
-  /** Whether the cover shows alone. */
-  isOpen: boolean;
-  onOpenChange: (isOpen: boolean) => void;
-  /** At the foot of the cover that shows alone. */
+  /** Whether the page's content is hidden, so that the user sees the whole cover. */
+  isCoverOpen: boolean;
+  onCoverOpenChange: (isOpen: boolean) => void;
+  /** Shown at the bottom of the page while the cover is open. */
   panel: ReactNode;
   children: ReactNode;
-  /** The element that scrolls, for lists that draw only what is in sight. */
+  /** The scrolling element, for virtualized lists. */
   ref?: RefObject<HTMLDivElement | null>;
   testId?: string;
 }
 
-/**
- * A page of somebody or something under a cover picture. Pulled down, its content slides away and leaves the cover to
- * be looked at.
- */
+/** A page with a cover picture at the top. The user opens the whole cover by tapping it or pulling the page down. */
 export function CoverPage(props: CoverPageProps) {
-  const { cover, tint, head, headHeight, title, onMore, isOpen, onOpenChange, panel, children } = props;
+  const { cover, tint, head, headHeight, title, onMore, panel, children } = props;
+  const { isCoverOpen, onCoverOpenChange } = props;
   const {
-    start = { label: t('back'), ...back, onClick: () => navigator.back() },
-    end = onMore && { label: t('more'), ...more, onClick: onMore },
+    start = { label: t('back'), ...backIcons, onClick: () => navigator.back() },
+    end = onMore && { label: t('more'), ...moreIcons, onClick: onMore },
   } = props;
   const page = useRef<HTMLDivElement>(null);
-  const own = useRef<HTMLDivElement>(null);
-  const scroller = props.ref ?? own;
+  const ownRef = useRef<HTMLDivElement>(null);
+  const scroller = props.ref ?? ownRef;
   const content = useRef<HTMLDivElement>(null);
   const [isSolid, setSolid] = useState(false);
-  useStatusBarTone(isSolid && !isOpen ? 'theme' : 'light');
-  useBackHandler(isOpen ? () => onOpenChange(false) : undefined);
-  usePullDown(scroller, content, () => onOpenChange(true));
+  useStatusBarTone(isSolid && !isCoverOpen ? 'theme' : 'light');
+  useBackHandler(isCoverOpen ? () => onCoverOpenChange(false) : undefined);
+  usePullToOpen(scroller, content, () => onCoverOpenChange(true));
 
   const barFadeDistance = Math.min(BAR_FADE_DISTANCE, headHeight - HEAD_OVERLAP);
   const updateBar = ({ currentTarget }: UIEvent<HTMLElement>) => {
-    const share = Math.min(currentTarget.scrollTop / (barFadeDistance * pixelsPerUnit(currentTarget)), 1);
-    page.current!.style.setProperty('--scrolled', share.toFixed(3));
-    setSolid(share > SOLID);
+    const opacity = Math.min(currentTarget.scrollTop / (barFadeDistance * pixelsPerUnit(currentTarget)), 1);
+    page.current!.style.setProperty('--bar-opacity', opacity.toFixed(3));
+    setSolid(opacity > SOLID_BAR_OPACITY);
   };
-  /** While the cover shows alone, both only bring the content back. */
-  const closing = ({ onClick }: BarAction) => (isOpen ? () => onOpenChange(false) : onClick);
+  /** While the cover is open, the buttons in the bar only close it. */
+  const clickHandlerOf = ({ onClick }: BarAction) => (isCoverOpen ? () => onCoverOpenChange(false) : onClick);
   return (
     <div
       ref={page}
       className={styles.page}
-      data-open={isOpen}
-      data-low={headHeight < LOW}
+      data-open={isCoverOpen}
+      data-low-head={headHeight < LOW_HEAD_HEIGHT}
       data-testid={props.testId}
     >
       <button
         type="button"
         className={styles.cover}
         aria-label={t('profileBackground')}
-        onClick={() => onOpenChange(!isOpen)}
+        onClick={() => onCoverOpenChange(!isCoverOpen)}
       >
         {cover}
       </button>
-      {isOpen && <div className={styles.panel}>{panel}</div>}
-      <div className={styles.layer} inert={isOpen}>
+      {isCoverOpen && <div className={styles.panel}>{panel}</div>}
+      <div className={styles.layer} inert={isCoverOpen}>
         <div ref={scroller} className={styles.scroller} data-scroller onScroll={updateBar}>
           <div ref={content} className={styles.content} style={{ '--overlap': w(HEAD_OVERLAP) } as object}>
-            {/* biome-ignore lint/a11y: the cover itself is the button for those who can't tap beside the head's parts */}
+            {/* biome-ignore lint/a11y: keyboards and screen readers use the cover, which is a button */}
             <header
               className={styles.head}
               style={{ height: w(headHeight), '--tint': tint } as object}
-              onClick={({ target, currentTarget }) => {
-                if (!(target as Element).closest('button, [data-keeps-taps]') && currentTarget)
-                  onOpenChange(true);
+              onClick={({ target }) => {
+                if (!(target as Element).closest('button, [data-handles-taps]')) onCoverOpenChange(true);
               }}
             >
               {head}
@@ -107,9 +105,9 @@ export function CoverPage(props: CoverPageProps) {
         </div>
       </div>
       <div className={styles.bar} data-solid={isSolid}>
-        <CoverBarButton {...start} isSolid={isSolid} onClick={closing(start)} />
+        <CoverBarButton {...start} isSolid={isSolid} onClick={clickHandlerOf(start)} />
         {isSolid && <div className={styles.title}>{title}</div>}
-        {end && <CoverBarButton {...end} isSolid={isSolid} onClick={closing(end)} />}
+        {end && <CoverBarButton {...end} isSolid={isSolid} onClick={clickHandlerOf(end)} />}
       </div>
     </div>
   );

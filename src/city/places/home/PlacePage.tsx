@@ -8,7 +8,7 @@ import type { PageProps } from '@/app/navigation/routeTable';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { back, CoverBarButton, more } from '@/ui_kit/cover/CoverBarButton';
+import { backIcons, CoverBarButton, moreIcons } from '@/ui_kit/cover/CoverBarButton';
 import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -92,8 +92,8 @@ const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps)
         </main>
       </div>
       <div className={styles.bar}>
-        <CoverBarButton label={t('back')} {...back} isSolid={isSolid} onClick={() => navigator.back()} />
-        <CoverBarButton label={t('more')} {...more} isSolid={isSolid} onClick={place.share} />
+        <CoverBarButton label={t('back')} {...backIcons} isSolid={isSolid} onClick={() => navigator.back()} />
+        <CoverBarButton label={t('more')} {...moreIcons} isSolid={isSolid} onClick={place.share} />
       </div>
       {checkIn && (
         <Pressable className={styles.floating} data-shown={isFar} inert={!isFar} onClick={checkIn}>
