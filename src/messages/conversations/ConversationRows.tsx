@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type PointerEvent, type RefObject, useLayoutEffect, useRef } from 'react';
-import { aimAt, REACTION_TIME_MS } from '@/ui_kit/gestures/keepAim';
+import { REACTION_TIME_MS, redirectTap } from '@/ui_kit/gestures/keepTapTarget';
 import { pixelsPerUnit, w } from '@/ui_kit/layout/units';
 import { useVisibleRange } from '@/ui_kit/lists/useVisibleRange';
 import { HEAD_HEIGHT, type MessagesController, ROW_HEIGHT } from '../MessagesController';
@@ -26,7 +26,7 @@ export const ConversationRows = observer(function ConversationRows(props: Conver
     if (timeStamp > until) return;
     const place = (clientY - list.getBoundingClientRect().top) / pixelsPerUnit(list) / ROW_HEIGHT;
     const row = list.children[keys.indexOf(old[Math.floor(place)] ?? '') - first];
-    if (row && !row.contains(target as Node)) aimAt(row.querySelector('button')!);
+    if (row && !row.contains(target as Node)) redirectTap(row.querySelector('button')!);
   };
   return (
     <ul

@@ -6,7 +6,7 @@ import { LayerContext } from '@/app/navigation/useLayer';
 import { overlayBackHandler } from '@/device/backButton';
 import { LoadingLogo } from '../feedback/LoadingLogo';
 import { restartDoubleTapTime, suppressStrayTaps } from '../gestures/doubleTaps';
-import { keepAim } from '../gestures/keepAim';
+import { keepTapTarget } from '../gestures/keepTapTarget';
 import styles from './LayerStack.module.css';
 import { PageBoundary } from './PageBoundary';
 import { suppressHiddenScrollEvents } from './suppressHiddenScrollEvents';
@@ -16,7 +16,7 @@ import { useRestoredFocus } from './useRestoredFocus';
 export const LayerStack = observer(function LayerStack() {
   const { layers } = navigator;
   useEffect(suppressStrayTaps, []);
-  useEffect(keepAim, []);
+  useEffect(keepTapTarget, []);
   useEffect(suppressHiddenScrollEvents, []);
   useEffect(goBackOnEscape, []);
   return layers.map((layer, index) => {

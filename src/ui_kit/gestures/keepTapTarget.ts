@@ -1,37 +1,37 @@
 /** Users can't react faster: a tap this soon after a layout change was meant for the old layout. */
 export const REACTION_TIME_MS = 200;
 
-interface Aim {
+interface Tap {
   pointerId: number;
   control: Element;
   /** Where the control was when the touch began. Undefined if it had just moved away from there. */
   start?: DOMRect;
 }
 
-let aim: Aim | undefined;
+let currentTap: Tap | undefined;
 
 /** Redirects the current tap to a control that has just moved away from under the finger. */
-export function aimAt(control: Element): void {
-  if (aim) aim = { pointerId: aim.pointerId, control };
+export function redirectTap(control: Element): void {
+  if (currentTap) currentTap = { pointerId: currentTap.pointerId, control };
 }
 
 /**
  * Makes a tap click the control on which it began, even if the layout shifts before the finger is lifted, for example
  * because a message arrives. Returns a disposer.
  */
-export function keepAim(): () => void {
+export function keepTapTarget(): () => void {
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
   const begin = ({ pointerId, target }: PointerEvent) => {
     const control = (target as Element).closest('button, a, [role="link"]');
-    aim = control ? { pointerId, control, start: control.getBoundingClientRect() } : undefined;
+    currentTap = control ? { pointerId, control, start: control.getBoundingClientRect() } : undefined;
   };
   const end = (event: MouseEvent) => {
     const { pointerType, pointerId, defaultPrevented } = event as PointerEvent;
     const target = event.target as Element;
-    if (pointerType !== 'touch' || pointerId !== aim?.pointerId || defaultPrevented) return;
-    const { control } = aim;
-    if (control.contains(target) || !isOnSamePage(control, target) || !hasMoved(aim)) return;
+    if (pointerType !== 'touch' || pointerId !== currentTap?.pointerId || defaultPrevented) return;
+    const { control } = currentTap;
+    if (control.contains(target) || !isOnSamePage(control, target) || !hasMoved(currentTap)) return;
     event.stopPropagation();
     event.preventDefault();
     control.dispatchEvent(new PointerEvent('click', event));
@@ -48,7 +48,7 @@ function isOnSamePage(control: Element, target: Element): boolean {
 }
 
 /** Compares the centres, because a pressed button shrinks a little. */
-function hasMoved({ control, start }: Aim): boolean {
+function hasMoved({ control, start }: Tap): boolean {
   const now = control.getBoundingClientRect();
   if (now.width === 0) return false;
   return !start || Math.hypot(centre(now).x - centre(start).x, centre(now).y - centre(start).y) > 1;
