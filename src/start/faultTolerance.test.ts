@@ -149,7 +149,7 @@ const actions: Record<string, Action> = {
   },
   'making a post private': {
     act: ({ services }, { ownPostId }) =>
-      postStoreOf(services).set(ownPostId, 'visible', PostVisible.PRIVATE),
+      postStoreOf(services).changeSetting(ownPostId, 'visible', PostVisible.PRIVATE),
     readState: async ({ services }, { ownPostId }) => {
       const posts = postStoreOf(services);
       await posts.loadDetail(ownPostId);
@@ -349,7 +349,7 @@ interface Conflict extends Pick<Action, 'act' | 'readState' | 'expected'> {
 }
 
 const setVisible = (visible: PostVisible): Action['act'] => {
-  return ({ services }, { ownPostId }) => postStoreOf(services).set(ownPostId, 'visible', visible);
+  return ({ services }, { ownPostId }) => postStoreOf(services).changeSetting(ownPostId, 'visible', visible);
 };
 const setVisibleOnOtherDevice = (visible: PostVisible): Conflict['actOnOtherDevice'] => {
   return ({ world, ann, ownPostId: postId }) => world.call(Post, ann).modifyVisible({ postId, visible });

@@ -25,7 +25,7 @@ export default observer(function CityFeedPage({ adminCode }: PageProps<'/nearby_
         </>
       }
     >
-      <FeedView feed={posts} isWaterfall={isWaterfall} takesLikesBack placeholder={<EmptyPlaceholder />} />
+      <FeedView feed={posts} isWaterfall={isWaterfall} canUnlike placeholder={<EmptyPlaceholder />} />
     </Page>
   );
 });

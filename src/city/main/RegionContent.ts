@@ -52,7 +52,7 @@ export class RegionContent {
     );
     this.posts = makePostList(postStoreOf(services), {
       load: (last) => FeedPost.getListByCodeNew(adminCode, last, isHere()),
-      takes: ({ isForward }) => isHere() && !isForward,
+      includesPublished: ({ isForward }) => isHere() && !isForward,
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }

@@ -7,19 +7,19 @@ interface AuthorProps {
   userId: number;
 }
 
-/** Opens the author's page. */
+/** Tapping the avatar opens the author's profile. */
 export const AuthorAvatar = observer(function AuthorAvatar(
-  props: AuthorProps & { size: number; sealed?: boolean },
+  props: AuthorProps & { size: number; showsVerified?: boolean },
 ) {
-  const { userId, size, sealed = false } = props;
+  const { userId, size, showsVerified = false } = props;
   const { avatar, isVerified } = usePeople().get(userId);
-  return <ListAvatar avatar={avatar} userId={userId} size={size} isVerified={sealed && isVerified} />;
+  return <ListAvatar avatar={avatar} userId={userId} size={size} isVerified={showsVerified && isVerified} />;
 });
 
 export const AuthorName = observer(function AuthorName(
-  props: AuthorProps & { badgeHeight: number; maxWidth: number; seal?: boolean; className?: string },
+  props: AuthorProps & { badgeHeight: number; maxWidth: number; showsVerified?: boolean; className?: string },
 ) {
-  const { userId, badgeHeight, maxWidth, seal = true, className } = props;
+  const { userId, badgeHeight, maxWidth, showsVerified = true, className } = props;
   const { nickname, vipLevel, isVerified } = usePeople().get(userId);
   return (
     <UserNameText
@@ -27,7 +27,7 @@ export const AuthorName = observer(function AuthorName(
       name={nickname}
       userId={userId}
       vipLevel={vipLevel}
-      verified={seal && isVerified}
+      verified={showsVerified && isVerified}
       badgeHeight={badgeHeight}
       maxWidth={maxWidth}
     />

@@ -2,25 +2,26 @@ import { t } from '@/app/texts/texts';
 import { Pressable, type PressableProps } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import styles from './LikeButton.module.css';
-import { nameWithCount } from './nameWithCount';
+import { labelWithCount } from './labelWithCount';
 
 interface LikeButtonProps extends PressableProps {
-  like: boolean;
+  isLiked: boolean;
   count: number;
-  /** The heart's, in design units. */
-  size: number;
+  /** In design units. */
+  iconSize: number;
 }
 
-/** A heart that is full and red once the user likes something, and what stands beside it. */
-export function LikeButton({ like, count, size, className = '', children, ...rest }: LikeButtonProps) {
+/** A heart, red and filled if the user likes the item, followed by the children. */
+export function LikeButton(props: LikeButtonProps) {
+  const { isLiked, count, iconSize, className = '', children, ...rest } = props;
   return (
     <Pressable
       className={`${styles.like} ${className}`}
-      label={nameWithCount(t('like'), count)}
-      aria-pressed={like}
+      label={labelWithCount(t('like'), count)}
+      aria-pressed={isLiked}
       {...rest}
     >
-      <Icon name={`assets/images/icon_${like ? 'liked' : 'unlike'}_18.svg`} width={size} />
+      <Icon name={`assets/images/icon_${isLiked ? 'liked' : 'unlike'}_18.svg`} width={iconSize} />
       {children}
     </Pressable>
   );

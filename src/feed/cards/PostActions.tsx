@@ -10,7 +10,7 @@ import { checkCommentPermission } from '../store/permissions';
 import { sharePost } from '../store/postHelpers';
 import { usePostStore } from '../store/postStoreOf';
 import { LikeButton } from './LikeButton';
-import { nameWithCount } from './nameWithCount';
+import { labelWithCount } from './labelWithCount';
 import styles from './PostCard.module.css';
 
 interface PostActionsProps {
@@ -19,7 +19,6 @@ interface PostActionsProps {
   onLike: (event: MouseEvent) => void;
 }
 
-/** Forward, comment, like, and more. */
 export const PostActions = observer(function PostActions({ entry, onOpen, onLike }: PostActionsProps) {
   const posts = usePostStore();
   const { postId, authorId, forwardCount, commentCount, likeCount, like } = entry.post;
@@ -30,7 +29,14 @@ export const PostActions = observer(function PostActions({ entry, onOpen, onLike
     <footer className={styles.actions}>
       <Action icon="share" name={t('forward')} count={forwardCount} onClick={() => sharePost(postId)} />
       <Action icon="comment" name={t('comment')} count={commentCount} onClick={comment} />
-      <LikeButton className={styles.action} isSmall like={like} count={likeCount} size={18} onClick={onLike}>
+      <LikeButton
+        className={styles.action}
+        isSmall
+        isLiked={like}
+        count={likeCount}
+        iconSize={18}
+        onClick={onLike}
+      >
         {likeCount ? formatCount(likeCount) : t('like')}
       </LikeButton>
       <Pressable className={styles.more} isSmall label={t('more')} onClick={() => openPostMoreSheet(entry)}>
@@ -48,7 +54,7 @@ interface ActionProps extends PressableProps {
 
 function Action({ icon, name, count, ...rest }: ActionProps) {
   return (
-    <Pressable className={styles.action} isSmall label={nameWithCount(name, count)} {...rest}>
+    <Pressable className={styles.action} isSmall label={labelWithCount(name, count)} {...rest}>
       <Icon name={`assets/images/icon_${icon}_18.svg`} width={18} />
       {count || name}
     </Pressable>

@@ -14,7 +14,7 @@ import { ImageGrid, PostVideoCover } from './ImageGrid';
 import styles from './PostCard.module.css';
 import { isUnderReview } from './postCover';
 
-/** What the post says and shows, and the place that it was written for. */
+/** The text, photos or video of a post, and a link to its place. */
 export function PostBody({ post }: { post: Post }) {
   const club = post.clubInfo?.clubId ? post.clubInfo : undefined;
   return (
@@ -46,7 +46,7 @@ export const PostMedia = observer(function PostMedia({ post }: { post: Post }) {
       ) : (
         <ImageGrid
           images={images}
-          onOpen={(index, placeOf) => void openPostViewer(mediaOf(post), index, placeOf)}
+          onOpen={(index, thumbnailOf) => void openPostViewer(mediaOf(post), index, thumbnailOf)}
         />
       )}
     </div>

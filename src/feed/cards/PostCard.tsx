@@ -16,47 +16,56 @@ import { useLikeBursts } from './useLikeBursts';
 
 export interface PostCardProps {
   postId: number;
-  /** Whether a tap on a given like opens the post's page, where it can be removed, instead of removing it here. */
-  keepsLikes?: boolean;
-  /** The user whom the page itself offers to follow. Their posts show no Follow button. */
-  followedAbove?: number;
-  /** On the user's own page, the date replaces the author. */
-  byDay?: boolean;
+  /** If false, tapping the heart of a liked post opens the post instead of removing the like. */
+  canUnlike: boolean;
+  /**
+   * The user whose profile shows the list. Their posts have no follow button, because the profile has one.
+   */
+  profileUserId?: number;
+  /** The list shows the signed-in user's own posts. They show their time in place of the author. */
+  isOwnList?: boolean;
 }
 
+/** A post in a list. */
 export const PostCard = observer(function PostCard(props: PostCardProps) {
-  const { postId, keepsLikes = false, followedAbove, byDay = false } = props;
+  const { postId, canUnlike, profileUserId, isOwnList = false } = props;
   const posts = usePostStore();
   const { hearts, burst } = useLikeBursts();
   const entry = posts.entry(postId);
   if (!entry) return null;
   const { post, forward } = entry;
-  const verdict = posts.visibility(postId);
+  const visibility = posts.visibility(postId);
   const releaseTime = relativeTimeText((forward ?? post).releasedAt);
   const open = () => openPostPage(post.postId, post.type);
   return (
     <article className={styles.card} data-card data-testid={`list_post_${postId}`}>
       <button type="button" className={styles.open} aria-label={post.content || t('posts')} onClick={open} />
       <div className={styles.face}>
-        {forward && <ForwardLine entry={entry} namesAuthor={byDay} isHidden={verdict !== 'ok'} />}
-        <div className={styles.post} data-by-day={byDay}>
-          {byDay ? (
+        {forward && (
+          <ForwardHeader entry={entry} namesAuthor={isOwnList} isPostHidden={visibility !== 'ok'} />
+        )}
+        <div className={styles.post} data-own-list={isOwnList}>
+          {isOwnList ? (
             <time className={styles.day} data-small={parseAgeMs(releaseTime) !== undefined}>
               {shortenDate(releaseTime)}
             </time>
           ) : (
-            <AuthorAvatar userId={post.authorId} size={35} sealed />
+            <AuthorAvatar userId={post.authorId} size={35} showsVerified />
           )}
           <div className={styles.column}>
-            {!byDay && (
-              <PostHead post={post} releaseTime={releaseTime} mayFollow={post.authorId !== followedAbove} />
+            {!isOwnList && (
+              <PostHead post={post} releaseTime={releaseTime} canFollow={post.authorId !== profileUserId} />
             )}
-            {verdict === 'ok' ? <PostBody post={post} /> : <p className={styles.hidden}>{t(verdict)}</p>}
+            {visibility === 'ok' ? (
+              <PostBody post={post} />
+            ) : (
+              <p className={styles.hidden}>{t(visibility)}</p>
+            )}
             <PostActions
               entry={entry}
               onOpen={open}
               onLike={(event) => {
-                if (post.like && keepsLikes) return open();
+                if (post.like && !canUnlike) return open();
                 if (!post.like) burst(event);
                 posts.like(post.postId, !post.like);
               }}
@@ -76,26 +85,34 @@ const shortenDate = (time: string) =>
     .replace(/ (\d{4})$/, '\n$1')
     .replace(/ ago$/, '');
 
-interface ForwardLineProps {
+interface ForwardHeaderProps {
   entry: PostEntry;
   /** Names the post's author instead of the user who forwarded it: "Forwarded Ann" instead of "Ann Forwarded". */
   namesAuthor: boolean;
-  isHidden: boolean;
+  isPostHidden: boolean;
 }
 
-/** If the forwarded post is hidden, this line has the only menu with which users can delete their forward. */
-const ForwardLine = observer(function ForwardLine({ entry, namesAuthor, isHidden }: ForwardLineProps) {
+const ForwardHeader = observer(function ForwardHeader(props: ForwardHeaderProps) {
+  const { entry, namesAuthor, isPostHidden } = props;
   const posts = usePostStore();
   const { forwarderId } = entry.forward!;
   const userId = namesAuthor ? entry.post.authorId : forwarderId;
+  // If the forwarded post is hidden, this is the only menu with which users can delete their forward.
+  const hasMoreButton = isPostHidden && posts.people.get(forwarderId).isSelf;
   return (
     <div className={styles.forward}>
       <Icon name="assets/images/post_forward_15.svg" width={15} />
       {namesAuthor && t('forwarded')}
-      <AuthorAvatar userId={userId} size={19} sealed />
-      <AuthorName className={styles.forwarder} userId={userId} badgeHeight={11} maxWidth={160} seal={false} />
+      <AuthorAvatar userId={userId} size={19} showsVerified />
+      <AuthorName
+        className={styles.forwarder}
+        userId={userId}
+        badgeHeight={11}
+        maxWidth={160}
+        showsVerified={false}
+      />
       {!namesAuthor && t('forwarded')}
-      {isHidden && posts.people.get(forwarderId).isSelf && (
+      {hasMoreButton && (
         <Pressable className={styles.forwardMore} label={t('more')} onClick={() => openPostMoreSheet(entry)}>
           <Icon name="assets/images/icon_more_18.svg" width={18} />
         </Pressable>

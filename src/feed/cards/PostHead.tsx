@@ -12,12 +12,13 @@ import styles from './PostCard.module.css';
 interface PostHeadProps {
   post: Post;
   releaseTime: string;
-  mayFollow: boolean;
+  /** Whether the post has a follow button, if the user doesn't follow its author yet. */
+  canFollow: boolean;
 }
 
-/** Who wrote the post, how far away, when and where, and the button to follow him. */
+/** The post's author, distance, time and region, and a follow button. */
 export const PostHead = observer(function PostHead(props: PostHeadProps) {
-  const { post, releaseTime, mayFollow } = props;
+  const { post, releaseTime, canFollow } = props;
   const { store } = useServices();
   const { isSelf, isFollowing } = usePeople().get(post.authorId);
   const facts = [formatDistanceFromMe(store, post.lat, post.lng), releaseTime, regionName(post.address)];
@@ -29,11 +30,11 @@ export const PostHead = observer(function PostHead(props: PostHeadProps) {
           userId={post.authorId}
           badgeHeight={13}
           maxWidth={228}
-          seal={false}
+          showsVerified={false}
         />
         <p className={styles.facts}>{facts.filter(Boolean).join(' · ')}</p>
       </div>
-      {mayFollow && !isSelf && !isFollowing && <FollowButton userId={post.authorId} />}
+      {canFollow && !isSelf && !isFollowing && <FollowButton userId={post.authorId} />}
     </header>
   );
 });

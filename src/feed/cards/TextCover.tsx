@@ -2,21 +2,21 @@ import type { ReactNode } from 'react';
 import { w } from '@/ui_kit/layout/units';
 import { keepSignWithWord } from '@/ui_kit/richtext/keepSignWithWord';
 import styles from './TextCover.module.css';
-import { largestSize } from './textFit';
+import { fitFontSize } from './textFit';
 
-/** As the style sheet has it. */
+/** Must match `.text` in the style sheet. */
 const box = { width: 132, height: 138, lines: 5, lineHeight: 1.3 };
-/** Longer texts fill a line of it, if not more. */
-const SHORT = 16;
+/** Texts of at least this length fill a line. */
+const MIN_FULL_LINE_LENGTH = 16;
 
-/** A post's words in place of a picture, as large as they fit. */
+/** Shows a post's text in place of a picture, in the largest font size that fits. */
 export function TextCover({ text, children }: { text: string; children: ReactNode }) {
   return (
     <div className={styles.cover}>
       <bdi
         className={styles.text}
-        style={{ fontSize: w(largestSize(text, box, 32, 12)) }}
-        data-short={text.length < SHORT}
+        style={{ fontSize: w(fitFontSize(text, box, 32, 12)) }}
+        data-short={text.length < MIN_FULL_LINE_LENGTH}
       >
         {keepSignWithWord(text)}
       </bdi>

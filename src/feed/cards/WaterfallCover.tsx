@@ -10,7 +10,7 @@ import { type Cover, coverHeight } from './postCover';
 import { TextCover } from './TextCover';
 import styles from './WaterfallCover.module.css';
 
-/** The upper part of a tile: the post's first picture, or its text where there is none. */
+/** The upper part of a tile: the post's first picture, or its text if it has no picture. */
 export function WaterfallCover({ post, cover }: { post: Post; cover?: Cover }) {
   const club = post.clubInfo?.clubId ? post.clubInfo : undefined;
   if (!cover) return <TextCover text={post.content}>{club && <ClubTag club={club} />}</TextCover>;
@@ -24,7 +24,7 @@ export function WaterfallCover({ post, cover }: { post: Post; cover?: Cover }) {
   );
 }
 
-/** The place where the post was written; opens it. */
+/** The post's place. Tapping the tag opens the place. */
 function ClubTag({ club: { clubId, logoUrl, name } }: { club: ClubInfo }) {
   return (
     <Pressable

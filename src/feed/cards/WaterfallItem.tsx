@@ -9,7 +9,7 @@ import { formatCount } from '@/ui_kit/text/formatCount';
 import { openPostPage } from '../store/postHelpers';
 import { usePostStore } from '../store/postStoreOf';
 import { AuthorAvatar, AuthorName } from './Author';
-import { nameWithCount } from './nameWithCount';
+import { labelWithCount } from './labelWithCount';
 import { coverOf } from './postCover';
 import { useLikeBursts } from './useLikeBursts';
 import { WaterfallCover } from './WaterfallCover';
@@ -17,17 +17,18 @@ import styles from './WaterfallItem.module.css';
 
 export interface WaterfallItemProps {
   id: number;
-  /** Its place in the waterfall, in design units. */
   column: number;
+  /** In design units, from the top of the waterfall. */
   top: number;
+  /** In design units. */
   height: number;
-  /** The post has just come with a refresh. */
+  /** The post was added by a refresh just now. Its tile appears with an animation. */
   isNew: boolean;
 }
 
 /**
- * One post as a tile of a waterfall. A tap opens it, holding it likes it. Tiles come by the dozen while a finger
- * scrolls: each element and component less is seen at once.
+ * A post as a tile of the waterfall. A tap opens the post, a long press likes it. Scrolling renders dozens of
+ * tiles, so keep the number of elements and components low.
  */
 export const WaterfallItem = observer(function WaterfallItem(props: WaterfallItemProps) {
   const { id, column, top, height, isNew } = props;
@@ -37,18 +38,18 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
   if (!entry) return null;
   const { post, forward } = entry;
   const { content, like, likeCount } = post;
-  const relation = posts.people.get(post.authorId);
-  const cover = coverOf(post, relation.isSelf);
+  const { isSelf, isFollowing } = posts.people.get(post.authorId);
+  const cover = coverOf(post, isSelf);
   if (posts.visibility(id) !== 'ok') return null;
 
-  const setLike = (event: MouseEvent, wanted: boolean) => {
-    if (wanted === like) return;
-    if (wanted) burst(event);
-    posts.like(post.postId, wanted);
+  const setLike = (event: MouseEvent, isLiked: boolean) => {
+    if (isLiked === like) return;
+    if (isLiked) burst(event);
+    posts.like(post.postId, isLiked);
   };
-  const hold = (event: MouseEvent) => {
+  const likeOnLongPress = (event: MouseEvent) => {
     event.preventDefault();
-    // A mouse asks for a menu with its other button, and so does a key.
+    // A click with the right mouse button fires the same event, but isn't a long press.
     if ((event.nativeEvent as PointerEvent).pointerType !== 'mouse') setLike(event, true);
   };
   return (
@@ -66,10 +67,10 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
         className={styles.open}
         aria-label={content || t('posts')}
         onClick={() => openPostPage(post.postId, post.type)}
-        onContextMenu={hold}
+        onContextMenu={likeOnLongPress}
       />
       <WaterfallCover post={post} cover={cover} />
-      {relation.isFollowing && <p className={styles.followed}>{t('followedByYou')}</p>}
+      {isFollowing && <p className={styles.followed}>{t('followedByYou')}</p>}
       {forward && (
         <div className={styles.forward}>
           <AuthorAvatar userId={forward.forwarderId} size={16} />
@@ -78,13 +79,13 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
         </div>
       )}
       {content && cover && <bdi className={styles.text}>{keepSignWithWord(content)}</bdi>}
-      <div className={styles.line}>
+      <div className={styles.footer}>
         <AuthorAvatar userId={post.authorId} size={16} />
         <AuthorName className={styles.name} userId={post.authorId} badgeHeight={11} maxWidth={95} />
         <Pressable
           className={styles.like}
           isSmall
-          label={nameWithCount(t('like'), like ? likeCount : 0)}
+          label={labelWithCount(t('like'), like ? likeCount : 0)}
           aria-pressed={like}
           onClick={(event) => setLike(event, !like)}
         >

@@ -1,17 +1,20 @@
 /*
- * Says how texts will break into lines without laying them out: that would cost a scrolling page more than all the
- * rest of a tile. Widths are told as factors of the text's size.
+ * Calculates how texts break into lines. Letting the browser lay them out would take longer than rendering
+ * the rest of a tile, and scrolling would stutter. All widths are relative to the font size.
  */
 
-/** A line may break after each: a Chinese character with the marks that stay at its end, or a word. */
+/**
+ * Parts of a text between which a line may break: a Chinese character with the punctuation after it, or a
+ * word.
+ */
 const PIECES = /[\u2e80-\uffef][、。，．：；！？”’）》」』…～]*\s*|[^\s\u2e80-\uffef]+\s*/gu;
 const CHINESE = /^[\u2e80-\uffef]/;
 
-/** No tile shows more than the beginning of a long text. */
-const SHOWN = 120;
+/** Tiles show only the beginning of long texts. */
+const MAX_MEASURED_CHARS = 120;
 
 export function textWidth(text: string): number {
-  return widthsOf(text).reduce((sum, width) => sum + width, 0);
+  return measurePieces(text).reduce((sum, width) => sum + width, 0);
 }
 
 interface TextBox {
@@ -21,41 +24,48 @@ interface TextBox {
   lineHeight: number;
 }
 
-/** The largest size down to the smallest at which a text fits its box without breaking a word. */
-export function largestSize(text: string, box: TextBox, largest: number, smallest: number): number {
-  const widths = widthsOf(text);
+/** Returns the largest font size at which a text fits into a box without breaking a word. */
+export function fitFontSize(text: string, box: TextBox, largest: number, smallest: number): number {
+  const widths = measurePieces(text);
   for (let size = largest; size > smallest; size--) {
-    const most = Math.min(box.lines, Math.floor(box.height / (size * box.lineHeight)));
-    if (countLines(widths, box.width / size) <= most) return size;
+    const maxLines = Math.min(box.lines, Math.floor(box.height / (size * box.lineHeight)));
+    if (countLines(widths, box.width / size) <= maxLines) return size;
   }
   return smallest;
 }
 
-function countLines(widths: readonly number[], room: number): number {
-  let [lines, used] = [1, 0];
+function countLines(widths: readonly number[], maxWidth: number): number {
+  let lines = 1;
+  let lineWidth = 0;
   for (const width of widths) {
-    if (width > room) return Number.POSITIVE_INFINITY;
-    if (used + width > room) [lines, used] = [lines + 1, 0];
-    used += width;
+    if (width > maxWidth) return Number.POSITIVE_INFINITY;
+    if (lineWidth + width > maxWidth) {
+      lines++;
+      lineWidth = 0;
+    }
+    lineWidth += width;
   }
   return lines;
 }
 
-function widthsOf(text: string): number[] {
-  const pieces = text.slice(0, SHOWN).match(PIECES) ?? [];
-  return pieces.map((piece) => (CHINESE.test(piece) ? piece.length : measure(piece)));
+function measurePieces(text: string): number[] {
+  const pieces = text.slice(0, MAX_MEASURED_CHARS).match(PIECES) ?? [];
+  return pieces.map((piece) => (CHINESE.test(piece) ? piece.length : measureWord(piece)));
 }
 
-/** Small letters stand further apart than large ones, in proportion: what fits like this fits at every size. */
-const MEASURED_AT = 14;
+/**
+ * Fonts have relatively wider spacing at small sizes, so texts that fit at this small size fit at the larger
+ * ones too.
+ */
+const MEASURED_FONT_SIZE = 14;
 let context: OffscreenCanvasRenderingContext2D | undefined;
 
-/** Chinese characters are all as wide as high; everything else is asked of the font. */
-function measure(word: string): number {
+/** Only for words in other scripts: Chinese characters are as wide as the font size. */
+function measureWord(word: string): number {
   if (!context) {
     context = new OffscreenCanvas(1, 1).getContext('2d')!;
     const family = getComputedStyle(document.documentElement).getPropertyValue('--font');
-    context.font = `600 ${MEASURED_AT}px ${family}`;
+    context.font = `600 ${MEASURED_FONT_SIZE}px ${family}`;
   }
-  return context.measureText(word).width / MEASURED_AT;
+  return context.measureText(word).width / MEASURED_FONT_SIZE;
 }

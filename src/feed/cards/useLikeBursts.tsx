@@ -7,7 +7,10 @@ interface Burst {
   y: number;
 }
 
-/** Hearts that burst above the finger. They lie in the card, which must be the nearest positioned element. */
+/**
+ * Shows a heart animation where the user tapped. The caller renders `hearts` in the element with `data-card`,
+ * which must be positioned.
+ */
 export function useLikeBursts(): { hearts: ReactNode[]; burst: (event: MouseEvent) => void } {
   const [bursts, setBursts] = useState<readonly Burst[]>([]);
   const burst = ({ currentTarget, clientX, clientY }: MouseEvent) => {
@@ -15,7 +18,9 @@ export function useLikeBursts(): { hearts: ReactNode[]; burst: (event: MouseEven
     const id = performance.now();
     setBursts((others) => [...others, { id, x: clientX - card.left, y: clientY - card.top }]);
   };
-  const end = (id: number) => setBursts((others) => others.filter((other) => other.id !== id));
-  const hearts = bursts.map(({ id, x, y }) => <LikeBurst key={id} x={x} y={y} onFinished={() => end(id)} />);
+  const removeBurst = (id: number) => setBursts((others) => others.filter((other) => other.id !== id));
+  const hearts = bursts.map(({ id, x, y }) => (
+    <LikeBurst key={id} x={x} y={y} onFinished={() => removeBurst(id)} />
+  ));
   return { hearts, burst };
 }

@@ -12,12 +12,18 @@ import type { PostEntry, PostStore } from '../store/PostStore';
 import { usePostStore } from '../store/postStoreOf';
 import { settingSheets } from './settingSheets';
 
-/** What can be done about a post besides reading it. Answers `isDelete` when it is gone, from all lists as well. */
+/**
+ * Resolves to `{ isDelete: true }` if the user has deleted the post or forward, which removes it from all
+ * lists.
+ */
 export function openPostMoreSheet(entry: PostEntry): Promise<{ isDelete: true } | undefined> {
   return showRoundedBottomSheet(<PostMoreSheet entry={entry} />);
 }
 
-/** The author sets up or deletes his post, whoever forwarded it deletes his forward, all others may report it. */
+/**
+ * Authors can change or delete their post, users can delete their own forward, and everybody else can report
+ * the post.
+ */
 const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEntry }) {
   const posts = usePostStore();
   const { reportError } = useServices();
@@ -65,7 +71,7 @@ const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEn
   );
 });
 
-/** Asks first. False when the user thought better of it, or the server refused. */
+/** Resolves to false if the user cancels or the server refuses. */
 async function deletePost(posts: PostStore, postId: number, action: BlockingAction): Promise<boolean> {
   if (!(await showConfirmDialog({ title: t('deletePostQuestion'), content: t('deletePostWarning') })))
     return false;

@@ -36,14 +36,14 @@ const PhotoSaveSheet = observer(function PhotoSaveSheet({ postId }: SettingSheet
         <AppSwitch
           label={t('noImageSaving')}
           value={!setting.value}
-          onChange={(forbidden) => setting.choose(!forbidden)}
+          onChange={(isForbidden) => setting.choose(!isForbidden)}
         />
       </div>
     </ActionSheet>
   );
 });
 
-/** What an author can set about his post. */
+/** The settings that authors can change on their published posts. */
 export const settingSheets: readonly { title: TextKey; Sheet: ComponentType<SettingSheetProps> }[] = [
   { title: 'visibilitySettings', Sheet: VisibilitySheet },
   { title: 'commentSettings', Sheet: ReplyPermissionSheet },
@@ -54,6 +54,6 @@ function usePostSetting<Name extends PostSetting>(postId: number, name: Name) {
   const posts = usePostStore();
   return {
     value: posts.post(postId)![name],
-    choose: (value: Post[Name]) => posts.set(postId, name, value),
+    choose: (value: Post[Name]) => posts.changeSetting(postId, name, value),
   };
 }

@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react';
 import { useServices } from '@/app/services';
 import styles from './AdSlot.module.css';
 
-/** A place for an ad between posts; empty for members and where ads are off. */
+/** An ad between two posts. Members see none. */
 export const AdSlot = observer(function AdSlot() {
   const { ads, currentUser } = useServices();
   return ads.adReady && !currentUser.isVip && <Ad />;
@@ -11,17 +11,17 @@ export const AdSlot = observer(function AdSlot() {
 
 function Ad() {
   const { ads } = useServices();
-  const place = useRef<HTMLDivElement>(null);
+  const container = useRef<HTMLDivElement>(null);
   useEffect(
     () =>
-      ads.sdk.showInFeed(place.current!, (event) => {
+      ads.sdk.showInFeed(container.current!, (event) => {
         if (event === 'failed') console.debug('信息流广告失败');
       }),
     [ads],
   );
   return (
     <div className={styles.slot}>
-      <div ref={place} className={styles.ad} />
+      <div ref={container} className={styles.ad} />
     </div>
   );
 }

@@ -7,7 +7,7 @@ import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/startTestApp';
 import { CommunityController, FOLLOW } from './CommunityController';
 
-it('whom the user follows or leaves on another page comes and goes, once he is back', async () => {
+it('the follow feed hides unfollowed users at once and adds newly followed ones when the user returns to it', async () => {
   const followed = new Set([2]);
   const written = [
     { postId: 13, sourceId: 13, author: { userId: 3 } },
@@ -50,7 +50,7 @@ it('whom the user follows or leaves on another page comes and goes, once he is b
   await vi.waitFor(() => expect(shown()).toEqual([13, 12, 11]));
   void people.unfollow(2);
   expect(shown()).toEqual([13]);
-  // That was a mistake.
+  // If the user follows the person again, their posts reappear without a request.
   void people.follow(2);
   expect(shown()).toEqual([13, 12, 11]);
   void people.unfollow(2);
@@ -62,10 +62,10 @@ it('whom the user follows or leaves on another page comes and goes, once he is b
   expect(shown()).toEqual([]);
 });
 
-it('whoever follows his first one and goes to look sees his posts as soon as the server has heard of it', async () => {
-  let hear = () => {};
-  const heard = new Promise<void>((resolve) => {
-    hear = resolve;
+it('the empty follow feed loads as soon as the server has processed the first follow', async () => {
+  let respond = () => {};
+  const response = new Promise<void>((resolve) => {
+    respond = resolve;
   });
   let isFollowing = false;
   const post = makePostPublicInfo({ postId: 11, sourceId: 11, author: { userId: 2 } });
@@ -77,7 +77,7 @@ it('whoever follows his first one and goes to look sees his posts as soon as the
       });
       router.service(Relation, {
         async follow() {
-          await heard;
+          await response;
           isFollowing = true;
           return {};
         },
@@ -88,12 +88,12 @@ it('whoever follows his first one and goes to look sees his posts as soon as the
   void peopleOf(services).follow(2);
   community.selectTab(FOLLOW);
   await vi.waitFor(() => expect(community.follow.empty).toBe(true));
-  hear();
+  respond();
   await vi.waitFor(() => expect(community.follow.items).toEqual([11]));
   end();
 });
 
-it('whoever comes back after hours finds in both feeds what was written meanwhile', async () => {
+it('both feeds load new posts when the app returns after an hour, but not after five minutes', async () => {
   const written = [1];
   const list = () => ({ list: written.map((postId) => makePostPublicInfo({ postId, sourceId: postId })) });
   const { services, enterState } = await startTestApp({
@@ -104,16 +104,16 @@ it('whoever comes back after hours finds in both feeds what was written meanwhil
   const shown = () => [community.hot.items, community.follow.items];
   await vi.waitFor(() => expect(shown()).toEqual([[1], [1]]));
   const now = vi.spyOn(Date, 'now');
-  const comeBackAfter = (minutes: number) => {
+  const returnAfter = (minutes: number) => {
     enterState('hidden');
     now.mockReturnValue(Date.now() + minutes * 60_000);
     enterState('resumed');
   };
   written.unshift(2);
-  comeBackAfter(5);
+  returnAfter(5);
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(shown()).toEqual([[1], [1]]);
-  comeBackAfter(60);
+  returnAfter(60);
   await vi.waitFor(() =>
     expect(shown()).toEqual([
       [2, 1],

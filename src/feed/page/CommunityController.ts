@@ -12,19 +12,22 @@ import { HotFeed } from './HotFeed';
 export const HOT = 0;
 export const FOLLOW = 1;
 
-/** The Posts tab: everybody's posts, and those of the people whom the user follows. */
+/** The Posts tab, with a feed of all public posts and one of the people whom the user follows. */
 export class CommunityController implements PageController {
   currentTab = HOT;
-  /** Everybody's posts as a list in place of the waterfall. */
+  /** Whether the hot feed is shown as a list instead of a waterfall. */
   listStyle: boolean;
   readonly hot: HotFeed;
   readonly follow: PagedList<number>;
-  /** The user was away for hours, or has begun or ceased to follow somebody, since the server was asked for `follow`. */
-  private isFollowOld = false;
-  /** Whom he has ceased to follow in this run of the app. */
-  private readonly left = new Set<number>();
+  /**
+   * True if `follow` must be reloaded: the user was away for hours, or has followed, unfollowed or blocked
+   * somebody.
+   */
+  private isFollowStale = false;
+  /** The ids of users who were unfollowed since the app started. */
+  private readonly unfollowed = new Set<number>();
   private readonly posts: PostStore;
-  private readonly started = new Set<number>();
+  private readonly startedTabs = new Set<number>();
 
   constructor(private readonly services: Services) {
     const { cache, store } = services;
@@ -34,8 +37,8 @@ export class CommunityController implements PageController {
     this.hot = new HotFeed(posts, cache);
     this.follow = makePostList(posts, {
       load: FeedPost.getListByFollow,
-      keeps: (postId) => this.isFollowed(postId),
-      takes: ({ clubId }) => clubId === 0,
+      includes: (postId) => this.isFollowed(postId),
+      includesPublished: ({ clubId }) => clubId === 0,
     });
     makeAutoObservable<this, 'left'>(this, { left: observable }, { autoBind: true, deep: false });
   }
@@ -43,17 +46,17 @@ export class CommunityController implements PageController {
   ready(): Disposer[] {
     const { root, store, device } = this.services;
     if (!store.getBool('is_show_guid_feed')) root?.showGuide('feed');
-    this.start(HOT);
+    this.startTab(HOT);
     return [
-      device.lifecycle.afterLongAway(this.lookAgain),
-      // Whoever was blocked isn't followed any more, also once he can be seen again.
+      device.lifecycle.afterLongAway(this.loadNewPosts),
+      // Blocking somebody also unfollows them. Unblocking doesn't follow them again.
       ...(['follow', 'block'] as const).map((name) =>
         mutationQueueOf(this.services).subscribe(name, (userId, { isFollowing }) => {
-          this.isFollowOld = true;
-          if (!isFollowing) this.left.add(userId);
+          this.isFollowStale = true;
+          if (!isFollowing) this.unfollowed.add(userId);
         }),
       ),
-      // Whoever goes to see his first one there may be faster than the call that follows him.
+      // The user may open an empty follow feed before the server has processed their first follow.
       mutationQueueOf(this.services).onSettled('follow', () => this.follow.empty && this.updateFollow()),
     ];
   }
@@ -65,7 +68,7 @@ export class CommunityController implements PageController {
   selectTab(tab: number): void {
     this.currentTab = tab;
     if (tab === FOLLOW) void this.updateFollow();
-    this.start(tab);
+    this.startTab(tab);
   }
 
   toggleListStyle(): void {
@@ -73,34 +76,40 @@ export class CommunityController implements PageController {
     this.services.store.setBool('community_list_style', this.listStyle);
   }
 
-  /** What is new comes above what is there: whoever has read on stays where he was. */
-  private lookAgain(): void {
+  /** Adds new posts on top without moving the visible ones. */
+  private loadNewPosts(): void {
     void this.hot.prependNew();
-    this.isFollowOld = true;
+    this.isFollowStale = true;
     void this.updateFollow();
   }
 
-  /** Nothing moves for whoever reads there and follows somebody: his posts come with the next visit. */
+  /**
+   * Runs when the user opens the follow feed, but not when they follow somebody while reading it: that
+   * person's older posts would push the visible ones away.
+   */
   private async updateFollow(): Promise<void> {
     const { currentTab, follow } = this;
-    if (currentTab !== FOLLOW || !follow.loaded || !(this.isFollowOld || follow.empty)) return;
-    // The server must have heard of it.
+    if (currentTab !== FOLLOW || !follow.loaded || !(this.isFollowStale || follow.empty)) return;
+    // The server needs the latest follows to select the posts.
     await mutationQueueOf(this.services).flush('follow', 'block');
-    this.isFollowOld = false;
-    if (!(await follow.prependNew())) this.isFollowOld = true;
+    this.isFollowStale = false;
+    if (!(await follow.prependNew())) this.isFollowStale = true;
   }
 
-  /** Whom the user has left goes with what he has forwarded, and is back in his place when that was a mistake. */
+  /**
+   * Hides posts and forwards of unfollowed users at once. They stay in the list, so that they reappear in the
+   * same place if the user follows the person again.
+   */
   private isFollowed(postId: number): boolean {
     const { forward, post } = this.posts.entry(postId) ?? {};
     const userId = forward?.forwarderId ?? post?.authorId ?? 0;
-    return !this.left.has(userId) || this.posts.people.get(userId).isFollowing;
+    return !this.unfollowed.has(userId) || this.posts.people.get(userId).isFollowing;
   }
 
-  /** Each tab loads when it is first shown. */
-  private start(tab: number): void {
-    if (this.started.has(tab)) return;
-    this.started.add(tab);
+  /** Loads a tab when it is first shown. */
+  private startTab(tab: number): void {
+    if (this.startedTabs.has(tab)) return;
+    this.startedTabs.add(tab);
     void (tab === HOT ? this.hot : this.follow).start();
   }
 }

@@ -13,20 +13,21 @@ import styles from './FeedView.module.css';
 import type { HotFeed } from './HotFeed';
 import { PostRows, type PostRowsProps } from './PostRows';
 
-interface FeedViewProps extends Pick<PostRowsProps, 'takesLikesBack'> {
+interface FeedViewProps extends Pick<PostRowsProps, 'canUnlike'> {
   feed: HotFeed;
-  /** Two columns of tiles, or a list of cards. */
+  /** If false, the posts are shown as a list of cards. */
   isWaterfall: boolean;
   placeholder?: ReactNode;
   testId?: string;
 }
 
-/** Posts in the layout that the user likes. */
+/** A feed as a waterfall of tiles or as a list of cards. */
 export const FeedView = observer(function FeedView(props: FeedViewProps) {
-  const { feed, isWaterfall, takesLikesBack, placeholder, testId } = props;
+  const { feed, isWaterfall, canUnlike, placeholder, testId } = props;
   const scroller = useRef<HTMLDivElement>(null);
   const wasWaterfall = useRef(isWaterfall);
-  // The scroller stays, for rows and tiles look for it when they are first drawn; only its place is another's.
+  // Both layouts share one scroller, because they need it in their first render. So its position must be
+  // reset.
   useLayoutEffect(() => {
     if (wasWaterfall.current !== isWaterfall) scroller.current!.scrollTop = 0;
     wasWaterfall.current = isWaterfall;
@@ -48,7 +49,7 @@ export const FeedView = observer(function FeedView(props: FeedViewProps) {
       {isWaterfall ? (
         <Waterfall list={feed} scroller={scroller} />
       ) : (
-        <PostRows list={feed} scroller={scroller} withAds takesLikesBack={takesLikesBack} />
+        <PostRows list={feed} scroller={scroller} withAds canUnlike={canUnlike} />
       )}
     </RefreshListView>
   );

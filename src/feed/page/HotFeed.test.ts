@@ -15,8 +15,8 @@ const pageOf = (ids: number[], last: number) => ({
   list: ids.map((postId) => makePostPublicInfo({ postId, sourceId: postId })),
 });
 
-/** The pages of a server by cursor; a cursor that isn't there fails. */
-function feedOf(
+/** Creates a feed whose server has the given pages by cursor. Requests with other cursors fail. */
+function createFeed(
   pages: Record<number, ReturnType<typeof pageOf>>,
   cached?: ReturnType<typeof pageOf>,
   cachedFrom?: JsonObject,
@@ -43,7 +43,7 @@ function feedOf(
     const posts = new PostStore(new People(api.session));
     return { feed: new HotFeed(posts, cache), posts };
   };
-  return { ...startApp(), startApp, pages, asked: () => api.calls.length };
+  return { ...startApp(), startApp, pages, countRequests: () => api.calls.length };
 }
 
 beforeEach(() => {
@@ -53,9 +53,9 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-describe("everybody's posts", () => {
-  it('are read once from the first to the last, whichever way the user asks for more', async () => {
-    const { feed } = feedOf({
+describe('HotFeed', () => {
+  it('shows each post once, whether the next page is loaded at the top or at the end', async () => {
+    const { feed } = createFeed({
       0: pageOf(range(1, 20), 20),
       20: pageOf(range(21, 40), 40),
       40: pageOf(range(41, 60), 60),
@@ -71,8 +71,8 @@ describe("everybody's posts", () => {
     expect(feed.more).toBe('ended');
   });
 
-  it('keep short pages that a pull collects before the end, and begin anew after it', async () => {
-    const { feed, pages } = feedOf({ 0: pageOf([1, 2], 2), 2: pageOf([3, 4], 4), 4: pageOf([5], 0) });
+  it('loads several short pages with one refresh, and continues with the newest posts after the last page', async () => {
+    const { feed, pages } = createFeed({ 0: pageOf([1, 2], 2), 2: pageOf([3, 4], 4), 4: pageOf([5], 0) });
     await feed.start();
     expect(feed.items).toEqual([1, 2, 3, 4, 5]);
     pages[0] = pageOf([6, 1, 2], 2);
@@ -83,8 +83,8 @@ describe("everybody's posts", () => {
     expect(feed.newIds.size).toBe(0);
   });
 
-  it('begin anew for another language, and go on from there, also amid a pull and after their end', async () => {
-    const { feed } = feedOf({ 0: pageOf(range(1, 20), 20), 20: pageOf([21], 0) });
+  it('restarts from the newest page on a reload, even during a refresh or after the last page', async () => {
+    const { feed } = createFeed({ 0: pageOf(range(1, 20), 20), 20: pageOf([21], 0) });
     await feed.start();
     await Promise.all([feed.refresh(), feed.reload()]);
     expect(feed).toMatchObject({ items: range(1, 20), more: 'idle' });
@@ -97,19 +97,19 @@ describe("everybody's posts", () => {
     expect(feed.items).toEqual(range(1, 21));
   });
 
-  it('come with the newest on top after hours, and go on where they were', async () => {
-    const { feed, pages } = feedOf({ 0: pageOf(range(1, 20), 20), 20: pageOf(range(21, 40), 40) });
+  it('adds the newest posts on top and continues at the end from the same cursor', async () => {
+    const { feed, pages } = createFeed({ 0: pageOf(range(1, 20), 20), 20: pageOf(range(21, 40), 40) });
     await feed.start();
     pages[0] = pageOf([50, ...range(1, 19)], 19);
-    // The user comes back just as the line does.
+    // The app returns to the foreground and the connection returns at the same time.
     await Promise.all([feed.prependNew(), feed.prependNew()]);
     expect(feed).toMatchObject({ items: [50, ...range(1, 20)], more: 'idle' });
     await feed.loadMore();
     expect(feed.items).toEqual([50, ...range(1, 40)]);
   });
 
-  it('go on behind what a pull has brought while the newest were on their way', async () => {
-    const { feed } = feedOf({
+  it('skips no page if the user refreshes while the newest posts are loading', async () => {
+    const { feed } = createFeed({
       0: pageOf(range(1, 20), 20),
       20: pageOf(range(21, 40), 40),
       40: pageOf(range(41, 60), 60),
@@ -120,28 +120,28 @@ describe("everybody's posts", () => {
     expect(feed.items).toEqual([...range(21, 40), ...range(1, 20), ...range(41, 60)]);
   });
 
-  it('go on where the last visit stopped', async () => {
-    const { feed } = feedOf({ 20: pageOf(range(21, 40), 40) }, pageOf(range(1, 20), 20));
-    const started = feed.start();
+  it('shows the cached page of the last visit, then adds the next page above it', async () => {
+    const { feed } = createFeed({ 20: pageOf(range(21, 40), 40) }, pageOf(range(1, 20), 20));
+    const isStarted = feed.start();
     await when(() => feed.loaded);
     await feed.loadMore();
     expect(feed).toMatchObject({ items: range(1, 20), more: 'loading' });
-    await started;
+    await isStarted;
     expect(feed).toMatchObject({ items: [...range(21, 40), ...range(1, 20)], more: 'idle' });
   });
 
-  it('of the last visit show what became of them since', async () => {
+  it('updates likes and removes deleted posts in the cached page', async () => {
     const now = pageOf(range(2, 20), 20);
     now.list[0]!.like = true;
     const pages = { 30: now, 20: pageOf(range(21, 40), 40) };
-    const { feed, posts } = feedOf(pages, pageOf(range(1, 20), 20), { from: 30, last: 20 });
+    const { feed, posts } = createFeed(pages, pageOf(range(1, 20), 20), { from: 30, last: 20 });
     await feed.start();
     expect(feed.items).toEqual([...range(21, 40), ...range(2, 20)]);
     expect(posts.post(2)!.like).toBe(true);
   });
 
-  it('do so also after a visit that went on to a page too short to be kept', async () => {
-    const { feed, pages, startApp } = feedOf({ 0: pageOf(range(1, 20), 20), 20: pageOf([21, 22], 0) });
+  it('updates the cached page even if the last visit continued with a page that was too short to be cached', async () => {
+    const { feed, pages, startApp } = createFeed({ 0: pageOf(range(1, 20), 20), 20: pageOf([21, 22], 0) });
     await feed.start();
     await feed.loadMore();
     pages[0] = pageOf(range(2, 20), 20);
@@ -150,41 +150,44 @@ describe("everybody's posts", () => {
     expect(next.items).toEqual([21, 22, ...range(2, 20)]);
   });
 
-  it('begin with the newest where the last visit had read them all', async () => {
-    const { feed } = feedOf({ 20: pageOf([], 0), 0: pageOf(range(30, 49), 49) }, pageOf(range(1, 20), 20));
+  it('starts with the newest posts if the last visit had reached the end', async () => {
+    const { feed } = createFeed(
+      { 20: pageOf([], 0), 0: pageOf(range(30, 49), 49) },
+      pageOf(range(1, 20), 20),
+    );
     await feed.start();
     expect(feed.items).toEqual([...range(30, 49), ...range(1, 20)]);
   });
 
-  it('tell of each try that fails: their page tries again then', async () => {
-    const { feed, pages } = feedOf({ 0: pageOf([1], 0) });
+  it('reports each failed request separately, so that the page retries each time', async () => {
+    const { feed, pages } = createFeed({ 0: pageOf([1], 0) });
     await feed.start();
     delete pages[0];
     const states: boolean[] = [];
     const stop = autorun(() => states.push(feed.failed));
-    for (const again of [feed.prependNew, feed.prependNew, feed.reload]) {
-      const tried = again();
+    for (const load of [feed.prependNew, feed.prependNew, feed.reload]) {
+      const loaded = load();
       await vi.advanceTimersByTimeAsync(2000);
-      await tried;
+      await loaded;
     }
     stop();
     expect(states).toEqual([false, true, false, true, false, true]);
   });
 
-  it('say that nothing could be had, and come when asked again', async () => {
-    const { feed, pages } = feedOf({});
+  it('reports a failure if no page can be loaded, and shows the posts after a successful refresh', async () => {
+    const { feed, pages } = createFeed({});
     const first = feed.start();
     await vi.advanceTimersByTimeAsync(2000);
     await first;
     expect(feed).toMatchObject({ loaded: false, failed: true });
-    // Whoever sees new posts come isn't told that there are none, though the line breaks after them.
+    // Only the first page can be loaded. This isn't a failure, because the user sees new posts.
     pages[0] = pageOf([1], 1);
     await feed.refresh();
     expect(feed).toMatchObject({ loaded: true, failed: false, items: [1] });
   });
 
-  it('stop after two stretches without a post', async () => {
-    const { feed, asked } = feedOf({
+  it('ends after two empty pages in a row', async () => {
+    const { feed, countRequests } = createFeed({
       0: pageOf(range(1, 20), 20),
       20: pageOf([], 19),
       19: pageOf([], 18),
@@ -193,6 +196,6 @@ describe("everybody's posts", () => {
     await feed.start();
     await feed.loadMore();
     expect(feed.more).toBe('ended');
-    expect(asked()).toBe(3);
+    expect(countRequests()).toBe(3);
   });
 });

@@ -11,40 +11,41 @@ export interface PostRowsProps {
   list: WaterfallProps['list'];
   scroller: RefObject<HTMLElement | null>;
   withAds?: boolean;
-  /** A second tap on a heart takes the like back here; elsewhere it opens the post. */
-  takesLikesBack?: boolean;
-  /** His posts need no button to follow him: the page has one. */
-  followedAbove?: number;
-  byDay?: boolean;
-  /** Much else of the page scrolls above them. */
-  isLow?: boolean;
+  /** If false, tapping the heart of a liked post opens the post instead of removing the like. */
+  canUnlike?: boolean;
+  /** The user whose profile shows the list. */
+  profileUserId?: number;
+  /** The list shows the signed-in user's own posts. */
+  isOwnList?: boolean;
+  /** Other parts of the page are above the list in the same scroller. */
+  hasContentAbove?: boolean;
 }
 
-/** A feed as a list of cards, of which only those in sight and near it are drawn. */
+/** A virtualized list of post cards. */
 export const PostRows = observer(function PostRows(props: PostRowsProps) {
   const {
     list,
     scroller,
     withAds = false,
-    takesLikesBack = false,
-    followedAbove,
-    byDay,
-    isLow = false,
+    canUnlike = false,
+    profileUserId,
+    isOwnList,
+    hasContentAbove = false,
   } = props;
   const box = useRef<HTMLDivElement>(null);
-  const start = useListOffset(box, isLow);
-  const rows = useAds(list.items, withAds);
+  const offset = useListOffset(box, hasContentAbove);
+  const rows = useRowsWithAds(list.items, withAds);
   return (
-    <div ref={box} className={styles.rows} data-low={isLow}>
-      <VirtualList rows={rows} scroller={scroller} offset={start} holdsAtTop={list.newIds?.size === 0}>
+    <div ref={box} className={styles.rows} data-content-above={hasContentAbove}>
+      <VirtualList rows={rows} scroller={scroller} offset={offset} holdsAtTop={list.newIds?.size === 0}>
         {(row) =>
           typeof row === 'number' ? (
             <PostCard
               key={row}
               postId={row}
-              keepsLikes={!takesLikesBack}
-              followedAbove={followedAbove}
-              byDay={byDay}
+              canUnlike={canUnlike}
+              profileUserId={profileUserId}
+              isOwnList={isOwnList}
             />
           ) : (
             <AdSlot key={row} />
@@ -58,15 +59,15 @@ export const PostRows = observer(function PostRows(props: PostRowsProps) {
 const POSTS_PER_AD = 4;
 
 /**
- * An ad follows every fourth post, counted from the one with which the list began: none moves under a reader's eyes when
- * new posts come on top.
+ * Inserts an ad after every fourth post. Posts are counted from the one that was first when the list
+ * appeared, so that ads keep their places when new posts are added on top.
  */
-function useAds(ids: readonly number[], isOn: boolean): readonly (number | string)[] {
-  const first = useRef(ids[0]);
-  if (!isOn) return ids;
-  if (!ids.includes(first.current!)) first.current = ids[0];
-  const start = ids.indexOf(first.current!);
-  return ids.flatMap((id, index) =>
-    (index + 1 - start) % POSTS_PER_AD === 0 ? [id, `ad after ${id}`] : [id],
+function useRowsWithAds(postIds: readonly number[], hasAds: boolean): readonly (number | string)[] {
+  const countedFrom = useRef(postIds[0]);
+  if (!hasAds) return postIds;
+  if (!postIds.includes(countedFrom.current!)) countedFrom.current = postIds[0];
+  const start = postIds.indexOf(countedFrom.current!);
+  return postIds.flatMap((postId, index) =>
+    (index + 1 - start) % POSTS_PER_AD === 0 ? [postId, `ad after ${postId}`] : [postId],
   );
 }

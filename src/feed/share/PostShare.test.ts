@@ -8,7 +8,7 @@ import { isUnderReview } from '../cards/postCover';
 import { postStoreOf } from '../store/postStoreOf';
 import { PostShare } from './PostShare';
 
-it('sends a post that was approved since the phone heard of it with a picture that opens for everybody', async () => {
+it('sends the approved address of a picture that was still under review when the phone loaded the post', async () => {
   const world = await AppWorld.start();
   const [ann, ben] = [world.person('安'), world.person('本')];
   const { services } = await world.startApp(ann);
@@ -21,7 +21,7 @@ it('sends a post that was approved since the phone heard of it with a picture th
 
   const post = new PostShare(services, postId);
   post.ready();
-  await eventually(() => expect(post.isForAll).toBe(true));
+  await eventually(() => expect(post.isShareable).toBe(true));
   const send = vi.spyOn(post.share.chats, 'send').mockResolvedValue(true);
   const sent = post.share.sendTo(peopleOf(services).get(ben.id));
   navigator.close(undefined, true);

@@ -17,7 +17,7 @@ import type { PostStore } from '../store/PostStore';
 import { postStoreOf } from '../store/postStoreOf';
 import { forwardSubmission } from './forwardSubmission';
 
-/** A post on its way to others: as the user's own forward, and wherever else links and cards go. */
+/** Shares a post: as a forward on the user's own profile, in chats and through other apps. */
 export class PostShare implements PageController {
   readonly share: ShareController;
   private readonly posts: PostStore;
@@ -28,9 +28,9 @@ export class PostShare implements PageController {
   ) {
     this.posts = postStoreOf(services);
     this.share = new ShareController(services, {
-      createCard: () => cardOf(this.post, this.posts),
+      createCard: () => createPostCard(this.post, this.posts),
       fetchLink: async () => (this.isPublic ? FeedPost.sharePost(postId) : undefined),
-      canShareLink: ({ image }) => this.isForAll && !isUnderReview(image),
+      canShareLink: ({ image }) => this.isShareable && !isUnderReview(image),
       explainRefusal: (link) => this.explainRefusal(link),
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -38,7 +38,7 @@ export class PostShare implements PageController {
 
   ready(): void {
     this.share.ready();
-    // It may have been approved since the phone heard of it, or taken back.
+    // The post may have been approved or hidden since it was loaded.
     void this.posts.loadDetail(this.postId, true);
   }
 
@@ -46,8 +46,8 @@ export class PostShare implements PageController {
     return this.posts.post(this.postId)!;
   }
 
-  /** What isn't approved, or not meant for everybody, goes nowhere. */
-  get isForAll(): boolean {
+  /** Only approved posts that are visible to everyone can be shared. */
+  get isShareable(): boolean {
     return this.post.status === PostStatus.NORMAL && this.isPublic && this.posts.isShown(this.postId);
   }
 
@@ -55,7 +55,7 @@ export class PostShare implements PageController {
     return this.post.visible === PostVisible.PUBLIC;
   }
 
-  /** True once it stands among the user's own posts. */
+  /** Resolves to true if the post was forwarded to the user's profile. */
   async forward(): Promise<boolean> {
     if (!(await this.share.loadShareableLink())) return false;
     if (!(await showConfirmDialog({ title: t('forwardPostQuestion') }))) return false;
@@ -67,11 +67,17 @@ export class PostShare implements PageController {
     return forwardId !== undefined;
   }
 
-  /** What is wrong with a post only its author hears. */
+  /**
+   * Shows everybody that a private post can't be shared. Only the author learns about problems with the
+   * review.
+   */
   private explainRefusal(link: SharedLink | undefined): void {
     const { status, authorId } = this.post;
-    if (!this.isPublic) showToast(t('onlyPublicShared'));
-    if (!this.isPublic || !this.posts.people.get(authorId).isSelf) return;
+    if (!this.isPublic) {
+      showToast(t('onlyPublicShared'));
+      return;
+    }
+    if (!this.posts.people.get(authorId).isSelf) return;
     if (status === PostStatus.INIT || (link && isUnderReview(link.image))) {
       showToast(t('cannotShareInReview'));
     } else if (status === PostStatus.SENSITIVE) {
@@ -82,8 +88,11 @@ export class PostShare implements PageController {
   }
 }
 
-/** The post as a chat shows it. */
-export function cardOf({ postId: id, authorId, content, images, video }: Post, { people }: PostStore) {
+/** Creates the chat message that shows the post as a card. */
+export function createPostCard(
+  { postId: id, authorId, content, images, video }: Post,
+  { people }: PostStore,
+) {
   const { nickname, avatar, userId, vipLevel, isVerified } = people.get(authorId);
   const isVideo = Boolean(video?.videoUrl);
   return SharePostContent.create({

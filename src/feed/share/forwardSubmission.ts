@@ -4,7 +4,7 @@ import { canBeAfter } from '@/app/timeLabels';
 import { serverNow } from '@/device/serverClock';
 import { postStoreOf } from '../store/postStoreOf';
 
-/** Puts somebody's post among the user's own, by its id; gives the forward's. */
+/** Forwards a post to the user's own profile. Takes the post's id and returns the id of the forward. */
 export const forwardSubmission: SubmissionKind<number, number> = {
   name: 'forward',
   send: async (_, sourceId) => (await FeedPost.forward(sourceId))?.postId,

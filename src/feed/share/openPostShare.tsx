@@ -5,11 +5,10 @@ import { AppTiles, ChatTiles, ShareRow, ShareSheet, ShareTile } from '@/share/Sh
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { PostShare } from './PostShare';
 
-/** Offers all ways in which a post can reach others. */
 export const openPostShare = (postId: number) => showRoundedBottomSheet(<PostShareSheet postId={postId} />);
 
 const PostShareSheet = observer(function PostShareSheet({ postId }: { postId: number }) {
-  const { share, isForAll, forward } = usePageController((services) => new PostShare(services, postId));
+  const { share, isShareable, forward } = usePageController((services) => new PostShare(services, postId));
   const close = useClose();
   const onForward = async () => {
     if (await forward()) close();
@@ -18,7 +17,7 @@ const PostShareSheet = observer(function PostShareSheet({ postId }: { postId: nu
     <ShareSheet>
       <ShareRow>
         <ShareTile icon="trans" label={t('forwardPost')} dimmed={!share.canShareLink} onClick={onForward} />
-        {isForAll && <ChatTiles share={share} />}
+        {isShareable && <ChatTiles share={share} />}
       </ShareRow>
       <ShareRow>
         <AppTiles share={share} />

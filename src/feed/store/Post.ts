@@ -22,19 +22,22 @@ const sharedFields = [
   'freeDownload',
 ] as const;
 
-/** A post as every card and page reads it. Its author lives once for all his posts: the store tells of him by id. */
+/** A post as the store holds it. Its author's data is in `People`. */
 export interface Post extends Pick<PostPublicInfo, (typeof sharedFields)[number]> {
   readonly postId: number;
   readonly type: PostType;
   readonly authorId: number;
-  /** Empty while the post is known only from somebody's forward. */
+  /** Empty while the post is known only from a forward, which doesn't contain the post's own time. */
   readonly releasedAt: TimeOrLabel;
-  /** Known once the post's page was open. */
+  /**
+   * The user ids of mentioned people by name. Undefined until the post's details are loaded, as lists don't
+   * have them.
+   */
   readonly mentions?: Record<string, number>;
   readonly ipRegion?: string;
 }
 
-/** Somebody's forward: an id and a time of its own, everything else is the post's. */
+/** A forward has its own id and time. Everything else belongs to the forwarded post. */
 export interface Forward {
   readonly postId: number;
   readonly sourceId: number;
@@ -42,17 +45,17 @@ export interface Forward {
   readonly releasedAt: TimeOrLabel;
 }
 
-/** How the signed-in user and somebody else stand to each other. */
+/** The relation between the signed-in user and another user. */
 export type Relation = Pick<Person, 'isSelf' | 'isFollowing' | 'isFollower'>;
 
-/** The post whose texts, pictures and likes a list's entry shows: its own, or the one that it forwards. */
+/** Returns the id of the post that a list entry shows: the entry itself, or the post that it forwards. */
 const sourceIdOf = ({ postId, sourceId }: Pick<PostPublicInfo, 'postId' | 'sourceId'>) => sourceId || postId;
 
-export function postOfInfo(info: PostPublicInfo, known?: Post): Omit<Post, 'releasedAt'> & Partial<Post> {
+export function postFromListed(info: PostPublicInfo, known?: Post): Omit<Post, 'releasedAt'> & Partial<Post> {
   const postId = sourceIdOf(info);
   const isOwnEntry = postId === info.postId;
   return {
-    ...shared(info),
+    ...pickSharedFields(info),
     postId,
     type: info.type,
     authorId: info.author?.userId ?? 0,
@@ -60,9 +63,9 @@ export function postOfInfo(info: PostPublicInfo, known?: Post): Omit<Post, 'rele
   };
 }
 
-export function postOfDetail(detail: GetDetailReply, known?: Post): Post {
+export function postFromDetail(detail: GetDetailReply, known?: Post): Post {
   return {
-    ...shared(detail),
+    ...pickSharedFields(detail),
     postId: detail.sourceId,
     type: detail.video?.videoUrl ? PostType.VIDEO : PostType.PICTURE,
     authorId: detail.author?.userId ?? 0,
@@ -72,7 +75,7 @@ export function postOfDetail(detail: GetDetailReply, known?: Post): Post {
   };
 }
 
-function shared(message: PostPublicInfo | GetDetailReply) {
+function pickSharedFields(message: PostPublicInfo | GetDetailReply) {
   return Object.fromEntries(sharedFields.map((field) => [field, message[field]])) as Pick<
     PostPublicInfo,
     (typeof sharedFields)[number]

@@ -1,7 +1,10 @@
 import { retryOnReconnect } from '@/api/client/untilReachable';
 import type { PostStore } from './PostStore';
 
-/** For a page that shows what posts were, as a chat does with those that were shared: finds out once what has become of each. */
+/**
+ * For pages that show copies of posts, such as cards in a chat: checks once per page whether each post still
+ * exists and may still be seen.
+ */
 export class PostRevalidator {
   private readonly requested = new Set<number>();
 
@@ -10,7 +13,10 @@ export class PostRevalidator {
     private readonly signal: AbortSignal,
   ) {}
 
-  /** Without an answer it asks again when the copy is next drawn, or once the server can be reached. */
+  /**
+   * If the server can't be reached, the check is repeated when the copy is next rendered or the connection is
+   * back.
+   */
   async revalidate(postId: number): Promise<void> {
     if (postId === 0 || this.signal.aborted || this.requested.has(postId)) return;
     this.requested.add(postId);

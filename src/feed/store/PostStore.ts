@@ -12,54 +12,55 @@ import { MUTATION_DEBOUNCE_MS, MutationQueue } from '@/app/sync/MutationQueue';
 import type { Value } from '@/app/sync/mutations';
 import { parseTimeLabel } from '@/app/timeLabels';
 import type { People } from '@/people/People';
-import { type Forward, type Post, postOfDetail, postOfInfo } from './Post';
-import { checkPostVisibility, type HiddenReason } from './permissions';
+import { type Forward, type Post, postFromDetail, postFromListed } from './Post';
+import { checkPostVisibility, type Visibility } from './permissions';
 import { WithheldPosts } from './WithheldPosts';
 
-/** What an author can set about his post, also later. */
+/** The settings that authors can change after publishing. */
 export type PostSetting = 'visible' | 'replyPerm' | 'freeDownload';
 
-/** Of a post or a comment. */
-export const liked = (like: boolean, before: Pick<Post, 'like' | 'likeCount'>) => ({
+/** The fields that change when the user likes or unlikes a post or a comment. */
+export const likeChanges = (like: boolean, before: Pick<Post, 'like' | 'likeCount'>) => ({
   like,
   likeCount: before.likeCount + Number(like) - Number(before.like),
 });
 
 const optimisticUpdates: OptimisticUpdates<Post> = {
-  like: liked,
+  like: likeChanges,
   visible: (visible) => ({ visible }),
   replyPerm: (replyPerm) => ({ replyPerm }),
   freeDownload: (freeDownload) => ({ freeDownload }),
   postDeletion: (isDeleted) => (isDeleted ? { status: PostStatus.RECYCLED_BY_AUTHOR } : {}),
 };
 
-/** What a list shows under one id. */
+/** An item of a list: a post or a forward. */
 export interface PostEntry {
+  /** The forward's own id if the entry is a forward. */
   postId: number;
+  /** The forwarded post if the entry is a forward. */
   post: Post;
-  /** Only for forwards. */
   forward?: Forward;
 }
 
-/** A post or forward of the user's own. */
+/** A post or forward that the user has published. */
 export interface Published {
   postId: number;
-  /** The place that it was published in: 0 for none. */
+  /** The place where the post was published, or 0. */
   clubId: number;
   isForward?: boolean;
 }
 
 /**
- * Every post that the app has heard of, each once; whoever wrote them lives in `people`. Lists hold ids; a card that
- * reads a post here is drawn anew when that post changes, and only then.
+ * Stores each post that the app has loaded once, by id. Lists hold only ids. A card re-renders only when its
+ * own post changes. The authors are stored in `people`.
  */
 export class PostStore {
-  private readonly changedShapes = observable.box(0);
+  private readonly layoutChanges = observable.box(0);
   private readonly posts: EntityStore<number, Post>;
   private readonly forwards: EntityStore<number, Forward>;
   private readonly deleted = observable.set<number>();
 
-  /** What the user has published in this session, the latest last. Lists may not know it yet. */
+  /** What the user has published in this session, oldest first. Lists may not contain these posts yet. */
   readonly published = observable.array<Published>([], { deep: false });
 
   constructor(
@@ -68,19 +69,19 @@ export class PostStore {
     private readonly withheld = new WithheldPosts(),
   ) {
     this.posts = new EntityStore(mutationQueue, optimisticUpdates, (_, now, before) => {
-      if (before && isReshaped(before, now)) this.changedShapes.set(this.changedShapes.get() + 1);
+      if (before && changesLayout(before, now)) this.layoutChanges.set(this.layoutChanges.get() + 1);
     });
     this.forwards = new EntityStore(mutationQueue);
     mutationQueue.subscribe('postDeletion', (postId, isDeleted) =>
-      isDeleted ? this.remove(postId) : this.bringBack(postId),
+      isDeleted ? this.remove(postId) : this.restore(postId),
     );
-    // What can't be liked may be gone.
+    // If the server refuses a like, the post may have been deleted.
     mutationQueue.subscribe('like', (postId, _, isRolledBack) => {
       if (isRolledBack) void this.loadDetail(postId, true);
     });
   }
 
-  /** The post itself: for a forward, ask with the id of what it forwards. */
+  /** Returns a post by its own id. Ids of forwards work only with `entry`. */
   post(postId: number): Post | undefined {
     return this.posts.get(postId);
   }
@@ -91,12 +92,17 @@ export class PostStore {
     return post && { postId, post, forward };
   }
 
-  /** Grows when a card that was drawn may have got another height: for those who remember heights. */
-  get reshaped(): number {
-    return this.changedShapes.get() + this.people.followChanges.get() + this.withheld.changes.get();
+  /**
+   * Increases when a post may have changed its height in a list, so that cached heights must be discarded.
+   */
+  get layoutVersion(): number {
+    return this.layoutChanges.get() + this.people.followChanges.get() + this.withheld.version.get();
   }
 
-  /** Lists leave out what the user has deleted, and what comes from people who are out of his sight. */
+  /**
+   * Whether lists leave out a post, because the user has deleted it, or because its author or forwarder is
+   * hidden.
+   */
   isHidden(postId: number): boolean {
     const { deleted, people } = this;
     if (deleted.size + people.hidden.size === 0) return false;
@@ -105,26 +111,32 @@ export class PostStore {
     return [postId, sourceId].some((id) => deleted.has(id)) || people.isHidden(authorId, forwarderId);
   }
 
-  /** Whether there is still something to see of a post: for all that may outlive it, as its copies do. */
+  /**
+   * Whether the user may still see a post. For copies of posts, for example in chats, which outlive the post
+   * itself.
+   */
   isShown(postId: number): boolean {
     return this.visibility(postId) === 'ok' && !this.isHidden(postId);
   }
 
-  /** Whether a post is shown, or why not: by the server's last word, also to an earlier run, or by what has changed since. */
-  visibility(postId: number): 'ok' | HiddenReason {
+  /**
+   * Whether the user may see a post or forward, according to the server's last response, including those
+   * before a restart, and to changes since then.
+   */
+  visibility(postId: number): Visibility {
     const { sourceId = postId } = this.forwards.get(postId) ?? {};
     return this.withheld.reason(postId) ?? this.withheld.reason(sourceId) ?? this.permission(sourceId);
   }
 
-  /** The same by what is known of the post and its author alone. */
-  permission(postId: number): 'ok' | HiddenReason {
+  /** Like `visibility`, but based only on the stored data of the post and its author. */
+  permission(postId: number): Visibility {
     const post = this.post(postId);
     if (!post) return 'ok';
     if (this.people.isHidden(post.authorId)) return 'postGone';
     return checkPostVisibility(post, this.people.get(post.authorId));
   }
 
-  /** Takes in a list's page, as in `posts.load(FeedPost.getListByUser(userId, last))`. */
+  /** Merges a page of posts: `posts.load(FeedPost.getListByUser(userId, last))`. */
   async load<Page extends { list: PostPublicInfo[] }>(
     request: Promise<Page | undefined>,
   ): Promise<Page | undefined> {
@@ -134,7 +146,10 @@ export class PostStore {
     return page;
   }
 
-  /** Asks for all there is of a post. False without an answer, of which the user hears unless it is silent. */
+  /**
+   * Loads all data of a post. Resolves to false if the server doesn't answer. Then the user sees an error,
+   * unless silent.
+   */
   async loadDetail(postId: number, isSilent = false): Promise<boolean> {
     const requestedAt = nextTimestamp();
     let isMissing = false;
@@ -143,13 +158,13 @@ export class PostStore {
     };
     const detail = await FeedPost.getDetail(postId, { onMissing, silent: isSilent });
     if (detail) this.addDetail(detail, requestedAt);
-    // Of the user's own post, which he has just published, it may not have heard yet.
-    else if (isMissing && !this.people.get(this.post(postId)?.authorId ?? 0).isSelf)
-      this.withheld.merge(postId, 'postGone', requestedAt);
+    // The server may not find the user's own post right after it was published. Don't hide it then.
+    const isOwn = this.people.get(this.post(postId)?.authorId ?? 0).isSelf;
+    if (isMissing && !isOwn) this.withheld.merge(postId, 'postGone', requestedAt);
     return detail !== undefined || isMissing;
   }
 
-  /** A list from the phone's cache fills gaps only. Gives what there is to see of it. */
+  /** Merges a cached list, without overwriting newer data. Returns the posts that the user may see. */
   addCached(list: readonly PostPublicInfo[]): PostPublicInfo[] {
     this.addList(
       list.filter(({ visible, author }) => this.isCacheable(visible, author?.userId)),
@@ -158,34 +173,35 @@ export class PostStore {
     return list.filter(({ postId }) => this.entry(postId) && this.isShown(postId));
   }
 
-  /** So does what a post's page was when it was last open. */
+  /** Merges the cached details of a post, without overwriting newer data. */
   addCachedDetail(detail: GetDetailReply): void {
     if (this.isCacheable(detail.visible, detail.author?.userId)) this.addDetail(detail, FROM_CACHE);
   }
 
-  /** Whether somebody may still see a post that isn't for all, only the server can say. */
+  /**
+   * Only the server knows whether the user may still see somebody's restricted post, so it can't be shown
+   * from the cache.
+   */
   isCacheable(visible: PostVisible, authorId = 0): boolean {
     return visible === PostVisible.PUBLIC || this.people.get(authorId).isSelf;
   }
 
-  /** Changes what the user has changed: a setting of his post, or how many comments there are now. */
-  change(postId: number, changes: Partial<Post>): void {
+  patch(postId: number, changes: Partial<Post>): void {
     if (this.post(postId)) this.posts.patch(postId, changes);
   }
 
-  /** The user has written or deleted some. */
+  /** Call this when the user writes or deletes comments. */
   adjustCommentCount(postId: number, step: number): void {
     const { commentCount = 0 } = this.post(postId) ?? {};
-    this.change(postId, { commentCount: Math.max(commentCount + step, 0) });
+    this.patch(postId, { commentCount: Math.max(commentCount + step, 0) });
   }
 
-  /** A tap: the like shows everywhere at once, the server hears of it when the user has made up his mind. */
+  /** Shows the like immediately. The request is debounced, because users may tap several times. */
   like(postId: number, like: boolean, delay = MUTATION_DEBOUNCE_MS): void {
     void this.mutationQueue.mutate('like', postId, like, !like, delay);
   }
 
-  /** The user has set up his own post. */
-  set<Name extends PostSetting>(postId: number, name: Name, value: Post[Name]): void {
+  changeSetting<Name extends PostSetting>(postId: number, name: Name, value: Post[Name]): void {
     void this.mutationQueue.mutate(
       name,
       postId,
@@ -194,30 +210,35 @@ export class PostStore {
     );
   }
 
-  /** The user's new post: it stands at the top of the lists that take it, before the server has told more of it. */
+  /**
+   * Adds a post that the user has just published. It appears at once at the top of the lists that it belongs
+   * to.
+   */
   addPublished(info: PostPublicInfo, clubId = 0): void {
     runInAction(() => {
       this.add(info, nextTimestamp());
       this.published.push({ postId: info.postId, clubId });
     });
-    // Its author has just read that it is published: that nobody can say more would sound like the opposite.
+    // Silent: an error right after the success message would look as if publishing had failed.
     void this.loadDetail(info.postId, true);
   }
 
-  /** The same for what he hands on from somebody else. */
+  /** Adds a forward that the user has just published. */
   addForward(forward: Forward): void {
     const { postId, sourceId } = forward;
     const source = this.post(sourceId);
-    // Where nothing is known of it, lists that are still to come tell of both.
+    // Without the forwarded post there is nothing to show yet. Lists will load both later.
     if (!source) return;
     runInAction(() => {
-      this.change(sourceId, { forwardCount: source.forwardCount + 1 });
+      this.patch(sourceId, { forwardCount: source.forwardCount + 1 });
       this.forwards.merge(postId, forward);
       this.published.push({ postId, clubId: 0, isForward: true });
     });
   }
 
-  /** Takes it out of all lists at once. False when the server refuses: then it is back. */
+  /**
+   * Removes a post from all lists at once. If the server refuses, the post reappears and the result is false.
+   */
   delete(postId: number): Promise<boolean> {
     return this.mutationQueue.mutate('postDeletion', postId, true, false);
   }
@@ -226,13 +247,13 @@ export class PostStore {
     const { sourceId = 0 } = this.forwards.get(postId) ?? {};
     const source = this.post(sourceId);
     if (source && !this.deleted.has(postId)) {
-      this.change(sourceId, { forwardCount: Math.max(source.forwardCount - 1, 0) });
+      this.patch(sourceId, { forwardCount: Math.max(source.forwardCount - 1, 0) });
     }
     runInAction(() => this.deleted.add(postId));
     this.withheld.merge(postId, 'postGone', nextTimestamp());
   }
 
-  private bringBack(postId: number): void {
+  private restore(postId: number): void {
     runInAction(() => this.deleted.delete(postId));
     this.withheld.merge(postId, 'ok', nextTimestamp());
     void this.loadDetail(postId);
@@ -245,12 +266,14 @@ export class PostStore {
   }
 
   private addDetail(detail: GetDetailReply, requestedAt: number): void {
-    runInAction(() => this.mergePost(postOfDetail(detail, this.post(detail.sourceId)), detail, requestedAt));
+    runInAction(() =>
+      this.mergePost(postFromDetail(detail, this.post(detail.sourceId)), detail, requestedAt),
+    );
   }
 
   private add(info: PostPublicInfo, requestedAt: number): void {
     const { postId, releaseTime, forwardUser } = info;
-    const post = postOfInfo(info, this.post(postId));
+    const post = postFromListed(info, this.post(postId));
     this.mergePost(post, info, requestedAt);
     if (post.postId === postId) return;
     if (forwardUser) this.people.mergeListed(forwardUser, requestedAt);
@@ -259,29 +282,30 @@ export class PostStore {
     this.forwards.merge(postId, { postId, sourceId: post.postId, forwarderId, releasedAt }, requestedAt);
   }
 
-  /** An answer tells of a post, of its author, and of whether the user may see it. */
+  /** Merges the three parts of a response: the post, its author, and whether the user may see the post. */
   private mergePost(
-    fresh: ReturnType<typeof postOfInfo>,
+    fresh: ReturnType<typeof postFromListed>,
     { author, isFollowing, isFollower }: PostPublicInfo | GetDetailReply,
     requestedAt: number,
   ): void {
     const { postId, visible, authorId } = fresh;
     const { releasedAt = '' } = this.post(postId) ?? {};
-    // Of a deleted post the server may say no more than that: lists still show whose it was.
-    const isGone = this.post(postId) && fresh.status >= PostStatus.RECYCLED_BY_AUTHOR;
-    this.posts.merge(postId, isGone ? { status: fresh.status } : { releasedAt, ...fresh }, requestedAt);
+    // For a deleted post the server may send only the status. Keep the rest: forwards still show the author.
+    const isDeleted = this.post(postId) && fresh.status >= PostStatus.RECYCLED_BY_AUTHOR;
+    this.posts.merge(postId, isDeleted ? { status: fresh.status } : { releasedAt, ...fresh }, requestedAt);
     const { status } = this.post(postId)!;
     if (author) this.people.mergeListed({ ...author, isFollowing, isFollower }, requestedAt);
     const { isSelf } = this.people.get(authorId);
-    const verdict = checkPostVisibility({ status, visible }, { isSelf, isFollowing, isFollower });
-    this.withheld.merge(postId, verdict, requestedAt);
+    const visibility = checkPostVisibility({ status, visible }, { isSelf, isFollowing, isFollower });
+    this.withheld.merge(postId, visibility, requestedAt);
   }
 }
 
-/** What decides how high a post's cards are, and whether they show at all. */
-const SHAPING = ['content', 'images', 'video', 'status', 'visible'];
+/** The fields that affect the height of a post in lists, or whether it is shown at all. */
+const LAYOUT_FIELDS = ['content', 'images', 'video', 'status', 'visible'];
 
-function isReshaped(before: object, after: object): boolean {
-  const shapeOf = (record: object) => Object.entries(record).filter(([field]) => SHAPING.includes(field));
-  return !compareStructural(shapeOf(before), shapeOf(after));
+function changesLayout(before: object, after: object): boolean {
+  const layoutFieldsOf = (post: object) =>
+    Object.entries(post).filter(([field]) => LAYOUT_FIELDS.includes(field));
+  return !compareStructural(layoutFieldsOf(before), layoutFieldsOf(after));
 }

@@ -1,27 +1,28 @@
 import { observable, runInAction } from 'mobx';
 import type { PersistedValue } from '@/app/stores/PersistedValue';
 import { FROM_CACHE } from '@/app/sync/logicalClock';
-import type { HiddenReason } from './permissions';
+import type { HiddenReason, Visibility } from './permissions';
 
-/** So many are remembered: lists that the phone kept before that have been replaced since. */
-const MOST = 500;
+/** Older entries aren't needed: the cached lists that contained those posts have been replaced since. */
+const MAX_STORED = 500;
 
 interface WithheldStorage extends PersistedValue<[postId: number, reason: HiddenReason][]> {
-  /** Removes what the phone itself has copied of a post. */
-  forget(postId: number): unknown;
+  /** Removes the phone's own copies of a post, such as its footprint. */
+  removeCopies(postId: number): unknown;
 }
 
-const noStorage: WithheldStorage = { initialValue: [], save() {}, forget() {} };
+const noStorage: WithheldStorage = { initialValue: [], save() {}, removeCopies() {} };
 
 /**
- * The posts of which the server last said that the user can't see them, and why. Copies of them lie in kept lists and in
- * chats, and without a line the next run of the app has nobody else to ask.
+ * The posts that the user may not see according to the server, with the reasons. They are stored, because
+ * cached lists and chats still contain copies of these posts, which must stay hidden when the app starts
+ * without a network.
  */
 export class WithheldPosts {
-  /** Grows whenever one more is withheld, or shown again. */
-  readonly changes = observable.box(0);
+  /** Increases whenever a post is withheld or shown again. */
+  readonly version = observable.box(0);
   private readonly reasons = observable.map<number, HiddenReason>();
-  /** When the server was asked for its last word. */
+  /** Logical times of the requests that the current reasons come from, by post id. */
   private readonly requestedAt = new Map<number, number>();
 
   constructor(private readonly storage = noStorage) {
@@ -32,17 +33,17 @@ export class WithheldPosts {
     return this.reasons.get(postId);
   }
 
-  merge(postId: number, verdict: 'ok' | HiddenReason, requestedAt: number): void {
+  merge(postId: number, visibility: Visibility, requestedAt: number): void {
     if (requestedAt <= (this.requestedAt.get(postId) ?? FROM_CACHE)) return;
     this.requestedAt.set(postId, requestedAt);
-    if (verdict === (this.reason(postId) ?? 'ok')) return;
+    if (visibility === (this.reason(postId) ?? 'ok')) return;
     runInAction(() => {
-      // The latest stand last.
+      // Deleting the old entry first moves the post to the end of the map: only the last entries are stored.
       this.reasons.delete(postId);
-      if (verdict !== 'ok') this.reasons.set(postId, verdict);
-      this.changes.set(this.changes.get() + 1);
+      if (visibility !== 'ok') this.reasons.set(postId, visibility);
+      this.version.set(this.version.get() + 1);
     });
-    this.storage.save([...this.reasons].slice(-MOST));
-    if (verdict !== 'ok') this.storage.forget(postId);
+    this.storage.save([...this.reasons].slice(-MAX_STORED));
+    if (visibility !== 'ok') this.storage.removeCopies(postId);
   }
 }

@@ -1,8 +1,8 @@
-import { describe, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { checkCommentPermission, checkPostVisibility } from './permissions';
 
-/** How the viewer stands to the author. */
+/** Viewers by their relation to the author. */
 const viewers = {
   author: { isSelf: true, isFollowing: false, isFollower: false },
   fan: { isSelf: false, isFollowing: true, isFollower: false },
@@ -10,32 +10,29 @@ const viewers = {
   stranger: { isSelf: false, isFollowing: false, isFollower: false },
 };
 
-const whoMay = (check: (viewer: typeof viewers.author) => string) =>
+const allowedViewers = (check: (viewer: typeof viewers.author) => string) =>
   Object.entries(viewers).flatMap(([name, viewer]) => (check(viewer) === 'ok' ? [name] : []));
 
-const everybody = Object.keys(viewers);
+const everyone = Object.keys(viewers);
 
-describe('who sees a post', () => {
-  const { PUBLIC, ONLY_FOLLOWERS, PRIVATE } = PostVisible;
-  it.each([
-    [PUBLIC, PostStatus.NORMAL, everybody],
-    [PUBLIC, PostStatus.SENSITIVE, everybody],
-    [ONLY_FOLLOWERS, PostStatus.NORMAL, ['author', 'fan']],
-    [PRIVATE, PostStatus.NORMAL, ['author']],
-    [PRIVATE, PostStatus.RECYCLED_BY_AUTHOR, []],
-    [PUBLIC, PostStatus.RECYCLED_BY_ADMIN, []],
-  ])('visible %i, status %i: %j', (visible, status, those) => {
-    expect(whoMay((viewer) => checkPostVisibility({ visible, status }, viewer))).toEqual(those);
-  });
+it.each<[keyof typeof PostVisible, keyof typeof PostStatus, string[]]>([
+  ['PUBLIC', 'NORMAL', everyone],
+  ['PUBLIC', 'SENSITIVE', everyone],
+  ['ONLY_FOLLOWERS', 'NORMAL', ['author', 'fan']],
+  ['PRIVATE', 'NORMAL', ['author']],
+  ['PRIVATE', 'RECYCLED_BY_AUTHOR', []],
+  ['PUBLIC', 'RECYCLED_BY_ADMIN', []],
+])('a post with the visibility %s and the status %s can be seen by %j', (visible, status, expected) => {
+  const post = { visible: PostVisible[visible], status: PostStatus[status] };
+  expect(allowedViewers((viewer) => checkPostVisibility(post, viewer))).toEqual(expected);
 });
 
-describe('who may comment', () => {
-  it.each([
-    [PostReplyPerm.UNLIMITED, everybody],
-    [PostReplyPerm.FOR_FOLLOWER, ['author', 'fan']],
-    [PostReplyPerm.FOR_FOLLOWING, ['author', 'followed by the author']],
-    [PostReplyPerm.FOR_SELF, ['author']],
-  ])('permission %i: %j', (replyPerm, those) => {
-    expect(whoMay((viewer) => checkCommentPermission({ replyPerm }, viewer))).toEqual(those);
-  });
+it.each<[keyof typeof PostReplyPerm, string[]]>([
+  ['UNLIMITED', everyone],
+  ['FOR_FOLLOWER', ['author', 'fan']],
+  ['FOR_FOLLOWING', ['author', 'followed by the author']],
+  ['FOR_SELF', ['author']],
+])('a post with the reply permission %s accepts comments from %j', (replyPerm, expected) => {
+  const post = { replyPerm: PostReplyPerm[replyPerm] };
+  expect(allowedViewers((viewer) => checkCommentPermission(post, viewer))).toEqual(expected);
 });

@@ -1,15 +1,15 @@
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Post, Relation } from './Post';
 
-/** Why something isn't allowed: each is the name of the text that says so. */
+/** The reasons are text keys: the app shows the text to the user. */
 export type HiddenReason = 'postGone' | 'postHidden';
+export type Visibility = 'ok' | HiddenReason;
 export type NoCommentReason = 'commentsForFans' | 'commentsForFollowed' | 'commentsOff' | 'commentsBanned';
 
-/** Whether the post is shown, or why not. */
 export function checkPostVisibility(
   { status, visible }: Pick<Post, 'status' | 'visible'>,
   { isSelf, isFollowing }: Relation,
-): 'ok' | HiddenReason {
+): Visibility {
   if (status === PostStatus.RECYCLED_BY_AUTHOR || status === PostStatus.RECYCLED_BY_ADMIN) {
     return 'postGone';
   }
@@ -18,7 +18,6 @@ export function checkPostVisibility(
   return visible === PostVisible.PRIVATE ? 'postHidden' : 'ok';
 }
 
-/** Whether the user can comment, or why not. */
 export function checkCommentPermission(
   { replyPerm }: Pick<Post, 'replyPerm'>,
   { isSelf, isFollowing, isFollower }: Relation,

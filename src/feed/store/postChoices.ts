@@ -8,7 +8,7 @@ export const visibilities: Choices<PostVisible> = [
   [PostVisible.PRIVATE, 'onlyMe'],
 ];
 
-/** Who may comment on it. */
+/** Who may comment on a post. */
 export const replyPermissions: Choices<PostReplyPerm> = [
   [PostReplyPerm.UNLIMITED, 'everyone'],
   [PostReplyPerm.FOR_FOLLOWING, 'peopleIFollow'],

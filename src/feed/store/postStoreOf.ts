@@ -10,7 +10,7 @@ export const postStoreOf = sessionScoped((services) => {
   const { currentUser, reportError } = services;
   const withheld = new WithheldPosts({
     ...persistedValueAt(services, currentUser.userKey('_withheld_posts'), []),
-    forget: (postId) => removeFootprint(services, 'post', postId).catch(reportError),
+    removeCopies: (postId) => removeFootprint(services, 'post', postId).catch(reportError),
   });
   return new PostStore(peopleOf(services), mutationQueueOf(services), withheld);
 });

@@ -13,7 +13,7 @@ import { ExpandableText } from '@/ui_kit/richtext/ExpandableText';
 import type { Viewer } from '@/ui_kit/viewer/Viewer';
 import { AuthorAvatar, AuthorName } from '../cards/Author';
 import { LikeButton } from '../cards/LikeButton';
-import { nameWithCount } from '../cards/nameWithCount';
+import { labelWithCount } from '../cards/labelWithCount';
 import type { Post } from '../store/Post';
 import { checkCommentPermission } from '../store/permissions';
 import { sharePost } from '../store/postHelpers';
@@ -25,26 +25,28 @@ interface BarProps {
   viewer: Viewer<PostMediaItem>;
 }
 
-/** Over a post's photo or video: which one it is, whose, and what can be done about the post. */
+/** The bars above and below a post's photo or video in the full-screen viewer. */
 export const PostViewerBars = observer(function PostViewerBars({ viewer }: BarProps) {
   const posts = usePostStore();
   const { postId, indexInPost, isVideo } = viewer.item;
   const post = posts.post(postId);
-  // Somebody's forward tells of a post, but not when it was written.
-  const isPartlyKnown = post?.releasedAt === '';
+  // A post that is known only from a forward has no time yet.
+  const isIncomplete = post?.releasedAt === '';
   useEffect(() => {
-    if (isPartlyKnown) void posts.loadDetail(postId);
-  }, [posts, postId, isPartlyKnown]);
-  // Its author may have been blocked or left on his page, which was opened from here, or have deleted it meanwhile.
+    if (isIncomplete) void posts.loadDetail(postId);
+  }, [posts, postId, isIncomplete]);
+  // The post may have been deleted, or the user has blocked or unfollowed its author on the profile opened
+  // from here.
   const isHidden = !posts.isShown(postId);
   useEffect(() => {
     if (isHidden) void viewer.close();
   }, [viewer, isHidden]);
   if (!post) return null;
   const openPost = () => {
-    // Among the media of many posts one comes back to where one was. Of one post its own page shows the same, and
-    // whoever came from there is back on it.
-    if (viewer.items.every((item) => item.postId === postId)) void viewer.close();
+    // If the viewer shows only this post, close it: the post's page has the same photos, and may even be the
+    // page below.
+    const showsOnlyThisPost = viewer.items.every((item) => item.postId === postId);
+    if (showsOnlyThisPost) void viewer.close();
     if (!isVideo) return void openNamedRoute('/community_post_image', { postId });
     const { isPlaying, position = 0 } = viewer.playback ?? {};
     const initialPositionMs = isPlaying ? Math.round(position * 1000) : undefined;
@@ -89,10 +91,16 @@ const Author = observer(function Author({ post }: { post: Post }) {
   const { isSelf, isFollowing } = people.get(authorId);
   return (
     <div className={styles.author}>
-      <AuthorAvatar userId={authorId} size={35} sealed />
-      <div className={styles.who}>
-        <AuthorName className={styles.name} userId={authorId} badgeHeight={14} maxWidth={200} seal={false} />
-        <p className={styles.when}>
+      <AuthorAvatar userId={authorId} size={35} showsVerified />
+      <div className={styles.texts}>
+        <AuthorName
+          className={styles.name}
+          userId={authorId}
+          badgeHeight={14}
+          maxWidth={200}
+          showsVerified={false}
+        />
+        <p className={styles.facts}>
           {[relativeTimeText(releasedAt), regionName(address)].filter(Boolean).join(' · ')}
         </p>
       </div>
@@ -108,30 +116,30 @@ const Author = observer(function Author({ post }: { post: Post }) {
 const Actions = observer(function Actions({ post, onOpen }: { post: Post; onOpen: () => void }) {
   const posts = usePostStore();
   const { postId, authorId, like, likeCount, commentCount, forwardCount } = post;
-  const mayComment = checkCommentPermission(post, posts.people.get(authorId)) === 'ok';
+  const canComment = checkCommentPermission(post, posts.people.get(authorId)) === 'ok';
   return (
     <div className={styles.actions}>
       <LikeButton
         className={styles.action}
-        like={like}
+        isLiked={like}
         count={likeCount}
-        size={18}
+        iconSize={18}
         onClick={() => posts.like(postId, !like)}
       >
         {likeCount || t('like')}
       </LikeButton>
       <Pressable
         className={styles.action}
-        label={nameWithCount(t('comment'), commentCount)}
-        aria-disabled={!mayComment}
-        onClick={() => mayComment && onOpen()}
+        label={labelWithCount(t('comment'), commentCount)}
+        aria-disabled={!canComment}
+        onClick={() => canComment && onOpen()}
       >
         <Icon name="assets/images/icon_comment_18.svg" width={18} />
         {commentCount || t('comment')}
       </Pressable>
       <Pressable
         className={styles.action}
-        label={nameWithCount(t('forward'), forwardCount)}
+        label={labelWithCount(t('forward'), forwardCount)}
         onClick={() => sharePost(postId)}
       >
         <Icon name="assets/images/icon_share_18.svg" width={18} />

@@ -3,11 +3,10 @@ import { PostViewerBars } from './PostViewerBars';
 import type { PostMediaItem } from './postMedia';
 
 /**
- * Photos and videos of posts over the whole screen, with what can be said and done about each post.
- * `placeOf` finds an item on the page beneath.
+ * Shows photos and videos of posts in full screen. `thumbnailOf` returns an item's element on the page below.
  */
 export const openPostViewer = (
   items: readonly PostMediaItem[],
   start: number,
-  placeOf?: (index: number) => Element | null | undefined,
-): Promise<void> => openViewer({ items, start, thumbnailOf: placeOf, controls: PostViewerBars });
+  thumbnailOf?: (index: number) => Element | null | undefined,
+): Promise<void> => openViewer({ items, start, thumbnailOf, controls: PostViewerBars });

@@ -7,7 +7,7 @@ export interface PostMediaItem extends ViewerItem {
   indexInPost: number;
 }
 
-/** All that a post shows, as the viewer counts it. */
+/** Returns the viewer items of a post. */
 export function mediaOf({ postId, images, hdImages, video }: Post): PostMediaItem[] {
   if (video?.videoUrl) {
     const { videoUrl: url, coverUrl: cover } = video;

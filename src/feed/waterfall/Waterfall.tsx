@@ -5,29 +5,32 @@ import { pixelsPerUnit, w } from '@/ui_kit/layout/units';
 import { OVERSCAN, STEP, useVisibleRange } from '@/ui_kit/lists/useVisibleRange';
 import { WaterfallItem } from '../cards/WaterfallItem';
 import { usePostStore } from '../store/postStoreOf';
-import { layoutOf } from './layoutOf';
+import { computedLayout } from './computedLayout';
 import styles from './Waterfall.module.css';
 import type { Tile, WaterfallLayout } from './WaterfallLayout';
 
 export interface WaterfallProps {
   list: {
     readonly items: readonly number[];
-    /** Those that a pull has just brought and that move into their places. Others push nothing away. */
+    /**
+     * Posts that a refresh has just added, and that appear with an animation. Only they may move the visible
+     * tiles.
+     */
     readonly newIds?: ReadonlySet<number>;
   };
   scroller: RefObject<HTMLElement | null>;
 }
 
-/** Posts in two columns, of which only those in sight and near it are drawn. */
+/** A virtualized list of posts in two columns. */
 export const Waterfall = observer(function Waterfall({ list, scroller }: WaterfallProps) {
   const posts = usePostStore();
-  const [layout] = useState(() => layoutOf(list, posts));
+  const [layout] = useState(() => computedLayout(list, posts));
   const current = layout.get();
   const start = useRef<HTMLDivElement>(null);
   useEffect(() => openMenuOnLongPress(start.current!), []);
   const { top, bottom, updateRange } = useVisibleRange(scroller, start);
   useTileAnchor(scroller, current, top + OVERSCAN, updateRange, list.newIds?.size === 0);
-  const tiles = useOneByOne(
+  const tiles = useGradualRendering(
     current.between(top, bottom),
     (tile) => tile.top < bottom - OVERSCAN && tile.top + tile.height > top + OVERSCAN,
   );
@@ -40,38 +43,44 @@ export const Waterfall = observer(function Waterfall({ list, scroller }: Waterfa
   );
 });
 
-/** Two new tiles would make a slow phone miss a frame: those that are not in sight yet come one after the other. */
-function useOneByOne(tiles: readonly Tile[], isInSight: (tile: Tile) => boolean): readonly Tile[] {
-  const drawn = useRef<ReadonlySet<number>>(new Set());
-  const [, drawMore] = useReducer((count: number) => count + 1, 0);
-  const next = tiles.find((tile) => !drawn.current.has(tile.id) && !isInSight(tile));
-  const shown = tiles.filter((tile) => tile === next || drawn.current.has(tile.id) || isInSight(tile));
+/**
+ * Renders tiles outside the viewport one per frame, because a slow phone drops frames if two new tiles are
+ * rendered at once. Visible tiles are rendered immediately.
+ */
+function useGradualRendering(tiles: readonly Tile[], isVisible: (tile: Tile) => boolean): readonly Tile[] {
+  const renderedIds = useRef<ReadonlySet<number>>(new Set());
+  const [, renderNext] = useReducer((count: number) => count + 1, 0);
+  const next = tiles.find((tile) => !renderedIds.current.has(tile.id) && !isVisible(tile));
+  const rendered = tiles.filter(
+    (tile) => tile === next || renderedIds.current.has(tile.id) || isVisible(tile),
+  );
   useEffect(() => {
-    drawn.current = new Set(shown.map(({ id }) => id));
-    if (shown.length === tiles.length) return;
-    const frame = requestAnimationFrame(drawMore);
+    renderedIds.current = new Set(rendered.map(({ id }) => id));
+    if (rendered.length === tiles.length) return;
+    const frame = requestAnimationFrame(renderNext);
     return () => cancelAnimationFrame(frame);
   });
-  return shown;
+  return rendered;
 }
 
-/** What the user looks at stays where it is when tiles come, go or grow above it. */
+/** Keeps the visible tiles in place on the screen when tiles above them are added, removed or resized. */
 function useTileAnchor(
   scroller: RefObject<HTMLElement | null>,
   layout: WaterfallLayout,
-  place: number,
+  visibleTop: number,
   updateRange: RefObject<() => void>,
   holdsAtTop: boolean,
 ) {
-  const last = useRef(layout);
+  const previousLayout = useRef(layout);
   useLayoutEffect(() => {
-    const [seen] = last.current.between(place, place + STEP + 1);
-    last.current = layout;
-    const now = seen && layout.tile(seen.id);
-    // Asking the page where it stands costs a layout: most changes are below.
-    if (!now || now.top === seen.top || !scroller.current) return;
+    const [anchor] = previousLayout.current.between(visibleTop, visibleTop + STEP + 1);
+    previousLayout.current = layout;
+    const moved = anchor && layout.tile(anchor.id);
+    // Return before reading `scrollTop`, which forces the browser to lay out the page: most changes are
+    // further down.
+    if (!moved || moved.top === anchor.top || !scroller.current) return;
     if (scroller.current.scrollTop === 0 && !holdsAtTop) return;
-    scroller.current.scrollTop += (now.top - seen.top) * pixelsPerUnit(scroller.current);
+    scroller.current.scrollTop += (moved.top - anchor.top) * pixelsPerUnit(scroller.current);
     updateRange.current();
-  }, [layout, scroller, place, updateRange, holdsAtTop]);
+  }, [layout, scroller, visibleTop, updateRange, holdsAtTop]);
 }

@@ -7,11 +7,12 @@ export interface Tile {
 }
 
 const COLUMNS = 2;
+/** In design units. */
 const GAP = 5;
 
 /**
- * Where the tiles of a waterfall stand. A new tile joins the shorter column and keeps to it from then on: what comes
- * or goes above and below moves nobody sideways.
+ * The positions of all tiles in a waterfall. A new tile is added to the shorter column and stays in that
+ * column, so that tiles never jump sideways when others are added or removed.
  */
 export class WaterfallLayout {
   readonly height: number;
@@ -19,9 +20,9 @@ export class WaterfallLayout {
 
   constructor(
     ids: readonly number[],
-    /** 0 for a tile that takes no room. */
+    /** Tiles with the height 0 are left out. */
     heightOf: (id: number) => number,
-    /** Remembers the column of each tile from one layout to the next. */
+    /** The column of each tile by id. Successive layouts share this map and add new tiles to it. */
     private readonly columnOf: Map<number, number>,
   ) {
     const ends: number[] = Array(COLUMNS).fill(0);
@@ -38,11 +39,14 @@ export class WaterfallLayout {
     this.height = Math.max(...ends);
   }
 
-  /** The tiles that reach into a stretch, from the top down: in this order keys and screen readers meet them. */
+  /**
+   * Returns the tiles that are at least partly between two heights. They are sorted from top to bottom,
+   * because the keyboard focus and screen readers follow the order of the elements.
+   */
   between(top: number, bottom: number): Tile[] {
     const tiles = this.columns.flatMap((column) => {
-      const first = firstIndex(column, (tile) => tile.top + tile.height > top);
-      const end = firstIndex(column, (tile) => tile.top >= bottom);
+      const first = firstIndexWhere(column, (tile) => tile.top + tile.height > top);
+      const end = firstIndexWhere(column, (tile) => tile.top >= bottom);
       return column.slice(first, end);
     });
     return tiles.sort((one, other) => one.top - other.top || one.column - other.column);
@@ -53,8 +57,8 @@ export class WaterfallLayout {
   }
 }
 
-/** In a column for which something is false at first and true from some tile on. */
-function firstIndex(column: readonly Tile[], isTrue: (tile: Tile) => boolean): number {
+/** Binary search. `isTrue` must be false for all tiles before the result and true for all from there on. */
+function firstIndexWhere(column: readonly Tile[], isTrue: (tile: Tile) => boolean): number {
   let [low, high] = [0, column.length];
   while (low < high) {
     const middle = (low + high) >> 1;

@@ -20,6 +20,6 @@ it('what is no longer liked leaves, and what turned out to be deleted when it wa
   expect(list.items).toEqual([1, 2, 3]);
   const posts = postStoreOf(services);
   await posts.loadDetail(2);
-  posts.change(3, { like: false });
+  posts.patch(3, { like: false });
   expect(list.items).toEqual([1]);
 });

@@ -17,7 +17,7 @@ export class LikedPosts implements PageController {
     const { userId } = services.currentUser;
     this.list = makePostList(posts, {
       load: (last) => FeedPost.getListByLike(PAGE, userId, last),
-      keeps: (postId) => posts.isShown(postId) && (posts.post(postId)?.like ?? false),
+      includes: (postId) => posts.isShown(postId) && (posts.post(postId)?.like ?? false),
     });
   }
 

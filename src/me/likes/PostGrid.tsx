@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode, RefObject } from 'react';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { t } from '@/app/texts/texts';
-import { nameWithCount } from '@/feed/cards/nameWithCount';
+import { labelWithCount } from '@/feed/cards/labelWithCount';
 import { openPostPage } from '@/feed/store/postHelpers';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -53,7 +53,7 @@ export const PostTile = observer(function PostTile(props: PostTileProps) {
   return (
     <Pressable
       className={styles.tile}
-      label={nameWithCount(content || t(type === PostType.VIDEO ? 'video' : 'image'), likeCount)}
+      label={labelWithCount(content || t(type === PostType.VIDEO ? 'video' : 'image'), likeCount)}
       onClick={() => void openPostPage(postId, type)}
       data-testid={`post_tile_${postId}`}
     >

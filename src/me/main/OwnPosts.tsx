@@ -32,7 +32,7 @@ export const OwnPosts = observer(function OwnPosts({ home, scroller }: OwnPostsP
         </div>
       </header>
       {list.loaded ? (
-        <PostRows list={list} scroller={scroller} byDay isLow />
+        <PostRows list={list} scroller={scroller} isOwnList hasContentAbove />
       ) : list.failed ? (
         <FailedPlaceholder onRetry={list.refresh} />
       ) : (

@@ -2,7 +2,7 @@ import type { CommentAuthor, CommentInfo, CommentSubInfo } from '@/api/schema/ge
 import { sessionScoped } from '@/app/session/sessionScoped';
 import { EntityStore } from '@/app/sync/EntityStore';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
-import { liked } from '@/feed/store/PostStore';
+import { likeChanges } from '@/feed/store/PostStore';
 
 /** A comment on a post, or a reply to one: both are shown, liked and answered alike. */
 export interface Comment
@@ -34,7 +34,7 @@ export function replyOf({ subCommentId: id, user: author, replyUser, ...info }: 
 export const commentStoreOf = sessionScoped(
   (services) =>
     new EntityStore<number, Comment>(mutationQueueOf(services), {
-      commentLike: liked,
+      commentLike: likeChanges,
       commentDeletion: (isGone) => ({ isGone }),
     }),
 );

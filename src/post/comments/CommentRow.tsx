@@ -83,9 +83,9 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
             <LikeButton
               className={styles.action}
               isSmall
-              like={comment.like}
+              isLiked={comment.like}
               count={comment.likeCount}
-              size={14}
+              iconSize={14}
               onClick={() => comments.like(comment)}
             >
               {comment.likeCount ? formatCount(comment.likeCount) : t('likeButton')}

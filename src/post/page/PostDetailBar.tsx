@@ -3,7 +3,7 @@ import type { MouseEvent } from 'react';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { LikeButton } from '@/feed/cards/LikeButton';
-import { nameWithCount } from '@/feed/cards/nameWithCount';
+import { labelWithCount } from '@/feed/cards/labelWithCount';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
@@ -34,12 +34,12 @@ export const PostDetailBar = observer(function PostDetailBar({ page, onLike }: P
       >
         {t(mayComment ? 'commentInputHint' : permission)}
       </Pressable>
-      <LikeButton className={styles.action} like={like} count={likeCount} size={20} onClick={onLike}>
+      <LikeButton className={styles.action} isLiked={like} count={likeCount} iconSize={20} onClick={onLike}>
         {likeCount ? formatCount(likeCount) : t('likeButton')}
       </LikeButton>
       <Pressable
         className={styles.action}
-        label={nameWithCount(t('comment'), commentCount)}
+        label={labelWithCount(t('comment'), commentCount)}
         aria-disabled={!mayComment}
         onClick={() => void panel.open()}
       >

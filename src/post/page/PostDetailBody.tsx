@@ -6,7 +6,7 @@ import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { AuthorAvatar, AuthorName } from '@/feed/cards/Author';
 import { LikeButton } from '@/feed/cards/LikeButton';
-import { nameWithCount } from '@/feed/cards/nameWithCount';
+import { labelWithCount } from '@/feed/cards/labelWithCount';
 import { PostMedia } from '@/feed/cards/PostBody';
 import { FollowButton } from '@/feed/cards/PostHead';
 import type { Post } from '@/feed/store/Post';
@@ -57,9 +57,15 @@ const AuthorRow = observer(function AuthorRow({ post: { authorId, releasedAt } }
   if (!authorId) return null;
   return (
     <header className={styles.author}>
-      <AuthorAvatar userId={authorId} size={35} sealed />
+      <AuthorAvatar userId={authorId} size={35} showsVerified />
       <div className={styles.who}>
-        <AuthorName className={styles.name} userId={authorId} badgeHeight={14} maxWidth={228} seal={false} />
+        <AuthorName
+          className={styles.name}
+          userId={authorId}
+          badgeHeight={14}
+          maxWidth={228}
+          showsVerified={false}
+        />
         <time className={styles.time}>{relativeTimeText(releasedAt)}</time>
       </div>
       {!isSelf && !isFollowing && !isBlocking && <FollowButton userId={authorId} />}
@@ -115,13 +121,20 @@ const Counts = observer(function Counts({ post, onLike }: PartProps & Pick<PostD
   const { postId, like, likeCount, forwardCount } = post;
   return (
     <footer className={styles.counts}>
-      <LikeButton className={styles.count} isSmall like={like} count={likeCount} size={18} onClick={onLike}>
+      <LikeButton
+        className={styles.count}
+        isSmall
+        isLiked={like}
+        count={likeCount}
+        iconSize={18}
+        onClick={onLike}
+      >
         {likeCount || t('like')}
       </LikeButton>
       <Pressable
         className={styles.count}
         isSmall
-        label={nameWithCount(t('forward'), forwardCount)}
+        label={labelWithCount(t('forward'), forwardCount)}
         onClick={() => sharePost(postId)}
       >
         <Icon name="assets/images/icon_share_18.svg" width={18} />

@@ -10,7 +10,7 @@ import { texts } from '@/app/texts/texts';
 import { saveBrowsingHistory } from '@/feed/store/browsingHistory';
 import type { Post } from '@/feed/store/Post';
 import type { PostStore } from '@/feed/store/PostStore';
-import type { HiddenReason } from '@/feed/store/permissions';
+import type { Visibility } from '@/feed/store/permissions';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { PostComments } from '../comments/PostComments';
 import { CommentPanelController } from '../writing/CommentPanelController';
@@ -36,7 +36,7 @@ export class PostDetailController implements PageController {
     return this.posts.post(this.opened.postId);
   }
 
-  get visibility(): 'ok' | HiddenReason {
+  get visibility(): Visibility {
     return this.posts.visibility(this.opened.postId);
   }
 

@@ -4,7 +4,7 @@ import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { AuthorAvatar, AuthorName } from '@/feed/cards/Author';
-import { nameWithCount } from '@/feed/cards/nameWithCount';
+import { labelWithCount } from '@/feed/cards/labelWithCount';
 import type { Post } from '@/feed/store/Post';
 import { sharePost } from '@/feed/store/postHelpers';
 import { formatDistanceFromMe } from '@/map/distances';
@@ -79,9 +79,15 @@ const Author = observer(function Author({ post: { authorId, lat, lng, releasedAt
   const facts = [formatDistanceFromMe(store, lat, lng), relativeTimeText(releasedAt)];
   return (
     <div className={styles.author}>
-      <AuthorAvatar userId={authorId} size={35} sealed />
+      <AuthorAvatar userId={authorId} size={35} showsVerified />
       <Pressable press="none" className={styles.who} onClick={() => void openUserPage({ userId: authorId })}>
-        <AuthorName className={styles.name} userId={authorId} badgeHeight={14} maxWidth={150} seal={false} />
+        <AuthorName
+          className={styles.name}
+          userId={authorId}
+          badgeHeight={14}
+          maxWidth={150}
+          showsVerified={false}
+        />
         <span className={styles.when}>{facts.filter(Boolean).join(' · ')}</span>
       </Pressable>
       {!isSelf && !isFollowing && (
@@ -104,7 +110,7 @@ interface ActionProps {
 const Action = ({ icon, name, count, isOn, onClick }: ActionProps) => (
   <Pressable
     className={styles.action}
-    label={nameWithCount(name, count)}
+    label={labelWithCount(name, count)}
     aria-pressed={isOn}
     onClick={onClick}
   >

@@ -424,7 +424,7 @@ it('photos leave his page once they are known to be deleted, or for his fans onl
   expect(shown()).toEqual([1, 2]);
   people.patch({ userId: 3, isFollowing: false });
   expect(shown()).toEqual([1]);
-  home.posts.change(1, { status: PostStatus.RECYCLED_BY_AUTHOR });
+  home.posts.patch(1, { status: PostStatus.RECYCLED_BY_AUTHOR });
   expect(shown()).toEqual([]);
 });
 

@@ -16,7 +16,7 @@ export function authorPosts(services: Services, author: Author): PagedList<numbe
   return makePostList(postStoreOf(services), {
     load: (last) =>
       isOwn() ? FeedPost.getListBySelf(20, last) : FeedPost.getListByUser(author.userId, last),
-    takes: isOwn,
+    includesPublished: isOwn,
   });
 }
 

@@ -4,23 +4,24 @@ import type { PostStore } from '../store/PostStore';
 import { WaterfallLayout } from './WaterfallLayout';
 
 /**
- * The layout of a list's tiles, made anew when the list or the shape of a tile changes. A like changes neither, so
- * heights are remembered and not worked out from posts that are watched.
+ * The layout of a list's tiles. It is recomputed when the list changes or a post changes its height, but not
+ * for other changes such as likes: heights are cached until `posts.layoutVersion` changes.
  */
-export function layoutOf(
+export function computedLayout(
   list: { readonly items: readonly number[] },
   posts: PostStore,
 ): IComputedValue<WaterfallLayout> {
   const columnOf = new Map<number, number>();
-  const heights = computed(() => {
-    posts.reshaped;
+  const heightCache = computed(() => {
+    // Reading the version makes MobX create a new cache when the version changes.
+    posts.layoutVersion;
     return new Map<number, number>();
   });
   return computed(() => {
-    const known = heights.get();
+    const heights = heightCache.get();
     const heightOf = (postId: number) => {
-      const height = known.get(postId) ?? untracked(() => tileHeight(posts, postId));
-      known.set(postId, height);
+      const height = heights.get(postId) ?? untracked(() => tileHeight(posts, postId));
+      heights.set(postId, height);
       return height;
     };
     return new WaterfallLayout(list.items, heightOf, columnOf);
