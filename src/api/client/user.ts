@@ -95,8 +95,8 @@ export const User = {
     ),
   updatePassword: (newPwd: string, oldPwd: string, onRefused?: () => void) =>
     callApi(user.updatePassword, { oldPwd, newPwd }, { unanswered: 'retry after timeout', onRefused }),
-  deregister: (reason: string, personalReason: string) =>
-    callApi(user.deregister, { reason, personalReason }),
+  deregister: (reason: string, personalReason: string, onRefused: () => void) =>
+    callApi(user.deregister, { reason, personalReason }, { unanswered: 'retry after timeout', onRefused }),
 
   getVerifyStatus: () => callApi(user.getVerifyStatus, {}),
   faceVerifyNew: (photo: string) =>

@@ -41,6 +41,11 @@ export class CurrentUserController implements ApiSession {
   loggingOut = false;
   firstRegister: boolean;
   /**
+   * Set from the request to delete the account until the server answers. If the server ends the session meanwhile, it
+   * has deleted the account and only the response got lost. The user is then logged out with these options.
+   */
+  pendingDeletion?: LogoutOptions = undefined;
+  /**
    * Replaced at a login, not at a logout, because the pages that close during a logout still render data of the old
    * session.
    */
@@ -160,8 +165,10 @@ export class CurrentUserController implements ApiSession {
   }
 
   /** Ends the session on the phone and on the server and opens the login page. Continues if one of the steps fails. */
-  async logout({ isAccountDeleted = false, message }: LogoutOptions = {}): Promise<void> {
+  async logout(options: LogoutOptions = {}): Promise<void> {
     if (this.loggingOut || !this.token) return;
+    // Only a session that the server has ended comes with a message.
+    const { isAccountDeleted = false, message } = (options.message && this.pendingDeletion) || options;
     this.loggingOut = true;
     const { token, userId } = this;
     const { avatar, nickname } = this.profile;
@@ -209,6 +216,7 @@ export class CurrentUserController implements ApiSession {
     this.token = '';
     this.firstRegister = false;
     this.loggedIn = false;
+    this.pendingDeletion = undefined;
   }
 
   /** Runs all steps, even if one of them fails. */
@@ -243,7 +251,7 @@ export class CurrentUserController implements ApiSession {
     const { token } = this;
     const reply = token && (await fetch());
     if (!reply || this.token !== token) return false;
-    runInAction(() => Object.assign(this, { [part]: reply }));
+    runInAction(() => Object.assign(this, { [part]: reply, pendingDeletion: undefined }));
     return true;
   }
 }

@@ -16,14 +16,14 @@ export const leaveReasons = [
   'leaveReasonOther',
 ] as const satisfies TextKey[];
 
-/** Nobody deletes his account before he could have read what that means. */
+/** The button to delete the account is disabled for this long, so that the user reads what will be lost. */
 const SECONDS_TO_READ = 30;
 
-/** Why the user leaves, what he loses, and the deletion itself. */
+/** Asks for the user's reason, shows what will be lost, and deletes the account. */
 export class DeleteAccountController implements PageController {
   reason?: (typeof leaveReasons)[number] = undefined;
   otherReason = '';
-  /** The reason was given: now it is said what is lost. */
+  /** Whether the page shows what will be lost instead of the reasons. */
   isInformed = false;
   secondsLeft = SECONDS_TO_READ;
   private timer?: ReturnType<typeof setInterval>;
@@ -56,7 +56,7 @@ export class DeleteAccountController implements PageController {
     this.timer = setInterval(() => this.count(end), 250);
   }
 
-  /** The user has agreed once; he is asked a last time unless a ban keeps the account where it is. */
+  /** Asks for a last confirmation. Banned users can't delete their account, and see until when. */
   async delete(): Promise<void> {
     let ban: BanInfoItem | undefined;
     await this.action.run(async () => {
@@ -68,12 +68,17 @@ export class DeleteAccountController implements PageController {
   }
 
   private async deregister(): Promise<void> {
-    const { reason } = this;
-    // Whoever has chosen another reason since no longer sees what he wrote, and doesn't mean it.
-    const more = reason === 'leaveReasonOther' ? this.otherReason : '';
-    if (!reason || !(await User.deregister(t(reason), more))) return;
-    // The server has ended the session with the account.
-    await this.services.currentUser.logout({ isAccountDeleted: true, message: t('accountDeleted') });
+    const { reason, services } = this;
+    if (!reason) return;
+    // The text field is hidden for the other reasons, but it may still contain text.
+    const personalReason = reason === 'leaveReasonOther' ? this.otherReason : '';
+    const { currentUser } = services;
+    const deletion = { isAccountDeleted: true, message: t('accountDeleted') };
+    currentUser.pendingDeletion = deletion;
+    const onRefused = () => {
+      currentUser.pendingDeletion = undefined;
+    };
+    if (await User.deregister(t(reason), personalReason, onRefused)) await currentUser.logout(deletion);
   }
 
   private async tellBan({ reason, isPermanent, endTime }: BanInfoItem): Promise<void> {

@@ -1,9 +1,11 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { startTestAccount } from '@/account/testAccount';
+import { UserConnect as UserConnectApi } from '@/api/client/user';
 import { UserBanType, UserConnect } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
+import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { AccountSettingsController } from './AccountSettingsController';
 import { DeleteAccountController } from './DeleteAccountController';
@@ -13,6 +15,23 @@ afterEach(() => {
   for (const layer of navigator.openLayers) navigator.close(layer);
   vi.useRealTimers();
 });
+
+const timeout = (): object => {
+  throw new ConnectError('', Code.DeadlineExceeded);
+};
+const sessionEnded = (): object => {
+  throw new ConnectError('', Code.Unauthenticated);
+};
+
+/** Goes through the page's steps and confirms. */
+async function deleteAccount(services: Services) {
+  const deletion = new DeleteAccountController(services, () => {});
+  deletion.choose('leaveReasonPrivacy');
+  const deleting = deletion.delete();
+  await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'), 5000);
+  navigator.close(navigator.top, true);
+  await deleting;
+}
 
 type Options = Parameters<typeof startTestAccount>[0];
 
@@ -157,4 +176,47 @@ it('deletes the account after half a minute of reading and a last question, unle
   await vi.advanceTimersByTimeAsync(2000);
   expect(navigator.top?.props).toMatchObject({ info: '账号已注销' });
   deletion.close();
+});
+
+it.each([
+  ['the retry finds the session ended', [timeout, sessionEnded]],
+  ['another request finds the session ended', [timeout, timeout]],
+])(
+  'reports the account as deleted and removes its drafts if the response gets lost and %s',
+  async (_, replies) => {
+    const deregister = vi.fn(timeout);
+    for (const reply of replies) deregister.mockImplementationOnce(reply);
+    const getConnectInfo = vi.fn(sessionEnded);
+    const { services } = await signIn({
+      user: { getBanInfoList: () => ({}), deregister },
+      more: (router) => router.service(UserConnect, { getConnectInfo }),
+    });
+    const { store, currentUser } = services;
+    const draftKey = currentUser.unsentKey('bio_text');
+    await store.setString(draftKey, '喜欢爬山');
+    await deleteAccount(services);
+    await UserConnectApi.getConnectInfo();
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(navigator.top?.props).toMatchObject({ info: '账号已注销' });
+    expect([currentUser.token, store.has(draftKey)]).toEqual(['', false]);
+  },
+);
+
+it('keeps the drafts if the server refuses to delete the account and the session expires later', async () => {
+  const { services } = await signIn({
+    user: {
+      getBanInfoList: () => ({}),
+      deregister() {
+        throw new ConnectError('现在不行', Code.FailedPrecondition);
+      },
+    },
+    more: (router) => router.service(UserConnect, { getConnectInfo: sessionEnded }),
+  });
+  const draftKey = services.currentUser.unsentKey('bio_text');
+  await services.store.setString(draftKey, '喜欢爬山');
+  await deleteAccount(services);
+  await UserConnectApi.getConnectInfo();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(navigator.top?.props).toMatchObject({ info: t('loginExpired') });
+  expect(services.store.has(draftKey)).toBe(true);
 });
