@@ -4,40 +4,43 @@ import type { GalleryAsset } from '@/device/gallery';
 import { pickImages } from '@/media/pickImages';
 import { uploadImage } from '@/media/upload/uploadImage';
 
-/** Screenshots that go with a report. What has been uploaded isn't sent a second time. */
+/**
+ * The screenshots of a report. Each one is uploaded only once, even if the user submits the report several
+ * times.
+ */
 export class Evidence {
-  /** In the order in which they were chosen. */
   pictures: readonly GalleryAsset[] = [];
-  private readonly uploaded = new Map<string, string>();
+  /** The names of uploaded screenshots on the server, by local path. */
+  private readonly uploadedNames = new Map<string, string>();
 
   constructor(
     private readonly services: Pick<Services, 'store'>,
-    readonly most = 3,
+    readonly maxPictures = 3,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  get hasRoom(): boolean {
-    return this.pictures.length < this.most;
+  get canAddMore(): boolean {
+    return this.pictures.length < this.maxPictures;
   }
 
   async add(): Promise<void> {
-    const chosen = await pickImages(this.services, { max: this.most, selected: this.pictures });
+    const chosen = await pickImages(this.services, { max: this.maxPictures, selected: this.pictures });
     runInAction(() => {
       if (chosen.length > 0) this.pictures = chosen;
     });
   }
 
   remove(picture: GalleryAsset): void {
-    this.pictures = this.pictures.filter((one) => one !== picture);
+    this.pictures = this.pictures.filter((other) => other !== picture);
   }
 
-  /** The names under which the back end finds them. Fails when one doesn't arrive; the others needn't go again. */
+  /** Returns the names of the screenshots on the server. Throws if an upload fails. */
   async upload(): Promise<string[]> {
-    const { pictures, uploaded } = this;
+    const { pictures, uploadedNames } = this;
     for (const { path, file } of pictures) {
-      if (!uploaded.has(path)) uploaded.set(path, await uploadImage(file, 'report'));
+      if (!uploadedNames.has(path)) uploadedNames.set(path, await uploadImage(file, 'report'));
     }
-    return pictures.map(({ path }) => uploaded.get(path)!);
+    return pictures.map(({ path }) => uploadedNames.get(path)!);
   }
 }

@@ -6,7 +6,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import type { Evidence } from './Evidence';
 import styles from './EvidenceStrip.module.css';
 
-/** The chosen screenshots, and a tile that adds more. */
+/** The screenshots of a report, and a tile that adds more. */
 export const EvidenceStrip = observer(function EvidenceStrip({ evidence }: { evidence: Evidence }) {
   return (
     <div className={styles.strip}>
@@ -18,7 +18,7 @@ export const EvidenceStrip = observer(function EvidenceStrip({ evidence }: { evi
           </Pressable>
         </div>
       ))}
-      {evidence.hasRoom && (
+      {evidence.canAddMore && (
         <Pressable
           className={`${styles.tile} ${styles.add}`}
           label={t('uploadImages')}

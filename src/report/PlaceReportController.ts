@@ -18,7 +18,7 @@ export const placeIssues = [
 
 type PlaceIssue = (typeof placeIssues)[number];
 
-/** What is wrong with a place, in the user's words or a picture. */
+/** A report of a problem with a place. It needs a description or a picture. */
 export class PlaceReportController implements PageController {
   issue?: PlaceIssue = undefined;
   details = '';
@@ -28,7 +28,7 @@ export class PlaceReportController implements PageController {
   constructor(
     private readonly services: Services,
     private readonly place: { clubId: number; clubName: string },
-    private readonly finish: () => void,
+    private readonly onSubmitted: () => void,
   ) {
     this.evidence = new Evidence(services, 1);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -36,14 +36,14 @@ export class PlaceReportController implements PageController {
 
   ready(): Disposer[] {
     const key = this.services.currentUser.unsentKey('report_text', 'club', this.place.clubId);
-    return [autosaveText(this.services, key, () => this.details, this.describe)];
+    return [autosaveText(this.services, key, () => this.details, this.setDetails)];
   }
 
-  choose(issue: PlaceIssue): void {
+  chooseIssue(issue: PlaceIssue): void {
     this.issue = issue;
   }
 
-  describe(details: string): void {
+  setDetails(details: string): void {
     this.details = details;
   }
 
@@ -56,7 +56,7 @@ export class PlaceReportController implements PageController {
       const [image] = await evidence.upload();
       const link = `<uri=quonapp://club?id=${place.clubId}>${escapeMarkup(place.clubName)}</uri>`;
       if (!(await ClubClub.feedbackClub(`【${link}】【${t(issue)}】${escapeMarkup(details)}`, image))) return;
-      this.finish();
+      this.onSubmitted();
       showToast(t('reportPlaceSubmitted'));
     } catch (error) {
       showToast(t('serviceUnavailable'));

@@ -15,7 +15,7 @@ export default observer(function PlaceReportPage(place: PageProps<'/nearby_club_
   const close = useClose();
   const report = usePageController((services) => new PlaceReportController(services, place, close));
   useConfirmDiscard(report.details !== '' || report.evidence.pictures.length > 0);
-  // Should it fail, the user still has his words.
+  // Stay open while the report is being sent, so that the text isn't lost if the server refuses it.
   useBackHandler(report.isSending ? () => {} : undefined);
   return (
     <Page
@@ -40,7 +40,7 @@ export default observer(function PlaceReportPage(place: PageProps<'/nearby_club_
               role="radio"
               aria-checked={issue === report.issue}
               className={styles.issue}
-              onClick={() => report.choose(issue)}
+              onClick={() => report.chooseIssue(issue)}
             >
               {t(issue)}
             </Pressable>
@@ -55,7 +55,7 @@ export default observer(function PlaceReportPage(place: PageProps<'/nearby_club_
             <AppTextField
               className={styles.field}
               value={report.details}
-              onChange={report.describe}
+              onChange={report.setDetails}
               hint={t('placeIssueDetailsHint')}
               maxLength={300}
               minLines={4}

@@ -11,70 +11,70 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { Evidence } from './Evidence';
 import type { Reason, ReportKind } from './reasons';
 
-export interface Reported {
+export interface ReportSubject {
   kind: ReportKind;
   id: number;
-  /** The user blocks him already. */
+  /** For users: whether the signed-in user has already blocked the reported one. */
   isBlocked?: boolean;
 }
 
-/** The last ones are remembered: the same complaint twice a day says nothing new. */
-const REMEMBERED = 10;
+/** Reports that repeat one of these on the same day aren't sent again. */
+const MAX_REMEMBERED_REPORTS = 10;
 
-/** A complaint in three steps: why, what happened, and thanks. */
+/** The report form: the user chooses a reason, adds a description, and sees a confirmation. */
 export class ReportController implements PageController {
   reason?: Reason = undefined;
   description = '';
-  /** Blocks the reported person as well. */
-  blocksToo = false;
+  /** Whether submitting the report also blocks the reported user. */
+  shouldBlock = false;
   isSending = false;
   isSubmitted = false;
   readonly evidence: Evidence;
 
   constructor(
     private readonly services: Services,
-    readonly about: Reported,
+    readonly subject: ReportSubject,
   ) {
     this.evidence = new Evidence(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Disposer[] {
-    const { kind, id } = this.about;
-    const read = () => (this.isSubmitted ? '' : this.description);
+    const { kind, id } = this.subject;
+    const readDraft = () => (this.isSubmitted ? '' : this.description);
     const key = this.services.currentUser.unsentKey('report_text', kind, id);
-    return [autosaveText(this.services, key, read, this.describe)];
+    return [autosaveText(this.services, key, readDraft, this.setDescription)];
   }
 
-  /** Comments are there to read: nobody has to show them. */
-  get takesEvidence(): boolean {
-    return this.about.kind !== 'comment';
+  /** Comments need no screenshot: moderators can read the comment itself. */
+  get acceptsEvidence(): boolean {
+    return this.subject.kind !== 'comment';
   }
 
-  get mayBlock(): boolean {
-    return this.about.kind === 'user' && !this.about.isBlocked;
+  get canBlock(): boolean {
+    return this.subject.kind === 'user' && !this.subject.isBlocked;
   }
 
-  /** Something of it would be lost with the page. */
-  get isFilled(): boolean {
+  /** Whether closing the page would discard input. */
+  get hasUnsentInput(): boolean {
     return !this.isSubmitted && (this.description !== '' || this.evidence.pictures.length > 0);
   }
 
-  /** The server may have refused that. */
+  /** Checks the actual state, because the server may refuse to block the user. */
   get hasBlocked(): boolean {
-    return this.blocksToo && peopleOf(this.services).get(this.about.id).isBlocking;
+    return this.shouldBlock && peopleOf(this.services).get(this.subject.id).isBlocking;
   }
 
-  choose(reason: Reason | undefined): void {
+  chooseReason(reason: Reason | undefined): void {
     this.reason = reason;
   }
 
-  describe(text: string): void {
+  setDescription(text: string): void {
     this.description = text;
   }
 
-  setBlocksToo(blocksToo: boolean): void {
-    this.blocksToo = blocksToo;
+  setShouldBlock(shouldBlock: boolean): void {
+    this.shouldBlock = shouldBlock;
   }
 
   async submit(): Promise<void> {
@@ -82,11 +82,12 @@ export class ReportController implements PageController {
     if (this.isSending || !reason) return;
     if (reason.needsEvidence && evidence.pictures.length === 0) return showToast(t('reportEvidenceNeeded'));
     this.isSending = true;
-    const complaint = this.wording(reason);
+    const fingerprint = this.createFingerprint(reason);
     try {
-      if (!this.known.includes(complaint) && !(await this.send(reason))) return;
-      this.remember(complaint);
-      if (this.blocksToo) void peopleOf(services).block(this.about.id);
+      const isRepeated = this.sentFingerprints.includes(fingerprint);
+      if (!isRepeated && !(await this.send(reason))) return;
+      this.rememberSent(fingerprint);
+      if (this.shouldBlock) void peopleOf(services).block(this.subject.id);
       runInAction(() => {
         this.isSubmitted = true;
       });
@@ -101,7 +102,7 @@ export class ReportController implements PageController {
   }
 
   private async send({ title }: Reason): Promise<boolean> {
-    const { kind, id } = this.about;
+    const { kind, id } = this.subject;
     const [category, opinion] = [t(title), this.description];
     if (kind === 'comment') return FeedComment.reportComment(category, id, opinion);
     const screenshot = await this.evidence.upload();
@@ -110,23 +111,24 @@ export class ReportController implements PageController {
       : User.reportUser({ sourceId: id, category, opinion, screenshot });
   }
 
-  private get key() {
-    return this.services.currentUser.userKey(`_report_${this.about.kind}_list`);
+  private get sentFingerprintsKey() {
+    return this.services.currentUser.userKey(`_report_${this.subject.kind}_list`);
   }
 
-  private get known(): readonly string[] {
-    return this.services.store.getStringList(this.key);
+  private get sentFingerprints(): readonly string[] {
+    return this.services.store.getStringList(this.sentFingerprintsKey);
   }
 
-  /** Another reason is another complaint, and so is one with a screenshot that was missing. */
-  private wording({ title }: Reason): string {
-    const { about, description, evidence } = this;
+  /** Identifies a report by everything that the user has entered. */
+  private createFingerprint({ title }: Reason): string {
+    const { subject, description, evidence } = this;
     const today = formatDate(new Date(), 'yyyy-M-d');
-    return JSON.stringify([about.id, today, title, description, evidence.pictures.map(({ path }) => path)]);
+    return JSON.stringify([subject.id, today, title, description, evidence.pictures.map(({ path }) => path)]);
   }
 
-  private remember(complaint: string): void {
-    const known = [...this.known.filter((other) => other !== complaint), complaint];
-    void this.services.store.setStringList(this.key, known.slice(-REMEMBERED));
+  private rememberSent(fingerprint: string): void {
+    const others = this.sentFingerprints.filter((other) => other !== fingerprint);
+    const latest = [...others, fingerprint].slice(-MAX_REMEMBERED_REPORTS);
+    void this.services.store.setStringList(this.sentFingerprintsKey, latest);
   }
 }

@@ -13,31 +13,34 @@ import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { Page } from '@/ui_kit/layout/Page';
 import { EvidenceStrip } from './EvidenceStrip';
-import { ReportController, type Reported } from './ReportController';
+import { ReportController, type ReportSubject } from './ReportController';
 import styles from './ReportPage.module.css';
 import { reasonsOf } from './reasons';
 
 export const PostReportPage = ({ postId }: PageProps<'/community_post_report'>) => (
-  <ReportPage about={{ kind: 'post', id: postId }} />
+  <ReportPage subject={{ kind: 'post', id: postId }} />
 );
 
 export const CommentReportPage = ({ commentId }: PageProps<'/community_comment_report'>) => (
-  <ReportPage about={{ kind: 'comment', id: commentId }} />
+  <ReportPage subject={{ kind: 'comment', id: commentId }} />
 );
 
 export const UserReportPage = ({ userId, isBlocked }: PageProps<'/user_user_report'>) => (
-  <ReportPage about={{ kind: 'user', id: userId, isBlocked }} />
+  <ReportPage subject={{ kind: 'user', id: userId, isBlocked }} />
 );
 
-/** One page for every complaint that begins with a reason. */
-const ReportPage = observer(function ReportPage({ about }: { about: Reported }) {
-  const report = usePageController((services) => new ReportController(services, about));
+/** Reports of places have a page of their own. */
+const ReportPage = observer(function ReportPage({ subject }: { subject: ReportSubject }) {
+  const report = usePageController((services) => new ReportController(services, subject));
   const close = useClose<{ isBlocked: boolean }>();
   const leave = () => close({ isBlocked: report.hasBlocked });
-  const toReasons = report.reason && !report.isSubmitted ? () => report.choose(undefined) : undefined;
-  useConfirmDiscard(report.isFilled);
-  // What is being sent can't be taken back.
-  useBackHandler(report.isSending ? () => {} : report.isSubmitted ? leave : toReasons);
+  useConfirmDiscard(report.hasUnsentInput);
+  let onBack: (() => void) | undefined;
+  // Stay open until the server has answered.
+  if (report.isSending) onBack = () => {};
+  else if (report.isSubmitted) onBack = leave;
+  else if (report.reason) onBack = () => report.chooseReason(undefined);
+  useBackHandler(onBack);
   if (report.isSubmitted) return <Thanks onLeave={leave} />;
   return report.reason ? <Form report={report} /> : <Reasons report={report} />;
 });
@@ -50,12 +53,12 @@ const Reasons = observer(function Reasons({ report }: ReportProps) {
   return (
     <Page start={<NavBackButton closes />} testId="report_reasons">
       <h1 className={styles.question}>{t('reportSelectReason')}</h1>
-      {reasonsOf(report.about.kind).map((reason) => (
+      {reasonsOf(report.subject.kind).map((reason) => (
         <Pressable
           key={reason.title}
           press="row"
           className={styles.reason}
-          onClick={() => report.choose(reason)}
+          onClick={() => report.chooseReason(reason)}
         >
           {t(reason.title)}
           <Icon name="assets/images/button_right_10.svg" width={13} color="var(--placeholder)" />
@@ -87,23 +90,27 @@ const Form = observer(function Form({ report }: ReportProps) {
         <AppTextField
           className={styles.field}
           value={description}
-          onChange={report.describe}
+          onChange={report.setDescription}
           hint={t('reportDescribe')}
           maxLength={200}
           minLines={6}
           maxLines={6}
         />
-        {report.takesEvidence && (
+        {report.acceptsEvidence && (
           <>
             <h2 className={styles.heading}>{t('reportEvidenceCount', { x: evidence.pictures.length })}</h2>
             {needsEvidence && <p className={styles.needed}>{t('reportEvidenceNeeded')}</p>}
             <EvidenceStrip evidence={evidence} />
           </>
         )}
-        {report.mayBlock && (
+        {report.canBlock && (
           <div className={styles.block}>
             {t('alsoBlockHim')}
-            <AppSwitch label={t('alsoBlockHim')} value={report.blocksToo} onChange={report.setBlocksToo} />
+            <AppSwitch
+              label={t('alsoBlockHim')}
+              value={report.shouldBlock}
+              onChange={report.setShouldBlock}
+            />
           </div>
         )}
       </div>

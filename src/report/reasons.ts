@@ -1,27 +1,26 @@
 import type { TextKey } from '@/app/texts/texts';
 
-/** What can be reported by choosing a reason. */
 export type ReportKind = 'post' | 'comment' | 'user';
 
 export interface Reason {
-  /** Also what the back end calls it, in the language that the user reads. */
+  /** The report contains this text in the user's language. */
   title: TextKey;
   hint: TextKey;
   needsEvidence?: boolean;
 }
 
-/** Where hints name examples, these fit what is reported. */
+/** Some hints give examples, which depend on the kind of report. */
 const reasonsFor = (kind: ReportKind): (Reason | false)[] => {
-  const end = ({ post: 'Post', comment: 'Comment', user: 'User' } as const)[kind];
+  const suffix = ({ post: 'Post', comment: 'Comment', user: 'User' } as const)[kind];
   return [
-    { title: 'reportReasonFraud', hint: `reportReasonFraudHint${end}` },
+    { title: 'reportReasonFraud', hint: `reportReasonFraudHint${suffix}` },
     {
       title: 'reportReasonInsult',
       hint: kind === 'comment' ? 'reportReasonInsultHintComment' : 'reportReasonInsultHint',
     },
     { title: 'reportReasonSexual', hint: 'reportReasonSexualHint' },
     { title: 'reportReasonMoney', hint: 'reportReasonMoneyHint' },
-    { title: 'reportReasonSpam', hint: `reportReasonSpamHint${end}` },
+    { title: 'reportReasonSpam', hint: `reportReasonSpamHint${suffix}` },
     { title: 'reportReasonBullying', hint: 'reportReasonBullyingHint' },
     { title: 'reportReasonMinors', hint: 'reportReasonMinorsHint' },
     {
@@ -32,7 +31,7 @@ const reasonsFor = (kind: ReportKind): (Reason | false)[] => {
     { title: 'reportReasonPolitics', hint: 'reportReasonPoliticsHint' },
     { title: 'reportReasonDrugs', hint: 'reportReasonDrugsHint' },
     kind === 'post' && { title: 'reportReasonRumors', hint: 'reportReasonRumorsHint' },
-    { title: 'reportReasonOther', hint: `reportReasonOtherHint${end}` },
+    { title: 'reportReasonOther', hint: `reportReasonOtherHint${suffix}` },
   ];
 };
 

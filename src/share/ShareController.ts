@@ -125,7 +125,8 @@ export class ShareController implements PageController {
     const { fetchLink } = this.options;
     const request = fetchLink();
     this.setLink(this.link ?? (await cachedReply(fetchLink)));
-    // Without a reply, the cached link stays valid, unless the server refused the request: that clears the cache.
+    // Without a reply, the cached link stays valid, unless the server refused the request: that clears the
+    // cache.
     this.setLink((await request) ?? (await cachedReply(fetchLink)));
   }
 

@@ -12,7 +12,7 @@ import type { ShareController } from './ShareController';
 import styles from './ShareSheet.module.css';
 import { ShareToChatSheet } from './ShareToChatSheet';
 
-/** The content of a share sheet: rows of tiles that scroll sideways, and Cancel below them. */
+/** The content of a share sheet. The children are `ShareRow`s. */
 export const ShareSheet = observer(function ShareSheet({ children }: { children: ReactNode }) {
   const close = useClose();
   return (
@@ -26,28 +26,31 @@ export const ShareSheet = observer(function ShareSheet({ children }: { children:
 });
 
 interface ShareRowProps {
-  /** None of its tiles can be used now. */
-  dimmed?: boolean;
+  /** Dims all tiles of the row and ignores taps on them. */
+  isDisabled?: boolean;
   children: ReactNode;
 }
 
-export const ShareRow = ({ dimmed = false, children }: ShareRowProps) => (
-  <div className={styles.row} data-dimmed={dimmed} inert={dimmed}>
+/** Scrolls horizontally if the tiles don't fit. */
+export const ShareRow = ({ isDisabled = false, children }: ShareRowProps) => (
+  <div className={styles.row} data-dimmed={isDisabled} inert={isDisabled}>
     {children}
   </div>
 );
 
 interface ShareTileProps {
-  /** Of "assets/images/share_icon_…_32.svg". */
+  /** The variable part of the file name: "assets/images/share_icon_…_32.svg". */
   icon: string;
   label: string;
-  /** It can't be done now; a tap may say why. */
-  dimmed?: boolean;
+  /**
+   * For actions that aren't possible now. The tile still receives taps, so that `onClick` can explain why.
+   */
+  isDimmed?: boolean;
   onClick: () => void;
 }
 
-export const ShareTile = ({ icon, label, dimmed = false, onClick }: ShareTileProps) => (
-  <Pressable className={styles.tile} data-dimmed={dimmed} onClick={onClick}>
+export const ShareTile = ({ icon, label, isDimmed = false, onClick }: ShareTileProps) => (
+  <Pressable className={styles.tile} data-dimmed={isDimmed} onClick={onClick}>
     <span className={styles.disc}>
       <TileIcon name={icon} />
     </span>
@@ -55,12 +58,12 @@ export const ShareTile = ({ icon, label, dimmed = false, onClick }: ShareTilePro
   </Pressable>
 );
 
-/** Those of other companies keep their colours. */
-const coloured = ['friend', 'wechat', 'memory', 'qq', 'qzone'];
+/** Logos keep their own colours. The other icons take the theme's text colour. */
+const logos = ['friend', 'wechat', 'memory', 'qq', 'qzone'];
 
 function TileIcon({ name }: { name: string }) {
   const path = `assets/images/share_icon_${name}_32.svg`;
-  return coloured.includes(name) ? (
+  return logos.includes(name) ? (
     <AppImage source="asset" path={path} width={32} />
   ) : (
     <Icon name={path} width={32} color="var(--text)" />
@@ -71,11 +74,11 @@ interface ShareProps {
   share: ShareController;
 }
 
-/** Into chats: any of them, or one of the last ones at once. */
+/** Tiles that send a card to any chat, or to one of the latest recipients. */
 export const ChatTiles = ({ share }: ShareProps) => (
   <>
     <AnyChatTile share={share} label={t('shareToQuonFriend')} />
-    <LastChatTiles share={share} />
+    <RecentChatTiles share={share} />
   </>
 );
 
@@ -87,11 +90,13 @@ export const AnyChatTile = ({ share, label }: ShareProps & { label: string }) =>
   />
 );
 
-export const LastChatTiles = observer(function LastChatTiles({ share }: ShareProps) {
-  return share.chats.recent.users.map((user) => <PartnerTile key={user.userId} share={share} user={user} />);
+export const RecentChatTiles = observer(function RecentChatTiles({ share }: ShareProps) {
+  return share.chats.recent.users.map((user) => (
+    <RecentChatTile key={user.userId} share={share} user={user} />
+  ));
 });
 
-const PartnerTile = observer(function PartnerTile({ share, user }: ShareProps & { user: Person }) {
+const RecentChatTile = observer(function RecentChatTile({ share, user }: ShareProps & { user: Person }) {
   return (
     <Pressable className={styles.tile} onClick={() => void share.sendTo(user)}>
       <UserAvatar avatar={user.avatar} userId={user.userId} size={44} />
@@ -101,10 +106,10 @@ const PartnerTile = observer(function PartnerTile({ share, user }: ShareProps & 
   );
 });
 
-/** Out of the app: to friends elsewhere, or as a link. */
+/** Tiles that share a link through other apps, or copy it. */
 export const AppTiles = observer(function AppTiles({ share }: ShareProps) {
   const close = useClose();
-  const dimmed = !share.canShareLink;
+  const isDimmed = !share.canShareLink;
   const copy = async () => {
     if (await share.copyLink()) close();
   };
@@ -115,13 +120,13 @@ export const AppTiles = observer(function AppTiles({ share }: ShareProps) {
           <ShareTile
             icon="wechat"
             label={t('shareToWechatFriend')}
-            dimmed={dimmed}
+            isDimmed={isDimmed}
             onClick={() => void share.shareToWeChat('chat')}
           />
           <ShareTile
             icon="memory"
             label={t('shareToMoments')}
-            dimmed={dimmed}
+            isDimmed={isDimmed}
             onClick={() => void share.shareToWeChat('moments')}
           />
         </>
@@ -131,18 +136,18 @@ export const AppTiles = observer(function AppTiles({ share }: ShareProps) {
           <ShareTile
             icon="qq"
             label={t('shareToQqFriend')}
-            dimmed={dimmed}
+            isDimmed={isDimmed}
             onClick={() => void share.shareToQq('chat')}
           />
           <ShareTile
             icon="qzone"
             label={t('shareToQzone')}
-            dimmed={dimmed}
+            isDimmed={isDimmed}
             onClick={() => void share.shareToQq('qzone')}
           />
         </>
       )}
-      <ShareTile icon="copy" label={t('copyLink')} dimmed={dimmed} onClick={copy} />
+      <ShareTile icon="copy" label={t('copyLink')} isDimmed={isDimmed} onClick={copy} />
     </>
   );
 });

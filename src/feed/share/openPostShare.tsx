@@ -16,7 +16,7 @@ const PostShareSheet = observer(function PostShareSheet({ postId }: { postId: nu
   return (
     <ShareSheet>
       <ShareRow>
-        <ShareTile icon="trans" label={t('forwardPost')} dimmed={!share.canShareLink} onClick={onForward} />
+        <ShareTile icon="trans" label={t('forwardPost')} isDimmed={!share.canShareLink} onClick={onForward} />
         {isShareable && <ChatTiles share={share} />}
       </ShareRow>
       <ShareRow>

@@ -9,7 +9,7 @@ import { editAlias } from '@/people/alias/editAlias';
 import { peopleOf, usePeople } from '@/people/People';
 import type { Person } from '@/people/Person';
 import { ShareController } from '@/share/ShareController';
-import { AnyChatTile, AppTiles, LastChatTiles, ShareRow, ShareSheet, ShareTile } from '@/share/ShareSheet';
+import { AnyChatTile, AppTiles, RecentChatTiles, ShareRow, ShareSheet, ShareTile } from '@/share/ShareSheet';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -39,7 +39,7 @@ const UserShareSheet = observer(function UserShareSheet(props: UserShareOptions 
       <ShareRow>
         <AnyChatTile share={share} label={t('shareToChat')} />
         <AppTiles share={share} />
-        <LastChatTiles share={share} />
+        <RecentChatTiles share={share} />
       </ShareRow>
       {!person.isSelf && <PersonTiles person={person} {...props} />}
     </ShareSheet>

@@ -33,7 +33,7 @@ const PlaceShareSheet = observer(function PlaceShareSheet({ clubId, place }: Pla
   );
   return (
     <ShareSheet>
-      <ShareRow dimmed={!share.canShareLink}>
+      <ShareRow isDisabled={!share.canShareLink}>
         <ChatTiles share={share} />
       </ShareRow>
       <ShareRow>
@@ -60,7 +60,7 @@ const PlaceTiles = observer(function PlaceTiles({ clubId, place }: PlaceProps) {
       <ShareTile
         icon="edit"
         label={t('updatePlace')}
-        dimmed={place.status !== ClubStatus.NORMAL}
+        isDimmed={place.status !== ClubStatus.NORMAL}
         onClick={edit}
       />
       <ShareTile icon="feedback" label={t('reportPlace')} onClick={report} />
