@@ -1,19 +1,27 @@
 import type { ConversationInfo } from '@/api/schema/gen/im/v1/im_pb';
 import { FROM_CACHE } from '@/app/sync/logicalClock';
 import type { MutationQueue } from '@/app/sync/MutationQueue';
+import { serverNow } from '@/device/serverClock';
 import type { ImClient } from '@/im/client/ImClient';
-import { type ChannelKey, ChannelType, type MessageRecord } from '@/im/client/store/records';
+import {
+  type ChannelKey,
+  ChannelType,
+  type ConversationRecord,
+  type MessageRecord,
+} from '@/im/client/store/records';
 
-/** In ms: so long after it has heard what was read here, the server's word of that may still come. */
-const ECHO = 10_000;
+/** The server reports a read chat to all devices of the user, also to this one. The report may take this long. */
+const MAX_ECHO_DELAY_MS = 10_000;
 
 /**
- * Whether a chat stands above the others, whether it is silent, and what the user has deleted or taken back: the phone's database
- * has all of it as he chose last, wherever he did.
+ * Applies what the user does to chats and messages (pin, mute, read, delete, recall) to the phone's database, and keeps
+ * server replies from undoing it.
  */
 export class ChatMutations {
-  /** When the server has heard last that a chat was read here. */
-  private readonly readReportedAt = new Map<string, number>();
+  /** When the server confirmed that a chat was read on this device, by `channelId`. */
+  private readonly readConfirmedAt = new Map<string, number>();
+  /** When the user last marked all chats as read, in ms since 1970. */
+  private allReadAt = 0;
 
   constructor(
     private readonly mutationQueue: MutationQueue,
@@ -27,12 +35,12 @@ export class ChatMutations {
       const change = isDeleted ? messages.deleteWithClientMsgNo : messages.restoreWithClientMsgNo;
       change.call(messages, clientMsgNo).catch(reportError);
     });
-    // Its refusal was the user's own: now it would read as if the other one took no messages.
+    // These messages were refused because of the user's own block. Without it, they would look refused by the receiver.
     mutationQueue.subscribe('block', (_, { isBlocking, imUid }) => {
       if (isBlocking || !imUid) return;
       messages.reopenRefused({ channelId: imUid, channelType: ChannelType.person }).catch(reportError);
     });
-    mutationQueue.onSettled('read', (channelId) => this.readReportedAt.set(channelId, performance.now()));
+    mutationQueue.onSettled('read', (channelId) => this.readConfirmedAt.set(channelId, performance.now()));
     for (const name of ['top', 'mute'] as const) {
       mutationQueue.subscribe(name, (channelId, isOn) => {
         const change = { channelId, channelType: ChannelType.person, [name]: isOn };
@@ -41,7 +49,7 @@ export class ChatMutations {
     }
   }
 
-  /** The message goes on both sides, and comes back when the server refuses. */
+  /** Removes the message for everybody. It comes back if the server refuses. */
   recall({ messageId, channelId, channelType }: MessageRecord): Promise<boolean> {
     const change = { channelId, channelType };
     return this.mutationQueue.mutate(
@@ -52,7 +60,7 @@ export class ChatMutations {
     );
   }
 
-  /** For this user only. */
+  /** Removes the message for this user only. */
   delete({ messageId, channelId, clientMsgNo }: MessageRecord): Promise<boolean> {
     const message = { channelId, clientMsgNo };
     return this.mutationQueue.mutate(
@@ -63,26 +71,32 @@ export class ChatMutations {
     );
   }
 
-  /** Up to this message. Where nothing has been written yet, or nothing since he read it last, there is nothing to tell. */
+  /** Marks the chat as read up to a message. Sends nothing if it was read that far before. */
   async markRead({ channelId, channelType }: ChannelKey, newestSeq: number, reader: string): Promise<void> {
     const lastRead = this.mutationQueue.reconcile('read', channelId, undefined, FROM_CACHE);
     if (newestSeq > (lastRead?.newestSeq ?? 0))
       await this.mutationQueue.mutate('read', channelId, { channelType, newestSeq, reader }, undefined);
   }
 
+  /** Marks the chats as read, and also those that a running sync will bring. */
+  markAllRead(chats: readonly ConversationRecord[], reader: string): void {
+    this.allReadAt = serverNow();
+    for (const chat of chats) void this.markRead(chat, chat.lastMsgSeq, reader);
+  }
+
   /**
-   * The server tells all of the user's phones that a chat was read, also the one that said so. There it is no news, and
-   * somebody may have written since.
+   * Whether the server's report that a chat was read was caused by this device. It must be ignored, because newer messages
+   * may have arrived since.
    */
   isOwnReadEcho(channelId: string): boolean {
-    const reportedAt = this.readReportedAt.get(channelId) ?? Number.NEGATIVE_INFINITY;
+    const confirmedAt = this.readConfirmedAt.get(channelId) ?? Number.NEGATIVE_INFINITY;
     return (
       this.mutationQueue.pendingValue('read', channelId) !== undefined ||
-      performance.now() - reportedAt < ECHO
+      performance.now() - confirmedAt < MAX_ECHO_DELAY_MS
     );
   }
 
-  /** What the server says of a chat, except where the user has chosen since it was asked. */
+  /** The chat's settings in a server reply, unless the user has changed them since the request. */
   reconcile(channelId: string, { stick, mute }: { stick: boolean; mute: boolean }, requestedAt: number) {
     return {
       stick: this.mutationQueue.reconcile('top', channelId, stick, requestedAt),
@@ -90,9 +104,11 @@ export class ChatMutations {
     };
   }
 
-  /** The same for a chat in a sync, which the user may also have read, cleared or deleted since. */
-  reconcileSync(info: ConversationInfo, requestedAt: number): ConversationInfo {
-    const { channelId, unread, lastMsgSeq, offsetMsgSeq, messages } = info;
+  /** A chat in a sync reply, with everything that the user has done to it since the request. */
+  reconcileSync(info: ConversationInfo, requestedAt: number, reader: string): ConversationInfo {
+    const { channelId, unread, lastMsgSeq, offsetMsgSeq, messages, timestamp } = info;
+    if (unread > 0 && Number(timestamp) * 1000 <= this.allReadAt)
+      void this.markRead(info, lastMsgSeq, reader);
     const reading = this.mutationQueue.reconcile('read', channelId, undefined, requestedAt);
     const isRead = reading && reading.newestSeq >= lastMsgSeq;
     const clearedTo = Math.max(

@@ -38,7 +38,8 @@ export class GatewayApi implements ImApi {
       blockListOf(this.services).whenKnown(),
     ]);
     this.wasSyncAnswered = answer !== undefined;
-    return answer?.map((info) => this.im.mutations.reconcileSync(info, requestedAt));
+    const { imUid } = this.services.currentUser.profile;
+    return answer?.map((info) => this.im.mutations.reconcileSync(info, requestedAt, imUid));
   }
 
   async syncChannelMessages({ channelId, start, end, limit, direction }: MessageRange) {

@@ -200,9 +200,7 @@ export class ImController implements ImSession {
   async markAllRead(conversations: readonly ConversationItem[]): Promise<void> {
     this.notifier.onAllRead().catch(this.services.reportError);
     const { imUid } = this.services.currentUser.profile;
-    for (const conversation of conversations) {
-      void this.mutations.markRead(conversation, conversation.lastMsgSeq, imUid);
-    }
+    this.mutations.markAllRead(conversations, imUid);
     await this.conversations.clearAllUnread();
   }
 

@@ -73,6 +73,17 @@ it.each<[string, () => Promise<unknown>]>([
   expect((await app.im.messages.syncChannelMessages(chat())).messages).toEqual([]);
 });
 
+it('chats that the user marks as read during the first sync stay read, on the server too', async () => {
+  const unreadCounts = () =>
+    world.backend.messenger.history.conversations(ann.uid, new Map(), 1).map((one) => one.unread);
+  expect(unreadCounts()).toEqual([30, 30]);
+  await app.im.markAllRead(conversationsOf(app.services).unread);
+  await finishSync();
+  const stored = await app.im.conversations.getAll();
+  expect(stored.map(({ unreadCount }) => unreadCount)).toEqual([0, 0]);
+  await eventually(() => expect(unreadCounts()).toEqual([0, 0]));
+});
+
 it('the first sync shows no notifications of old messages while the app is in the background', async () => {
   Object.assign(app.services.device.lifecycle, { state: 'hidden' });
   await finishSync();
