@@ -6,6 +6,9 @@ import type { KeyValueStore } from '../stores/KeyValueStore';
 /** A position that was found this recently is reused. */
 const MAX_AGE_SECONDS = 15;
 
+/** Within this time, the user won't have reached another city. */
+const MAX_AGE_IN_CITY_SECONDS = 10 * 60;
+
 const LOCATE_TIMEOUT_MS = 2000;
 
 /** The user's position, and whether the app may know it. */
@@ -39,6 +42,11 @@ export class LocationService {
     return latitude && longitude ? { latitude, longitude } : undefined;
   }
 
+  /** The last known position, unless the user may be in another city by now. */
+  get positionInCity(): Position | undefined {
+    return this.age < MAX_AGE_IN_CITY_SECONDS ? this.position : undefined;
+  }
+
   /** The phone may be showing its permission dialog. */
   get isRequestingPermission(): boolean {
     return this.checking !== undefined;
@@ -66,8 +74,7 @@ export class LocationService {
    * refusal: browsers block apps that keep asking.
    */
   locate(): Promise<Position | undefined> {
-    const age = Math.floor(Date.now() / 1000) - this.store.getInt('location_time');
-    if (this.position && age >= 0 && age < MAX_AGE_SECONDS) return Promise.resolve(this.position);
+    if (this.position && this.age < MAX_AGE_SECONDS) return Promise.resolve(this.position);
     return this.locating.run();
   }
 
@@ -79,6 +86,12 @@ export class LocationService {
     const timeout = new Promise<void>((resolve) => setTimeout(resolve, LOCATE_TIMEOUT_MS));
     await Promise.race([this.checkPermission().then(this.locate), timeout]);
     return this.position;
+  }
+
+  /** The age of the position in seconds. Infinite if the phone's clock was set back since. */
+  private get age(): number {
+    const age = Math.floor(Date.now() / 1000) - this.store.getInt('location_time');
+    return age >= 0 ? age : Number.POSITIVE_INFINITY;
   }
 
   private onPermissionResult(isAllowed: boolean | undefined): boolean {

@@ -7,6 +7,7 @@ import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { isLocalPath, type LocalPath } from '@/device/files';
+import type { Position } from '@/device/positioning';
 import { pickLocation } from '@/map/places/pickLocation';
 import { insertPickedMention, pickMentionOnAtSign } from '@/people/picker/insertPickedMention';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
@@ -22,6 +23,9 @@ import { postPublisherOf } from './PostPublisher';
 
 /** The draft is saved at this interval while the user writes. */
 const AUTOSAVE_INTERVAL_MS = 1000;
+
+/** Submitting a post waits no longer than this for the user's position. */
+const LOCATE_TIMEOUT_MS = 2000;
 
 /** What to do with an unsent post when the user leaves the page. */
 export type LeaveChoice = 'save' | 'discard';
@@ -122,8 +126,8 @@ export class PublishController implements PageController {
     if (this.settled || media.editorOpen || !draft.canSubmit || (await this.closeIfBanned())) return;
     const word = findBlockedWord(draft.input.textWithoutMentions);
     if (word) return showTipDialog(t('sensitiveWord', { x: word }));
+    const here = draft.place ? undefined : await this.findPosition();
     if (this.settled) return;
-    const here = services.location.position;
     const post = { ...draft.snapshot, place: draft.place ?? (here && { address: '', ...here }) };
     this.settled = true;
     void postPublisherOf(services).publish({ post, media: draft.media, compressor: this.compressor });
@@ -150,6 +154,16 @@ export class PublishController implements PageController {
       this.page.close();
     }
     return ban.isBan;
+  }
+
+  /** Undefined if the phone isn't located in time. The last known position may then be in another city. */
+  private async findPosition(): Promise<Position | undefined> {
+    const { location } = this.services;
+    if (!location.positionInCity) {
+      const timeout = new Promise<void>((resolve) => setTimeout(resolve, LOCATE_TIMEOUT_MS));
+      await Promise.race([this.updatePosition(), timeout]);
+    }
+    return location.positionInCity;
   }
 
   /** Updates the user's position, which the post will show. The last one may be old if the app was open for long. */

@@ -36,7 +36,12 @@ async function startPhone({ bans = [] as object[] } = {}) {
   const ownPosts: object[] = [];
   const app = await startTestApp({
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
-    preferences: { token: crypto.randomUUID(), location_latitude: 31.2, location_longtitude: 121.4 },
+    preferences: {
+      token: crypto.randomUUID(),
+      location_latitude: 31.2,
+      location_longtitude: 121.4,
+      location_time: Math.floor(Date.now() / 1000),
+    },
     backEnd: (router) => {
       router.service(User, { getBanInfoList: () => ({ list: bans }) });
       router.service(Oss, {});
@@ -158,10 +163,35 @@ it('publishes a post at the current position when the user has moved since the a
   const here = { latitude: 39.9, longitude: 116.4 };
   Object.assign(services.device.positioning, { isAllowed: async () => true, locate: async () => here });
   await services.store.setBool('permission_location', true);
+  await services.store.setInt('location_time', Math.floor(Date.now() / 1000) - 60);
   const { page, draft } = await open();
   draft.input.reset('到了');
   await page.submit();
   await vi.waitFor(() => expect(published).toMatchObject([{ lat: 39.9, lng: 116.4 }]));
+});
+
+it.each([
+  ['at the current position if the phone finds it in time', 1000, 39.9],
+  ['without a position if the phone does not find it in time', 60_000, 0],
+])('publishes a post %s when the last known position is old', async (_, locatingMs, lat) => {
+  const { services, published, open } = await startPhone();
+  const here = { latitude: 39.9, longitude: 116.4 };
+  const locate = () => new Promise((resolve) => setTimeout(() => resolve(here), locatingMs));
+  Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
+  await services.store.setBool('permission_location', true);
+  await services.store.setInt('location_time', Math.floor(Date.now() / 1000) - 3600);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const opening = open();
+  await vi.advanceTimersByTimeAsync(20);
+  const { page, draft } = await opening;
+  draft.input.reset('到了');
+  // The user taps twice.
+  const submitting = Promise.all([page.submit(), page.submit()]);
+  await vi.advanceTimersByTimeAsync(2000);
+  await submitting;
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(published).toMatchObject([{ lat }]);
 });
 
 it('does not claim that a failed post was saved as a draft when the storage is full', async () => {
