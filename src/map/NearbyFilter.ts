@@ -4,10 +4,10 @@ import type { Services } from '@/app/services';
 import {
   filterFromJson,
   filterToJson,
-  findsTheSame,
+  findsSamePeople,
   makeFilter,
-  mayLookFurther,
-  searchCriteria,
+  mayFindInactivePeople,
+  toRequestFields,
   type UserFilter,
 } from './UserFilter';
 
@@ -15,8 +15,8 @@ import {
 export class NearbyFilter {
   current: UserFilter = makeFilter();
   /** Grows whenever another filter is chosen than before. */
-  private choices = 0;
-  private isTouched = false;
+  private changeCount = 0;
+  private hasUserChanged = false;
   private restoring?: Promise<void>;
 
   constructor(private readonly services: Pick<Services, 'cache' | 'currentUser'>) {
@@ -24,14 +24,14 @@ export class NearbyFilter {
   }
 
   /** What a search for people is asked for. */
-  get criteria() {
-    return searchCriteria(this.current, this.services.currentUser.profile);
+  get requestFields() {
+    return toRequestFields(this.current, this.services.currentUser.profile);
   }
 
   /** Another text whenever other people are found than before, as by a new member: lists then load anew. */
-  get edition(): string {
+  get queryKey(): string {
     const { profile } = this.services.currentUser;
-    return [this.choices, profile.vipLevel !== 0, mayLookFurther(profile)].join();
+    return [this.changeCount, profile.vipLevel !== 0, mayFindInactivePeople(profile)].join();
   }
 
   /** Brings back what was chosen last, once, however often it is asked. */
@@ -44,16 +44,16 @@ export class NearbyFilter {
     const stored = await this.services.cache.readMap(this.key);
     const filter = stored && filterFromJson(stored);
     // Whoever was quicker than the phone's storage has the last word.
-    if (!filter || this.isTouched) return;
+    if (!filter || this.hasUserChanged) return;
     runInAction(() => {
       this.current = filter;
     });
   }
 
   change(filter: UserFilter): void {
-    this.isTouched = true;
-    if (!findsTheSame(filter, this.current)) {
-      this.choices++;
+    this.hasUserChanged = true;
+    if (!findsSamePeople(filter, this.current)) {
+      this.changeCount++;
       // Lists would begin with those whom the last one let through.
       void this.services.cache.removeAll(/^nearby_(user_)?list/);
     }
@@ -62,7 +62,7 @@ export class NearbyFilter {
   }
 
   /** Lets the user choose another one. */
-  async edit(): Promise<void> {
+  async openFilterPage(): Promise<void> {
     await openNamedRoute('/map_filter_page', { selectedFilter: this.current });
   }
 

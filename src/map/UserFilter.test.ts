@@ -6,10 +6,10 @@ import { FilterController } from './filter/FilterController';
 import {
   filterFromJson,
   filterToJson,
-  findsTheSame,
+  findsSamePeople,
   isSameFilter,
   makeFilter,
-  searchCriteria,
+  toRequestFields,
 } from './UserFilter';
 
 const member = create(GetProfileReplySchema, { shadowCount: 5 });
@@ -28,23 +28,23 @@ test('a kept filter comes back as it was, and one that somebody else wrote doesn
 
 test('another layout finds the same people', () => {
   const filter = makeFilter();
-  expect(findsTheSame(filter, { ...filter, isList: true })).toBe(true);
+  expect(findsSamePeople(filter, { ...filter, isList: true })).toBe(true);
   expect(isSameFilter(filter, { ...filter, isList: true })).toBe(false);
-  expect(findsTheSame(filter, { ...filter, roles: [] })).toBe(false);
+  expect(findsSamePeople(filter, { ...filter, roles: [] })).toBe(false);
 });
 
 test('only members look beyond those who are here now', () => {
-  expect(searchCriteria(makeFilter(), guest)).toEqual({ isActive: true });
-  expect(searchCriteria(makeFilter(), member)).toEqual({ isActive: undefined });
+  expect(toRequestFields(makeFilter(), guest)).toEqual({ isActive: true });
+  expect(toRequestFields(makeFilter(), member)).toEqual({ isActive: undefined });
   const filter = { ...makeFilter(), isOpen: true, roles: [3, 99], constellation: ['leo'] };
-  expect(searchCriteria(filter, guest)).toMatchObject({ isActive: true, role: [3] });
-  expect(searchCriteria(filter, member)).toMatchObject({ isActive: false });
+  expect(toRequestFields(filter, guest)).toMatchObject({ isActive: true, role: [3] });
+  expect(toRequestFields(filter, member)).toMatchObject({ isActive: false });
 });
 
 test('what only members may ask for ends with the membership, and can be taken back without one', async () => {
   const filter = { ...makeFilter(), isOpen: true, isVip: true, ageMax: 30, constellation: ['leo', 'yak'] };
-  expect(searchCriteria(filter, vip)).toMatchObject({ isVip: true, ageMax: 30, zodiac: ['leo'] });
-  const left = searchCriteria(filter, guest);
+  expect(toRequestFields(filter, vip)).toMatchObject({ isVip: true, ageMax: 30, zodiac: ['leo'] });
+  const left = toRequestFields(filter, guest);
   expect(left).toMatchObject({ ageMax: 30 });
   expect([left.isVip, left.zodiac]).toEqual([undefined, undefined]);
 
@@ -57,7 +57,7 @@ test('what only members may ask for ends with the membership, and can be taken b
 });
 
 test('a range without limit is none; with one limit it has both ends', () => {
-  const criteria = searchCriteria({ ...makeFilter(), isOpen: true, heightMin: 170 }, member);
+  const criteria = toRequestFields({ ...makeFilter(), isOpen: true, heightMin: 170 }, member);
   expect(criteria).toMatchObject({ heightMin: 170, heightMax: 240 });
   expect(criteria).not.toHaveProperty('weightMin');
 });

@@ -71,28 +71,28 @@ export const isSameFilter = (one: UserFilter, other: UserFilter) =>
   JSON.stringify(filterToJson(one)) === JSON.stringify(filterToJson(other));
 
 /** Whether both find the same people, in whatever layout. */
-export const findsTheSame = (one: UserFilter, other: UserFilter) =>
+export const findsSamePeople = (one: UserFilter, other: UserFilter) =>
   isSameFilter(one, { ...other, isList: one.isList });
 
 type Asked = Criteria[SwitchName | ListName]['asks'] | `${RangeName}${'Min' | 'Max'}`;
 type Search = Partial<Pick<QueryNearbyUserReq, Asked>>;
 
 /** Who finds people nearby also when they aren't here now. */
-export const mayLookFurther = ({ vipLevel, shadowCount }: GetProfileReply) =>
+export const mayFindInactivePeople = ({ vipLevel, shadowCount }: GetProfileReply) =>
   vipLevel !== 0 || shadowCount >= 5;
 
 /**
  * What a search for people is asked for. Only members choose whether they also see those who aren't here now; what
  * they alone may ask for ends with the membership.
  */
-export function searchCriteria(filter: UserFilter, profile: GetProfileReply): Search {
+export function toRequestFields(filter: UserFilter, profile: GetProfileReply): Search {
   const search: Record<string, unknown> = {};
   for (const name of filter.isOpen ? names : []) {
     if (profile.vipLevel !== 0 || !isForMembers(name)) Object.assign(search, asked(filter, name));
   }
   return {
     ...search,
-    isActive: mayLookFurther(profile) ? (filter.isOpen ? filter.isOnline : undefined) : true,
+    isActive: mayFindInactivePeople(profile) ? (filter.isOpen ? filter.isOnline : undefined) : true,
   };
 }
 

@@ -17,12 +17,12 @@ export function distanceBetween(one: Position, other: Position): number {
 const AWAY = 500;
 
 /** Also of two that are both unknown. */
-export const isSamePlace = (one: Position | undefined, other: Position | undefined): boolean =>
+export const isSameLocation = (one: Position | undefined, other: Position | undefined): boolean =>
   one === other || (one !== undefined && other !== undefined && distanceBetween(one, other) <= AWAY);
 
 /** Looks anew whenever the user has come to another place, also by small steps. */
-export function whenElsewhere(location: { readonly position?: Position }, look: () => unknown): () => void {
-  const place = computed(() => location.position, { equals: isSamePlace });
+export function onUserTravel(location: { readonly position?: Position }, look: () => unknown): () => void {
+  const place = computed(() => location.position, { equals: isSameLocation });
   return reaction(
     () => place.get(),
     (position) => position && void look(),
@@ -50,7 +50,7 @@ export function formatDistanceFromMe(
 }
 
 /** Five decimals are about a metre. */
-export const toMetre = ({ latitude, longitude }: Position): Position => ({
+export const roundToMetre = ({ latitude, longitude }: Position): Position => ({
   latitude: Number(latitude.toFixed(5)),
   longitude: Number(longitude.toFixed(5)),
 });

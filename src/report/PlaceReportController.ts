@@ -27,7 +27,7 @@ export class PlaceReportController implements PageController {
 
   constructor(
     private readonly services: Services,
-    private readonly place: { clubId: number; clubName: string },
+    private readonly place: { placeId: number; placeName: string },
     private readonly onSubmitted: () => void,
   ) {
     this.evidence = new Evidence(services, 1);
@@ -35,7 +35,7 @@ export class PlaceReportController implements PageController {
   }
 
   ready(): Disposer[] {
-    const key = this.services.currentUser.unsentKey('report_text', 'club', this.place.clubId);
+    const key = this.services.currentUser.unsentKey('report_text', 'club', this.place.placeId);
     return [autosaveText(this.services, key, () => this.details, this.setDetails)];
   }
 
@@ -54,7 +54,7 @@ export class PlaceReportController implements PageController {
     this.isSending = true;
     try {
       const [image] = await evidence.upload();
-      const link = `<uri=quonapp://club?id=${place.clubId}>${escapeMarkup(place.clubName)}</uri>`;
+      const link = `<uri=quonapp://club?id=${place.placeId}>${escapeMarkup(place.placeName)}</uri>`;
       if (!(await ClubClub.feedbackClub(`【${link}】【${t(issue)}】${escapeMarkup(details)}`, image))) return;
       this.onSubmitted();
       showToast(t('reportPlaceSubmitted'));

@@ -205,7 +205,7 @@ const actions: Record<string, Action> = {
   'turning off a pin on the map': {
     act: ({ services }) => {
       const pins = pinsOf(services);
-      pins.turn(pins.list[0]!, false);
+      pins.setOn(pins.list[0]!, false);
     },
     readState: async ({ services }) => {
       runInAction(() => {

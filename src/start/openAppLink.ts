@@ -37,7 +37,7 @@ const itemOpeners = new Map<string, (id: number) => unknown>(
     post: (postId) => openNamedRoute('/community_post_image', { postId }, replaceCurrent),
     user: (userId) => openNamedRoute('/user_user_home', { userId }, replaceCurrent),
     'club/create': openNewPlace,
-    club: (clubId) => openNamedRoute('/nearby_club_index', { clubId }, replaceCurrent),
+    club: (placeId) => openNamedRoute('/nearby_club_index', { placeId }, replaceCurrent),
     spotilight: (callId) => openNamedRoute('/convo_calling_done', { callId }, replaceCurrent),
   }),
 );
@@ -64,9 +64,9 @@ export async function openAppLink(link: AppLink, isVip: boolean): Promise<void> 
 }
 
 /** Opens the form of a new place that its owner hasn't completed. Does nothing while the user edits a place. */
-async function openNewPlace(clubId: number): Promise<void> {
+async function openNewPlace(placeId: number): Promise<void> {
   if (navigator.openLayers.some(({ name }) => name === '/nearby_club_update')) return;
   showLoading();
-  const clubInfo = await ClubClub.getClubDetail(clubId).finally(hideLoading);
-  if (clubInfo) await openNamedRoute('/nearby_club_update', { clubInfo, isCreate: true });
+  const place = await ClubClub.getClubDetail(placeId).finally(hideLoading);
+  if (place) await openNamedRoute('/nearby_club_update', { place, isCreate: true });
 }

@@ -29,7 +29,7 @@ export interface RouteTable {
   '/map_filter_page': Route<{ selectedFilter?: UserFilter }, UserFilter>;
   '/map_shadow_info': Route;
   '/other_common_map_choose': Route<
-    { latCode?: number; lngCode?: number; besideUser?: boolean },
+    { latCode?: number; lngCode?: number; snapsToNearestPlace?: boolean },
     ChosenPlace
   >;
   '/other_common_map_show': Route<{
@@ -44,18 +44,18 @@ export interface RouteTable {
   '/nearby_change_city': Route<NoArguments, { area: { name: string; adminCode: string } }>;
   '/nearby_nearby_users': Route<{ adminCode: string }>;
   '/nearby_nearby_feed': Route<{ adminCode: string }>;
-  '/nearby_club_index': Route<{ clubId?: number }>;
-  '/nearby_club_list': Route<{ adminCode?: string; clubList?: ClubInfo[] }>;
+  '/nearby_club_index': Route<{ placeId?: number }>;
+  '/nearby_club_list': Route<{ adminCode?: string; places?: ClubInfo[] }>;
   '/nearby_club_create': Route;
-  '/nearby_club_update': Route<{ clubInfo: GetClubDetailReply; isCreate?: boolean }, { edit: true }>;
-  '/nearby_club_feedback': Route<{ clubId: number; clubName: string }>;
+  '/nearby_club_update': Route<{ place: GetClubDetailReply; isCreate?: boolean }, { edit: true }>;
+  '/nearby_club_feedback': Route<{ placeId: number; placeName: string }>;
 
   '/community_community_main': Route;
   '/community_post_image': Route<PostArguments, { isDelete: true }>;
   '/community_post_video': Route<PostArguments & { initialPositionMs?: number }, { isDelete: true }>;
   '/community_post_report': Route<{ postId: number }>;
   '/community_comment_report': Route<{ commentId: number }>;
-  '/community_publish': Route<{ clubId?: number }>;
+  '/community_publish': Route<{ placeId?: number }>;
   '/other_common_video_edit': Route<
     { asset: GalleryAsset; part?: VideoPart },
     { video: PostVideo; part: VideoPart }
@@ -85,7 +85,7 @@ export interface RouteTable {
   '/convo_calling_done': Route<{ callId: number }>;
 
   '/user_user_home': Route<
-    { userId: number; shadowNumber?: number; distance?: string },
+    { userId: number; pinNumber?: number; distance?: string },
     { isFollowing?: boolean }
   >;
   '/user_user_post': Route<{ userId: number; hidesLikes?: boolean }>;
@@ -147,10 +147,10 @@ export const routeDefaults = {
   '/convo_calling': { calledList: [] },
   '/login_login_mobile': { loginByPassword: false },
   '/me_friend_list': { pageIndex: 0 },
-  '/nearby_club_index': { clubId: 1 },
+  '/nearby_club_index': { placeId: 1 },
   '/nearby_club_list': { adminCode: '0' },
   '/nearby_club_update': { isCreate: false },
-  '/other_common_map_choose': { latCode: 0, lngCode: 0, besideUser: false },
+  '/other_common_map_choose': { latCode: 0, lngCode: 0, snapsToNearestPlace: false },
   '/other_common_map_show': { latCode: 0, lngCode: 0, hisLatCode: 0, hisLngCode: 0, hisAvatar: '' },
   '/other_common_website': { title: '' },
   '/user_user_report': { isBlocked: false },
@@ -168,8 +168,8 @@ export const routeIdArguments: { [Name in RouteName]?: keyof RouteArguments<Name
   '/convo_calling_done': 'callId',
   '/convo_convo_group': 'channelID',
   '/convo_convo_person': 'channelID',
-  '/nearby_club_index': 'clubId',
-  '/nearby_club_feedback': 'clubId',
+  '/nearby_club_index': 'placeId',
+  '/nearby_club_feedback': 'placeId',
   '/nearby_club_list': 'adminCode',
   '/nearby_nearby_feed': 'adminCode',
   '/nearby_nearby_users': 'adminCode',

@@ -92,8 +92,8 @@ export const SharedUserBubble = observer(function SharedUserBubble({ content }: 
 });
 
 export function SharedPlaceBubble({ content }: BubbleProps<25>) {
-  const { id: clubId, logo, name, address } = content;
-  const open = () => clubId !== 0 && void openNamedRoute('/nearby_club_index', { clubId });
+  const { id: placeId, logo, name, address } = content;
+  const open = () => placeId !== 0 && void openNamedRoute('/nearby_club_index', { placeId });
   return (
     <Pressable className={`${styles.card} ${styles.place}`} onClick={open}>
       <PlaceLogo url={logo} size={40} />

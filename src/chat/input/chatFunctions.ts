@@ -127,7 +127,7 @@ async function chooseCard(): Promise<MessageContent[]> {
 async function choosePlace(services: RequiredServices): Promise<MessageContent[]> {
   if (!(await explainPermission(services, 'nearbySpots'))) return [];
   await new BlockingAction(services.reportError).run(() => services.location.locateWithTimeout());
-  const place = await openNamedRoute('/other_common_map_choose', { besideUser: true });
+  const place = await openNamedRoute('/other_common_map_choose', { snapsToNearestPlace: true });
   if (!place?.longitude || !place.latitude) return [];
   const { longitude: lng, latitude: lat, name, address } = place;
   return [LocationContent.create({ lng, lat, name: name || t('places'), address: address || t('location') })];

@@ -56,25 +56,29 @@ afterEach(() => {
 it('what comes late for a region that the user has left stays away from the next one', async () => {
   const { city, hold } = await startCity({ preferences: located });
   const release = hold('330000');
-  void city.arrive();
+  void city.onTabShown();
   await when(() => city.content !== undefined);
-  city.choose(beijing);
+  city.selectRegion(beijing);
   const names = () => city.content!.places.items.map(({ name }) => name);
   await when(() => names().length > 0);
   release();
-  await city.arrive();
-  expect([city.content!.region.name, city.here?.name, ...names()]).toEqual(['北京', '浙江', '110000']);
+  await city.onTabShown();
+  expect([city.content!.region.name, city.currentRegion?.name, ...names()]).toEqual([
+    '北京',
+    '浙江',
+    '110000',
+  ]);
 });
 
 it('whoever has chosen his own region before the phone knew that he has travelled finds his new post there', async () => {
   const { city, services } = await startCity({ preferences: located, replies: { my_area: beijing } });
   await city.restore();
-  city.choose(zhejiang);
+  city.selectRegion(zhejiang);
   const { posts } = city.content!;
   await when(() => posts.loaded);
   postStoreOf(services).addPublished(create(PostPublicInfoSchema, { postId: 5, sourceId: 5 }));
   expect(posts.items).toEqual([]);
-  await city.arrive();
+  await city.onTabShown();
   expect(posts.items).toEqual([5]);
 });
 
@@ -93,7 +97,7 @@ it('knows where the user has travelled since the last run, and keeps no places o
     replies: { my_area: beijing, nearby_quon: { list: [{ id: 3, name: '月下酒窖' }] } },
     places: [],
   });
-  await city.arrive();
+  await city.onTabShown();
   await when(() => city.content!.region.name === '浙江' && city.content!.places.loaded);
   const cached = await cachedReply(() => Search.queryClubByCodeAndGeo(zhejiang.adminCode, 1, 5, true));
   expect(cached?.list).toEqual([]);
@@ -103,7 +107,7 @@ it('shows where the user is when he comes back to the app after a journey, and e
   const options = { preferences: located, region: zhejiang };
   const { city, services, calls, enterState } = await startCity(options);
   openController(() => city);
-  await city.arrive();
+  await city.onTabShown();
   const comeBackAt = (latitude: number, longitude: number) => {
     const locate = async () => ({ latitude, longitude });
     Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
@@ -124,7 +128,7 @@ it('asks once for the region of somebody who stays where he is, though the phone
     const locate = async () => ({ latitude, longitude: 120.1 });
     Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
     await services.store.setInt('location_time', 0);
-    await city.arrive();
+    await city.onTabShown();
   }
   expect(calls.filter((call) => call === 'GetAdminCodeByGeo')).toHaveLength(1);
 });
@@ -134,13 +138,13 @@ it('asks whoever doesn’t want to be found on this tab, not whenever he comes b
   const root = { shownTab: 'chat', showGuide() {} };
   services.root = root as unknown as Services['root'];
   openController(() => city);
-  await city.arrive();
+  await city.onTabShown();
   expect(navigator.top).toBeUndefined();
   root.shownTab = 'near';
-  void city.arrive();
+  void city.onTabShown();
   await expect.poll(() => navigator.top?.kind).toBe('dialog');
   navigator.close(navigator.top!, false);
-  await city.arrive();
+  await city.onTabShown();
   enterState('resumed');
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(navigator.top).toBeUndefined();
@@ -148,19 +152,23 @@ it('asks whoever doesn’t want to be found on this tab, not whenever he comes b
 
 it('whoever doesn’t want to be found comes back to the region that he chose, and isn’t asked again', async () => {
   const { city, services } = await startCity();
-  city.choose(beijing);
+  city.selectRegion(beijing);
   services.currentUser.session = new SessionScope();
   const nextRun = cityOf(services);
-  void nextRun.arrive();
+  void nextRun.onTabShown();
   await expect.poll(() => nextRun.isLocating).toBe(false);
-  expect([nextRun.content?.region.name, nextRun.here, navigator.top]).toEqual(['北京', undefined, undefined]);
+  expect([nextRun.content?.region.name, nextRun.currentRegion, navigator.top]).toEqual([
+    '北京',
+    undefined,
+    undefined,
+  ]);
 });
 
 it('asks anew who is in a region when its user comes back later, and after hours for all that is there', async () => {
   const { city, calls, enterState } = await startCity();
-  city.choose(beijing);
+  city.selectRegion(beijing);
   openController(() => city);
-  await city.arrive();
+  await city.onTabShown();
   const now = vi.spyOn(Date, 'now');
   const comeBackAfter = (minutes: number) => {
     calls.length = 0;
@@ -182,7 +190,7 @@ it('asks anew who is in a region when its user comes back later, and after hours
 it('asks twice where the user is, then offers to choose', async () => {
   const { city, calls } = await startCity({ preferences: located, region: {} });
   vi.useFakeTimers({ toFake: ['setTimeout'] });
-  const arrived = city.arrive();
+  const arrived = city.onTabShown();
   await vi.waitFor(() => expect(calls).toHaveLength(1));
   await vi.advanceTimersByTimeAsync(3000);
   await vi.waitFor(() => expect(calls.length).toBeGreaterThan(1));

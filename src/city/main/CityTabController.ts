@@ -8,7 +8,7 @@ import type { Services } from '@/app/services';
 import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { openAppSettings } from '@/device/appSettings';
 import type { Position } from '@/device/positioning';
-import { isSamePlace } from '@/map/distances';
+import { isSameLocation } from '@/map/distances';
 import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import type { Region } from '../Region';
 import { RegionContent } from './RegionContent';
@@ -18,7 +18,7 @@ const NEXT_ATTEMPT = 3000;
 /** The City tab: what there is in the user's region, or in one that he chose. */
 export class CityTabController implements PageController {
   /** The region around the user. */
-  here?: Region;
+  currentRegion?: Region;
   /** Where he was when that was found out, in this run of the app. */
   private foundAt?: Position;
   content?: RegionContent;
@@ -38,11 +38,11 @@ export class CityTabController implements PageController {
   }
 
   ready(): Disposer[] {
-    void this.arrive();
+    void this.onTabShown();
     const { lifecycle } = this.services.device;
     return [
       lifecycle.listen((state) => state === 'resumed' && void this.comeBack()),
-      lifecycle.afterLongAway(() => this.content?.update()),
+      lifecycle.afterLongAway(() => this.content?.refreshAfterAbsence()),
     ];
   }
 
@@ -53,18 +53,18 @@ export class CityTabController implements PageController {
   }
 
   /** The user comes to this tab. */
-  arrive(): Promise<void> {
+  onTabShown(): Promise<void> {
     return this.arriving.run();
   }
 
-  async chooseRegion(): Promise<void> {
+  async openRegionSwitcher(): Promise<void> {
     const answer = await openNamedRoute('/nearby_change_city');
-    if (answer) this.choose(answer.area);
+    if (answer) this.selectRegion(answer.area);
   }
 
-  choose(region: Region): void {
-    this.follows = region.adminCode === this.here?.adminCode;
-    if (!this.here) void this.services.cache.cacheReplyJson(this.chosenKey, { ...region });
+  selectRegion(region: Region): void {
+    this.follows = region.adminCode === this.currentRegion?.adminCode;
+    if (!this.currentRegion) void this.services.cache.cacheReplyJson(this.chosenKey, { ...region });
     this.show(region);
     void this.open();
   }
@@ -84,7 +84,7 @@ export class CityTabController implements PageController {
   private async comeBack(): Promise<void> {
     // Whoever comes to this tab later arrives then.
     if (this.isOtherTabShown) return;
-    if (await this.services.location.checkPermission({ mayAsk: false })) await this.arrive();
+    if (await this.services.location.checkPermission({ mayAsk: false })) await this.onTabShown();
     else await this.open();
   }
 
@@ -127,7 +127,7 @@ export class CityTabController implements PageController {
 
   private async open(): Promise<void> {
     if (!this.content) return;
-    await this.content.open();
+    await this.content.refreshOutdated();
     const { root, store } = this.services;
     if (!store.getBool('is_show_guid_city')) root?.showGuide('city');
   }
@@ -137,10 +137,10 @@ export class CityTabController implements PageController {
     this.isLocating = true;
     try {
       // A new position takes the phone a while: meanwhile the last one does.
-      const last = this.here ? this.foundAt : location.position;
-      if (!this.here) await this.findRegion(last);
+      const last = this.currentRegion ? this.foundAt : location.position;
+      if (!this.currentRegion) await this.findRegion(last);
       const position = await location.locate();
-      if (!isSamePlace(position, last)) await this.findRegion(position);
+      if (!isSameLocation(position, last)) await this.findRegion(position);
     } finally {
       runInAction(() => {
         this.isLocating = false;
@@ -166,13 +166,13 @@ export class CityTabController implements PageController {
   }
 
   private enter(region: Region): void {
-    this.here = region;
+    this.currentRegion = region;
     if (this.follows || !this.content) this.show(region);
   }
 
   private show(region: Region): void {
     if (this.content?.region.adminCode === region.adminCode) return;
-    const isHere = () => region.adminCode === this.here?.adminCode;
+    const isHere = () => region.adminCode === this.currentRegion?.adminCode;
     this.content = new RegionContent(this.services, region, isHere);
   }
 }

@@ -19,11 +19,11 @@ prefetchIcons('assets/images/button_down_14.svg', 'assets/images/arrow_right_10.
 export default observer(function CityTabPage() {
   const city = usePageController(cityOf);
   useStatusBarTone('theme');
-  const { content, isLocating, hasFailed, arrive } = city;
+  const { content, isLocating, hasFailed, onTabShown } = city;
   return (
     <div className={styles.page} data-testid="nearby_main">
       <header className={styles.bar}>
-        <Pressable className={styles.region} press="none" onClick={() => void city.chooseRegion()}>
+        <Pressable className={styles.region} press="none" onClick={() => void city.openRegionSwitcher()}>
           <h1>{content ? regionName(content.region.name) : t('selectRegion')}</h1>
           <Icon name="assets/images/button_down_14.svg" width={14} />
         </Pressable>
@@ -34,7 +34,7 @@ export default observer(function CityTabPage() {
         <RegionSkeleton />
       ) : hasFailed ? (
         <section className={styles.none}>
-          <FailedPlaceholder onRetry={() => void arrive()} />
+          <FailedPlaceholder onRetry={() => void onTabShown()} />
         </section>
       ) : (
         <NoRegionView city={city} />
@@ -60,7 +60,7 @@ const NoRegionView = observer(function NoRegionView({ city }: { city: CityTabCon
         height={42}
         radius={21}
         labelSize={14}
-        onClick={() => void city.chooseRegion()}
+        onClick={() => void city.openRegionSwitcher()}
       >
         {t('selectRegion')}
       </AppButton>

@@ -6,7 +6,7 @@ import type { Services } from '@/app/services';
 import type { Position } from '@/device/positioning';
 import { makePostList } from '@/feed/store/makePostList';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { isSamePlace } from '@/map/distances';
+import { isSameLocation } from '@/map/distances';
 import { peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
@@ -66,16 +66,16 @@ export class RegionContent {
   }
 
   /** What is new since comes above what is there; `open` knows when to look for people. */
-  async update(): Promise<void> {
+  async refreshAfterAbsence(): Promise<void> {
     await Promise.all([this.refreshPlaces(), this.posts.prependNew()]);
   }
 
   /** The user looks at it. Posts wait to be asked for anew, and places until he is elsewhere; people come and go. */
-  async open(): Promise<void> {
+  async refreshOutdated(): Promise<void> {
     const age = Math.abs(Date.now() - this.usersRequestedAt);
     if (age === Number.POSITIVE_INFINITY) return this.refresh();
     const { places, users, posts } = this;
-    const isElsewhere = !isSamePlace(this.placesRequestedFrom, this.services.location.position);
+    const isElsewhere = !isSameLocation(this.placesRequestedFrom, this.services.location.position);
     await Promise.all([
       (users.failed || age > USERS_KEEP) && this.refreshUsers(),
       (places.failed || isElsewhere) && this.refreshPlaces(),

@@ -102,7 +102,7 @@ const Places = observer(function Places({ content }: ContentProps) {
   const { items, loaded, failed, refresh } = places;
   useAutoRetry(failed, refresh);
   const openList = () =>
-    openNamedRoute('/nearby_club_list', { clubList: [...items], adminCode: region.adminCode });
+    openNamedRoute('/nearby_club_list', { places: [...items], adminCode: region.adminCode });
   return (
     <Strip title="cityPlaces" onMore={items.length > 0 ? openList : undefined}>
       {items.length > 0 ? (
@@ -142,7 +142,7 @@ const FailedStrip = observer(function FailedStrip({ onRetry }: { onRetry: () => 
 const PlaceCard = ({ place: { id, name, logoUrl, locationAddress } }: { place: ClubInfo }) => (
   <Pressable
     className={styles.place}
-    onClick={() => void openNamedRoute('/nearby_club_index', { clubId: id })}
+    onClick={() => void openNamedRoute('/nearby_club_index', { placeId: id })}
   >
     <PlaceLogo url={logoUrl} size={48} />
     <b>{name}</b>

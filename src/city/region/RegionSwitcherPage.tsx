@@ -108,13 +108,16 @@ const Regions = observer(function Regions({ switcher, onChoose }: ListProps) {
 /** Where the user is, or the way to find out. */
 const Here = observer(function Here({ onChoose }: Pick<ListProps, 'onChoose'>) {
   const city = useCity();
-  const { here } = city;
+  const { currentRegion } = city;
   return (
     <section className={styles.here}>
       <h2>{t('currentLocation')}</h2>
-      <Pressable className={styles.chip} onClick={() => (here ? onChoose(here) : void city.allowLocation())}>
+      <Pressable
+        className={styles.chip}
+        onClick={() => (currentRegion ? onChoose(currentRegion) : void city.allowLocation())}
+      >
         <AppImage source="asset" path="assets/images/city_location_15.svg" width={15} />
-        {here ? regionName(here.name) : t('regionEnableLocation')}
+        {currentRegion ? regionName(currentRegion.name) : t('regionEnableLocation')}
       </Pressable>
     </section>
   );

@@ -4,12 +4,12 @@ import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { PeopleBrowser } from '@/people/nearby/PeopleBrowser';
 import { PeopleBrowserView } from '@/people/nearby/PeopleBrowserView';
-import { activeUsers } from './activeUsers';
+import { makeActiveUserList } from './activeUsers';
 
 /** Who is in a region. */
 export default observer(function ActiveUsersPage({ adminCode }: PageProps<'/nearby_nearby_users'>) {
   const page = usePageController(
-    (services) => new PeopleBrowser(services, (filter) => activeUsers(services, adminCode, filter)),
+    (services) => new PeopleBrowser(services, (filter) => makeActiveUserList(services, adminCode, filter)),
   );
   return <PeopleBrowserView page={page} title={t('activeUsers')} testId="nearby_users" />;
 });

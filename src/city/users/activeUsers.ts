@@ -1,7 +1,7 @@
 import { isDefaultAvatar, Search } from '@/api/client/search';
 import type { Services } from '@/app/services';
 import type { NearbyFilter } from '@/map/NearbyFilter';
-import type { NearbyPerson } from '@/people/nearby/NearbyPeople';
+import { type NearbyPerson, toNearbyPerson } from '@/people/nearby/NearbyPerson';
 import { peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList } from '@/ui_kit/lists/PagedList';
@@ -10,14 +10,14 @@ const FIRST_PAGE = 30;
 const NEXT_PAGE = 21;
 
 /** The people of a region, as the filter has them. */
-export function activeUsers(services: Services, adminCode: string, filter: NearbyFilter) {
+export function makeActiveUserList(services: Services, adminCode: string, filter: NearbyFilter) {
   const people = peopleOf(services);
   const loadPage = (cursor: number) => {
     const { latitude: lat, longitude: lng } = services.location.position ?? {};
     const pageSize = cursor ? NEXT_PAGE : FIRST_PAGE;
     // Unlike around the user, everybody sees here also those who aren't here now.
     const { isOpen, isOnline } = filter.current;
-    const criteria = { ...filter.criteria, isActive: isOpen ? isOnline : undefined };
+    const criteria = { ...filter.requestFields, isActive: isOpen ? isOnline : undefined };
     return Search.queryUserByCode({ adminCode, cursor, pageSize, lat, lng, ...criteria });
   };
   return new PagedList<NearbyPerson, number>({
@@ -25,7 +25,7 @@ export function activeUsers(services: Services, adminCode: string, filter: Nearb
       people,
       (cursor = 0) => loadPage(cursor),
       ({ list, cursor }) => ({
-        items: list.filter((user) => !isDefaultAvatar(user)),
+        items: list.filter((user) => !isDefaultAvatar(user)).map(toNearbyPerson),
         nextCursor: (list.length > 0 && cursor) || undefined,
       }),
     ),

@@ -53,9 +53,9 @@ export const PostMedia = observer(function PostMedia({ post }: { post: Post }) {
   );
 });
 
-function PlaceLink({ club: { clubId, logoUrl, name, locationAddress } }: { club: ClubInfo }) {
+function PlaceLink({ club: { clubId: placeId, logoUrl, name, locationAddress } }: { club: ClubInfo }) {
   return (
-    <Pressable className={styles.place} onClick={() => openNamedRoute('/nearby_club_index', { clubId })}>
+    <Pressable className={styles.place} onClick={() => openNamedRoute('/nearby_club_index', { placeId })}>
       <PlaceLogo url={logoUrl} size={34} />
       <span className={styles.placeTexts}>
         <b>{name}</b>

@@ -25,12 +25,12 @@ export function WaterfallCover({ post, cover }: { post: Post; cover?: Cover }) {
 }
 
 /** The post's place. Tapping the tag opens the place. */
-function ClubTag({ club: { clubId, logoUrl, name } }: { club: ClubInfo }) {
+function ClubTag({ club: { clubId: placeId, logoUrl, name } }: { club: ClubInfo }) {
   return (
     <Pressable
       className={styles.club}
       isSmall
-      onClick={() => openNamedRoute('/nearby_club_index', { clubId })}
+      onClick={() => openNamedRoute('/nearby_club_index', { placeId })}
     >
       <PlaceLogo url={logoUrl} size={17} />
       <bdi className={styles.clubName}>{name}</bdi>

@@ -38,7 +38,7 @@ export class CommunityController implements PageController {
     this.follow = makePostList(posts, {
       load: FeedPost.getListByFollow,
       includes: (postId) => this.isFollowed(postId),
-      includesPublished: ({ clubId }) => clubId === 0,
+      includesPublished: ({ placeId }) => placeId === 0,
     });
     makeAutoObservable<this, 'left'>(this, { left: observable }, { autoBind: true, deep: false });
   }

@@ -46,7 +46,7 @@ export interface PostEntry {
 export interface Published {
   postId: number;
   /** The place where the post was published, or 0. */
-  clubId: number;
+  placeId: number;
   isForward?: boolean;
 }
 
@@ -214,10 +214,10 @@ export class PostStore {
    * Adds a post that the user has just published. It appears at once at the top of the lists that it belongs
    * to.
    */
-  addPublished(info: PostPublicInfo, clubId = 0): void {
+  addPublished(info: PostPublicInfo, placeId = 0): void {
     runInAction(() => {
       this.add(info, nextTimestamp());
-      this.published.push({ postId: info.postId, clubId });
+      this.published.push({ postId: info.postId, placeId });
     });
     // Silent: an error right after the success message would look as if publishing had failed.
     void this.loadDetail(info.postId, true);
@@ -232,7 +232,7 @@ export class PostStore {
     runInAction(() => {
       this.patch(sourceId, { forwardCount: source.forwardCount + 1 });
       this.forwards.merge(postId, forward);
-      this.published.push({ postId, clubId: 0, isForward: true });
+      this.published.push({ postId, placeId: 0, isForward: true });
     });
   }
 

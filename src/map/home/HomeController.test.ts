@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { openController } from '@/app/navigation/testPage';
-import { activeUsers } from '@/city/users/activeUsers';
+import { makeActiveUserList } from '@/city/users/activeUsers';
 import type { Position } from '@/device/positioning';
 import { showNewUserOrClubBanner } from '@/im/service/showNewUserOrClubBanner';
 import { startTestApp } from '@/start/startTestApp';
@@ -98,16 +98,16 @@ test('removes the cached people from all nearby lists when the filter changes', 
   const { services } = await startTestApp(phone);
   const { controller: home, end } = openController(() => new HomeController(services));
   await home.filter.restore();
-  const shown = async (list: ReturnType<typeof activeUsers>) => {
+  const shown = async (list: ReturnType<typeof makeActiveUserList>) => {
     await list.restore();
     return list.items.map(({ userId }) => userId);
   };
-  const lists = () => [home.near, activeUsers(services, '310000', home.filter)];
+  const lists = () => [home.nearbyList, makeActiveUserList(services, '310000', home.filter)];
   home.filter.change({ ...home.filter.current, isList: true });
   expect(await Promise.all(lists().map(shown))).toEqual([[3], [3]]);
   home.filter.change({ ...home.filter.current, isOpen: true });
   await vi.waitFor(async () => expect(await services.cache.readMap('nearby_list')).toBeUndefined());
-  const fresh = [makeNearbyList(services, home.filter), activeUsers(services, '310000', home.filter)];
+  const fresh = [makeNearbyList(services, home.filter), makeActiveUserList(services, '310000', home.filter)];
   expect(await Promise.all(fresh.map(shown))).toEqual([[], []]);
   expect(await services.cache.readMap('nearby_user')).toBeDefined();
   end();
@@ -186,11 +186,11 @@ test('hides the button for placing a pin when the user dismisses it', async () =
   });
   services.currentUser.profile.shadowCount = 1;
   const { controller: home, end } = openController(() => new HomeController(services));
-  await vi.waitFor(() => expect(home.pins.spare).toBeDefined());
-  await home.showPin(home.pins.spare!);
-  expect(home.offersPin).toBe(true);
-  home.hidePinOffer(true);
-  expect(home.offersPin).toBe(false);
+  await vi.waitFor(() => expect(home.pins.unplaced).toBeDefined());
+  await home.showPin(home.pins.unplaced!);
+  expect(home.showsPinButton).toBe(true);
+  home.setPinButtonHidden(true);
+  expect(home.showsPinButton).toBe(false);
   end();
 });
 

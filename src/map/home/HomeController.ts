@@ -8,7 +8,7 @@ import { openAppSettings } from '@/device/appSettings';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
-import { toMetre, whenElsewhere } from '../distances';
+import { onUserTravel, roundToMetre } from '../distances';
 import type { NearbyFilter } from '../NearbyFilter';
 import { makeNearbyList } from '../near/makeNearbyList';
 import type { Pin, Pins } from '../pins/Pins';
@@ -30,7 +30,7 @@ export const homeOf = (services: Services) => homes.get(services);
 export class HomeController implements PageController {
   view: HomeView = 'map';
   /** True once the nearby list has been opened. From then on it stays mounted and keeps its scroll position. */
-  hasNear = false;
+  isListMounted = false;
   isFilterPanelOpen = false;
   /** The menu for hiding people or places on the map. */
   areDisplayOptionsOpen = false;
@@ -39,14 +39,14 @@ export class HomeController implements PageController {
   readonly map: HomeMap;
   readonly filter: NearbyFilter;
   readonly pins: Pins;
-  readonly near: ReturnType<typeof makeNearbyList>;
+  readonly nearbyList: ReturnType<typeof makeNearbyList>;
   private isStarted = false;
 
   constructor(private readonly services: Services) {
     this.filter = nearbyFilterOf(services);
     this.pins = pinsOf(services);
     this.map = new HomeMap(services, this.filter);
-    this.near = makeNearbyList(services, this.filter);
+    this.nearbyList = makeNearbyList(services, this.filter);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -67,11 +67,11 @@ export class HomeController implements PageController {
       ),
       // Other pages with people nearby can change the filter, too.
       reaction(
-        () => this.filter.edition,
+        () => this.filter.queryKey,
         () => this.applyFilter(),
       ),
       // Reload the nearby list when the user has moved, or when their position is first known.
-      whenElsewhere(location, () => this.hasNear && this.near.refetchLoaded()),
+      onUserTravel(location, () => this.isListMounted && this.nearbyList.refetchLoaded()),
       reaction(
         () => this.access,
         () => this.view === 'near' && this.showGuide(),
@@ -106,30 +106,30 @@ export class HomeController implements PageController {
   }
 
   /** Whether the map offers to place a pin. A dismissed offer returns after a week, unless the user has pins. */
-  get offersPin(): boolean {
-    const isAsked = this.isPlacingPin && this.pins.spare !== undefined;
-    return isAsked || (this.map.isAway && !this.hidesPinOffer);
+  get showsPinButton(): boolean {
+    const isAsked = this.isPlacingPin && this.pins.unplaced !== undefined;
+    return isAsked || (this.map.isAway && !this.isPinButtonHidden);
   }
 
   get pinCount(): number {
     return this.services.currentUser.profile.shadowCount;
   }
 
-  hidePinOffer(isHidden: boolean): void {
+  setPinButtonHidden(isHidden: boolean): void {
     const { store } = this.services;
     if (isHidden) this.isPlacingPin = false;
     void (isHidden ? store.setInt(PIN_OFFER_HIDDEN_KEY, Date.now()) : store.remove(PIN_OFFER_HIDDEN_KEY));
   }
 
-  get hidesPinOffer(): boolean {
+  get isPinButtonHidden(): boolean {
     const hiddenSince = this.services.store.getInt(PIN_OFFER_HIDDEN_KEY);
     return hiddenSince !== 0 && (this.pinCount > 0 || isWithinPastWeek(hiddenSince));
   }
 
   /** Places a pin at the centre of the map. */
   async placePin(pin: Pin): Promise<void> {
-    const position = toMetre(this.map.camera.position);
-    if (this.pins.isTaken(position)) return showTipDialog(t('pinTooClose'));
+    const position = roundToMetre(this.map.camera.position);
+    if (this.pins.hasPinNear(position)) return showTipDialog(t('pinTooClose'));
     showLoading();
     await this.pins.place(pin, position).finally(hideLoading);
     runInAction(() => {
@@ -160,9 +160,9 @@ export class HomeController implements PageController {
     this.view = view;
     // An open panel handles the back button even while the list is hidden.
     this.isFilterPanelOpen = false;
-    if (view === 'near' && !this.hasNear) {
-      this.hasNear = true;
-      void this.filter.restore().then(this.near.start);
+    if (view === 'near' && !this.isListMounted) {
+      this.isListMounted = true;
+      void this.filter.restore().then(this.nearbyList.start);
     }
     this.showGuide();
   }
@@ -205,12 +205,12 @@ export class HomeController implements PageController {
   private refreshAfterAbsence(): void {
     if (!this.isAvailable) return;
     void this.map.refreshAfterAbsence();
-    if (this.hasNear) void this.near.refetchLoaded();
+    if (this.isListMounted) void this.nearbyList.refetchLoaded();
   }
 
   private applyFilter(): void {
     void this.map.applyFilter();
-    if (this.hasNear) void this.near.reset();
+    if (this.isListMounted) void this.nearbyList.reset();
   }
 
   private get isAvailable(): boolean {

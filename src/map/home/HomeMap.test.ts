@@ -326,7 +326,7 @@ test('moves a marker into the viewport when its person has travelled or has a pi
   // The person now hides their position, and only their pin is left.
   Object.assign(ben, { lat: 31.232, shadowNumber: 701 });
   await lookAt(31.232);
-  expect(map.markers.shownPeople).toMatchObject([{ userId: 5, latitude: 31.232, shadowNumber: 701 }]);
+  expect(map.markers.shownPeople).toMatchObject([{ userId: 5, latitude: 31.232, pinNumber: 701 }]);
 });
 
 test('lets the user move the map across the date line but not beyond the poles', async () => {

@@ -8,7 +8,7 @@ import { peopleOf } from '@/people/People';
 import { overlay, showToast } from '@/ui_kit/feedback/overlay';
 import { MapCamera, type MoveCause } from '@/ui_kit/map/MapCamera';
 import { toPosition, toWorld } from '@/ui_kit/map/mercator';
-import { isSamePlace } from '../distances';
+import { isSameLocation } from '../distances';
 import type { NearbyFilter } from '../NearbyFilter';
 import { orShanghai } from '../places/coordinates';
 import { MapMarkers } from './MapMarkers';
@@ -192,7 +192,7 @@ export class HomeMap {
   }
 
   private isFarFrom(position?: Position): boolean {
-    return position !== undefined && !isSamePlace(position, this.camera.position);
+    return position !== undefined && !isSameLocation(position, this.camera.position);
   }
 
   private async findPosition(): Promise<Position | undefined> {

@@ -26,7 +26,7 @@ export default observer(function HomePage() {
             <MapView home={home} />
           </div>
           <div className={styles.view} inert={view !== 'near'}>
-            {home.hasNear && <NearTab home={home} />}
+            {home.isListMounted && <NearTab home={home} />}
           </div>
         </div>
       )}

@@ -27,7 +27,12 @@ export const MapButtons = observer(function MapButtons({ home }: { home: HomeCon
           isOn={!(showsPeople && showsPlaces)}
           onClick={() => home.showDisplayOptions(!areDisplayOptionsOpen)}
         />
-        <MapButton icon="filter" label="filters" isOn={filter.current.isOpen} onClick={home.filter.edit} />
+        <MapButton
+          icon="filter"
+          label="filters"
+          isOn={filter.current.isOpen}
+          onClick={home.filter.openFilterPage}
+        />
         <DisplayOptions home={home} isShown={areDisplayOptionsOpen} />
       </div>
       <div className={styles.card}>

@@ -27,7 +27,7 @@ interface OnMap extends Position {
 export interface MapPerson extends OnMap {
   userId: number;
   /** The pin that shows this person here. 0 if this is their own position. */
-  shadowNumber: number;
+  pinNumber: number;
 }
 
 export interface MapPlace extends OnMap {
@@ -105,7 +105,7 @@ export class MapMarkers {
     const { generation } = this;
     this.hasFailed = false;
     await this.filter.restore();
-    const request = Search.queryMapHome({ ...region, ...this.filter.criteria });
+    const request = Search.queryMapHome({ ...region, ...this.filter.requestFields });
     const reply = await this.known.mergeReply(request, ({ userList }) => userList);
     runInAction(() => {
       this.hasFailed = !reply;
@@ -152,7 +152,7 @@ export class MapMarkers {
     const elsewhere = this.people.filter((person) => !isWithin(region, person) && !pins.has(person.userId));
     const here = this.people.filter(
       (person) =>
-        !updatesPositions && isWithin(region, person) && pins.get(person.userId) === person.shadowNumber,
+        !updatesPositions && isWithin(region, person) && pins.get(person.userId) === person.pinNumber,
     );
     const newPeople = users.filter(
       (user, index) =>
@@ -165,7 +165,7 @@ export class MapMarkers {
       longitude: lng,
       isNew: isNew && !knownIds.has(userId),
       userId,
-      shadowNumber,
+      pinNumber: shadowNumber,
     }));
     this.people = [...elsewhere, ...here, ...people].slice(-this.maxPeople);
   }

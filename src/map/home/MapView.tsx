@@ -7,8 +7,8 @@ import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { mapTiles } from '@/ui_kit/map/mapTiles';
 import { MapMarker, TileMap } from '@/ui_kit/map/TileMap';
-import { offerPin } from '../pins/offerPin';
-import { MapData } from '../places/mapOverlays';
+import { addPin } from '../pins/addPin';
+import { MapAttribution } from '../places/mapOverlays';
 import type { HomeController } from './HomeController';
 import { MapButtons } from './MapButtons';
 import styles from './MapView.module.css';
@@ -37,7 +37,7 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
       </TileMap>
       <Centre home={home} />
       <div className={styles.fade} />
-      <MapData className={styles.data} />
+      <MapAttribution className={styles.data} />
       <MapButtons home={home} />
     </div>
   );
@@ -79,9 +79,9 @@ const Centre = observer(function Centre({ home }: { home: HomeController }) {
       <AppImage source="asset" path={`assets/images/home_location_self${theme}.svg`} width={23} height={32} />
       <Pressable
         className={styles.bubble}
-        data-shown={home.offersPin}
-        inert={!home.offersPin}
-        onClick={() => void offerPin(home)}
+        data-shown={home.showsPinButton}
+        inert={!home.showsPinButton}
+        onClick={() => void addPin(home)}
       >
         {t('pinAdd')}
       </Pressable>

@@ -15,7 +15,7 @@ import type { MapPerson, MapPlace } from './MapMarkers';
 import styles from './markers.module.css';
 
 export const PersonMarker = observer(function PersonMarker({ person }: { person: MapPerson }) {
-  const { userId, shadowNumber, latitude, longitude, isNew } = person;
+  const { userId, pinNumber, latitude, longitude, isNew } = person;
   const { store } = useServices();
   const { avatar, alias, nickname, vipLevel, isVerified } = usePeople().get(userId);
   return (
@@ -25,7 +25,7 @@ export const PersonMarker = observer(function PersonMarker({ person }: { person:
         avatar={avatar}
         size={37}
         userId={userId}
-        shadowNumber={shadowNumber}
+        pinNumber={pinNumber}
         distance={formatDistanceFromMe(store, latitude, longitude)}
         clickable
         name={alias || nickname}
@@ -46,7 +46,7 @@ export const PlaceMarker = observer(function PlaceMarker({ place: marker }: { pl
         className={styles.logo}
         press="none"
         label={distance ? t('placeAt', { x: distance }) : t('places')}
-        onClick={() => openNamedRoute('/nearby_club_index', { clubId: place.id })}
+        onClick={() => openNamedRoute('/nearby_club_index', { placeId: place.id })}
       >
         <PlaceLogo url={place.logoUrl} size={44.7} />
       </Pressable>

@@ -12,27 +12,27 @@ import { openNearbyAccessSheet } from './openNearbyAccessSheet';
 /** The people around the user, as a grid of pictures or a list. */
 export const NearTab = observer(function NearTab({ home }: { home: HomeController }) {
   const scroller = useRef<HTMLDivElement>(null);
-  const { near, mayBrowse, filter } = home;
+  const { nearbyList, mayBrowse, filter } = home;
   const isList = filter.current.isList && mayBrowse;
   return (
     <div className={styles.tab} data-locked={!mayBrowse}>
       {/* Another filter's people begin at the top. */}
       <RefreshListView
-        key={filter.edition}
+        key={filter.queryKey}
         ref={scroller}
         className={styles.list}
-        list={near}
+        list={nearbyList}
         loads={mayBrowse}
         skeleton={<NearbyPeopleSkeleton isList={isList} />}
         placeholder={
           <div className={styles.empty}>
-            <EmptyPlaceholderWithAction onAction={filter.edit} />
+            <EmptyPlaceholderWithAction onAction={filter.openFilterPage} />
           </div>
         }
         testId="near"
       >
         <NearbyPeople
-          people={near.items}
+          people={nearbyList.items}
           isList={isList}
           scroller={scroller}
           onLocked={mayBrowse ? undefined : openNearbyAccessSheet}

@@ -1,24 +1,24 @@
 import { isUnderReview, Search } from '@/api/client/search';
-import type { UserInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { Services } from '@/app/services';
-import type { NearbyPerson } from '@/people/nearby/NearbyPeople';
+import { type NearbyPerson, toNearbyPerson } from '@/people/nearby/NearbyPerson';
 import { peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import type { NearbyFilter } from '../NearbyFilter';
 
-/** The people around the user, as the filter has them, the nearest first. */
+/** The people around the user who match the filter, the nearest first. */
 export function makeNearbyList(services: Services, filter: NearbyFilter) {
-  const shown = (list: UserInfo[]): NearbyPerson[] =>
-    list.filter((user) => !isUnderReview(user)).map(({ userId, shadowNumber }) => ({ userId, shadowNumber }));
   return new PagedList<NearbyPerson, number>({
     ...peopleListOptions(
       peopleOf(services),
       (page = 1) => {
         const { latitude: lat, longitude: lng } = services.location.position ?? {};
-        return Search.queryNearbyUser({ page, lat, lng, ...filter.criteria });
+        return Search.queryNearbyUser({ page, lat, lng, ...filter.requestFields });
       },
-      ({ list }, page = 1) => ({ items: shown(list), nextCursor: list.length > 0 ? page + 1 : undefined }),
+      ({ list }, page = 1) => ({
+        items: list.filter((user) => !isUnderReview(user)).map(toNearbyPerson),
+        nextCursor: list.length > 0 ? page + 1 : undefined,
+      }),
     ),
     key: ({ userId }) => userId,
   });

@@ -6,7 +6,7 @@ import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
-import { formatDistanceFromMe, toMetre } from '../distances';
+import { formatDistanceFromMe, roundToMetre } from '../distances';
 import styles from './PinCard.module.css';
 import type { Pin, Pins } from './Pins';
 
@@ -37,7 +37,7 @@ export const PinCard = observer(function PinCard({ pins, pin, title, onPlace, on
         <PinPicture />
         <PinPlace pin={pin} />
         {position ? (
-          <AppSwitch value={isOn} onChange={(next) => pins.turn(pin, next)} label={t('myQuonPin')} />
+          <AppSwitch value={isOn} onChange={(next) => pins.setOn(pin, next)} label={t('myQuonPin')} />
         ) : (
           <span className={styles.off}>{t('pinIsOff')}</span>
         )}
@@ -66,7 +66,7 @@ export const PinPicture = observer(function PinPicture() {
 const PinPlace = observer(function PinPlace({ pin: { position, city } }: { pin: Pin }) {
   const { store } = useServices();
   if (!position) return <div className={styles.place} />;
-  const { latitude, longitude } = toMetre(position);
+  const { latitude, longitude } = roundToMetre(position);
   const distance = formatDistanceFromMe(store, latitude, longitude, { showFar: true });
   return (
     <div className={styles.place}>

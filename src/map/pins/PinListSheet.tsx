@@ -12,7 +12,7 @@ import { MAX_PINS } from './Pins';
 
 export async function openPinList(home: HomeController): Promise<void> {
   // Another phone may have turned them. Whoever starts without a network has them later.
-  await home.pins.untilKnown();
+  await home.pins.ensureLoaded();
   if (home.pins.list.length > 0) await showRoundedBottomSheet(<PinListSheet home={home} />);
 }
 
@@ -27,8 +27,8 @@ const PinListSheet = observer(function PinListSheet({ home }: { home: HomeContro
           <p className={styles.state}>{t(list.some(({ isOn }) => isOn) ? 'pinIsActive' : 'pinIsOff')}</p>
         </div>
         <AppCheckbox
-          checked={home.hidesPinOffer}
-          onChange={(isHidden) => home.hidePinOffer(isHidden)}
+          checked={home.isPinButtonHidden}
+          onChange={(isHidden) => home.setPinButtonHidden(isHidden)}
           size={14}
         >
           <span className={styles.hide}>{t('hidePinButton')}</span>

@@ -16,7 +16,7 @@ export const PinOfferDialog = observer(function PinOfferDialog({ home }: { home:
   const [hidesThisWeek, setHidesThisWeek] = useState(false);
   const leave = () => {
     close();
-    if (hidesThisWeek) home.hidePinOffer(true);
+    if (hidesThisWeek) home.setPinButtonHidden(true);
   };
   return (
     <div className={styles.dialog} data-testid="pin_offer">

@@ -5,7 +5,7 @@ import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import type { HomeController } from '../home/HomeController';
 import { pinsOf } from '../stores';
-import { offerPin } from './offerPin';
+import { addPin } from './addPin';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -48,13 +48,13 @@ async function openPins() {
 
 test('a spare pin is placed and seen, a removed one can be placed again', async () => {
   const { pins, placed, spare } = await openPins();
-  expect(pins.spare).toBe(spare);
+  expect(pins.unplaced).toBe(spare);
   const shanghai = { latitude: 31.23, longitude: 121.47 };
-  expect(pins.isTaken({ latitude: 30.2505, longitude: 120.16 })).toBe(true);
-  expect(pins.isTaken(shanghai)).toBe(false);
+  expect(pins.hasPinNear({ latitude: 30.2505, longitude: 120.16 })).toBe(true);
+  expect(pins.hasPinNear(shanghai)).toBe(false);
   expect(await pins.place(spare, shanghai)).toBe(true);
   expect(spare).toMatchObject({ position: shanghai, isOn: true });
-  expect(pins.spare).toBeUndefined();
+  expect(pins.unplaced).toBeUndefined();
 
   expect(await pins.remove(placed)).toBe(true);
   expect(placed).toMatchObject({ position: undefined, isOn: false });
@@ -64,7 +64,7 @@ test.each([0, 1])('a spare pin is placed also when the phone only knows %i yet',
   const { pins, spare } = await openPins();
   pins.list = pins.list.slice(0, known);
   const placePin = vi.fn();
-  const offered = offerPin({ pins, pinCount: 2, placePin } as unknown as HomeController);
+  const offered = addPin({ pins, pinCount: 2, placePin } as unknown as HomeController);
   // A second tap meanwhile does nothing.
   expect(overlay.isBlocking).toBe(true);
   await offered;
@@ -79,7 +79,7 @@ test('what the server refuses is taken back', async () => {
   expect(await pins.remove(placed)).toBe(false);
   expect(placed.position).toBeDefined();
 
-  pins.turn(placed, false);
+  pins.setOn(placed, false);
   expect(placed.isOn).toBe(false);
   await vi.advanceTimersByTimeAsync(3000);
   expect(placed.isOn).toBe(true);
@@ -102,16 +102,16 @@ test('whoever takes a pin away just as the line is gone isn’t told to try agai
 test('a switch is sent once, and never again after the pin has got another place', async () => {
   const { pins, placed, spare, server } = await openPins();
   // Whoever doesn't want to be seen there waits for nothing.
-  pins.turn(placed, false);
+  pins.setOn(placed, false);
   await vi.advanceTimersByTimeAsync(100);
   expect(server.requests).toEqual(['701 false']);
-  pins.turn(placed, true);
-  pins.turn(placed, false);
+  pins.setOn(placed, true);
+  pins.setOn(placed, false);
   await vi.advanceTimersByTimeAsync(3000);
   expect(server.requests).toEqual(['701 false']);
   await pins.remove(placed);
   await pins.place(placed, { latitude: 31.23, longitude: 121.47 });
-  pins.turn(spare, true);
+  pins.setOn(spare, true);
   await vi.advanceTimersByTimeAsync(3000);
   expect(server.requests.at(-1)).toBe('702 true');
   expect(placed.isOn).toBe(true);

@@ -30,15 +30,15 @@ export class Pins {
   constructor(private readonly services: Services) {
     this.mutationQueue = mutationQueueOf(services);
     this.mutationQueue.subscribe('pinPlace', (number, place) =>
-      this.change(number, { position: positionAt(place) }),
+      this.patch(number, { position: positionAt(place) }),
     );
-    this.mutationQueue.subscribe('pinPower', (number, isOn) => this.change(number, { isOn }));
+    this.mutationQueue.subscribe('pinPower', (number, isOn) => this.patch(number, { isOn }));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     // The server says in which city it stands.
     this.mutationQueue.onSettled('pinPlace', this.load);
   }
 
-  get spare(): Pin | undefined {
+  get unplaced(): Pin | undefined {
     return this.list.find((pin) => !pin.position);
   }
 
@@ -49,24 +49,24 @@ export class Pins {
     const requestedAt = nextTimestamp();
     const loading = Product.getShadowList();
     const cached = await cachedReply(Product.getShadowList);
-    if (cached && this.list.length === 0) this.show(cached.list, FROM_CACHE);
+    if (cached && this.list.length === 0) this.merge(cached.list, FROM_CACHE);
     const reply = await loading;
-    if (reply) this.show(reply.list, requestedAt);
+    if (reply) this.merge(reply.list, requestedAt);
   }
 
   /** For a tap that may come before they do: the app waits for them then, and a second tap does nothing. */
-  async untilKnown(): Promise<void> {
+  async ensureLoaded(): Promise<void> {
     const loading = this.load();
     if (this.list.length >= this.services.currentUser.profile.shadowCount) return;
     showLoading();
     await loading.finally(hideLoading);
   }
 
-  isTaken(position: Position): boolean {
+  hasPinNear(position: Position): boolean {
     return this.list.some((pin) => pin.position && distanceBetween(pin.position, position) <= APART);
   }
 
-  turn({ number }: Pin, isOn: boolean): void {
+  setOn({ number }: Pin, isOn: boolean): void {
     void this.mutationQueue.mutate('pinPower', number, isOn, !isOn, MUTATION_DEBOUNCE_MS);
   }
 
@@ -87,12 +87,12 @@ export class Pins {
     return answer;
   }
 
-  private change(number: number, changes: Partial<Pin>): void {
+  private patch(number: number, changes: Partial<Pin>): void {
     const pin = this.list.find((one) => one.number === number);
     runInAction(() => pin && Object.assign(pin, changes));
   }
 
-  private show(infos: readonly ShadowInfo[], requestedAt: number): void {
+  private merge(infos: readonly ShadowInfo[], requestedAt: number): void {
     runInAction(() => {
       this.list = infos.map(({ shadowNumber: number, valid, city, ...place }) => {
         const pin =

@@ -5,7 +5,7 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { Position } from '@/device/positioning';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { newPlaceSearch } from './PlaceSearch';
+import { makePlaceSearch } from './PlaceSearch';
 
 /** Where the user is, under the name that he chooses for it; nowhere and without a name once he hides it. */
 export interface PickedLocation extends Position {
@@ -17,7 +17,7 @@ export class LocationPickerController implements PageController {
   text = '';
   /** Empty until somebody has said which one it is: that of the last post may be far away. */
   city = '';
-  readonly search = newPlaceSearch();
+  readonly search = makePlaceSearch();
   /** Nothing can be picked before it is known. */
   position?: Position;
 
@@ -37,7 +37,7 @@ export class LocationPickerController implements PageController {
     this.search.stop();
   }
 
-  type(text: string): void {
+  changeText(text: string): void {
     this.text = text;
     if (this.position) void this.search.searchDebounced({ text, around: this.position });
   }
@@ -48,12 +48,12 @@ export class LocationPickerController implements PageController {
     void this.findCity(this.position);
   }
 
-  pick(address: string): void {
+  select(address: string): void {
     if (this.position) this.answer({ address, ...this.position });
   }
 
   /** A point would tell others how far away he is. */
-  hide(): void {
+  hideLocation(): void {
     this.answer({ address: '', latitude: 0, longitude: 0 });
   }
 

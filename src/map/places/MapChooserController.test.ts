@@ -88,7 +88,7 @@ test('whoever tells where he is sends the place next to him, and sees the mark t
   expect(chooser.result).toMatchObject({ name: '门口', latitude: 31.231 });
   expect(chooser.camera.position.latitude).toBeCloseTo(31.231, 5);
   // Whoever asks for himself means where he stands.
-  chooser.goBackToStart();
+  chooser.returnToStart();
   expect(chooser.result).toMatchObject({ name: '门口', latitude: 31.23042 });
   expect(chooser.camera.position.latitude).toBeCloseTo(31.23042, 5);
 });
@@ -106,13 +106,13 @@ test('whoever confirms while the map still glides means what is under the mark b
 test('whoever moves the map waits neither for his own place nor for what he has typed', async () => {
   const chooser = new MapChooserController(undefined, { locate: () => new Promise(() => {}) });
   chooser.ready();
-  expect(chooser.isWaiting).toBe(true);
+  expect(chooser.isResultPending).toBe(true);
   await drag(chooser, paris);
-  expect(chooser.isWaiting).toBe(false);
-  chooser.type('公园');
-  expect(chooser.isWaiting).toBe(true);
+  expect(chooser.isResultPending).toBe(false);
+  chooser.changeText('公园');
+  expect(chooser.isResultPending).toBe(true);
   await drag(chooser, shanghai);
-  expect([chooser.search.isSearching, chooser.isWaiting]).toEqual([true, false]);
+  expect([chooser.search.isSearching, chooser.isResultPending]).toEqual([true, false]);
 });
 
 test('the map begins where the user is, also when the phone finds that out late', async () => {
@@ -126,9 +126,9 @@ test('the map begins where the user is, also when the phone finds that out late'
   });
   chooser.ready();
   // Until then nobody tells of the place where the map has begun.
-  expect(chooser.isWaiting).toBe(true);
+  expect(chooser.isResultPending).toBe(true);
   await vi.advanceTimersByTimeAsync(5000);
-  expect([chooser.isWaiting, chooser.result]).toMatchObject([false, paris]);
+  expect([chooser.isResultPending, chooser.result]).toMatchObject([false, paris]);
   // Whoever reads what is around isn't disturbed by a better guess.
   find({ ...paris, latitude: paris.latitude + 0.0002 });
   expect(questions).toHaveLength(2);
@@ -143,10 +143,10 @@ test('the map begins where the user is, also when the phone finds that out late'
     await new Promise((resolve) => setTimeout(resolve, 5000));
     find(paris);
   });
-  chooser.goBackToStart();
-  expect(chooser.isWaiting).toBe(true);
+  chooser.returnToStart();
+  expect(chooser.isResultPending).toBe(true);
   await vi.advanceTimersByTimeAsync(5000);
-  expect([chooser.isWaiting, chooser.result]).toMatchObject([false, paris]);
+  expect([chooser.isResultPending, chooser.result]).toMatchObject([false, paris]);
 });
 
 test('nobody tells of the place where the map begins when his phone may not find him, or can’t', async () => {
@@ -158,7 +158,7 @@ test('nobody tells of the place where the map begins when his phone may not find
   chooser.confirm(close);
   expect([close.mock.calls, overlay.toast?.text]).toEqual([[], '请开启定位权限']);
   overlay.closeToast();
-  chooser.goBackToStart();
+  chooser.returnToStart();
   await vi.advanceTimersByTimeAsync(0);
   expect(overlay.toast?.text).toBe('请开启定位权限');
   overlay.closeToast();
@@ -167,17 +167,17 @@ test('nobody tells of the place where the map begins when his phone may not find
     await Promise.resolve();
     location.isAllowed = true;
   };
-  chooser.goBackToStart();
+  chooser.returnToStart();
   await vi.advanceTimersByTimeAsync(0);
   expect(overlay.toast).toBeUndefined();
   chooser.confirm(close);
   expect([close.mock.calls, overlay.toast?.text]).toEqual([[], '暂时无法确定你的位置']);
 
-  chooser.type('公园');
+  chooser.changeText('公园');
   submit(chooser);
   await questions.at(-1)!.answer({ pois: [poi('公园', 39.9, 116.4)] });
   chooser.confirm(close);
-  chooser.goBackToStart();
+  chooser.returnToStart();
   await drag(chooser, paris);
   chooser.confirm(close);
   expect(close.mock.calls).toMatchObject([[{ name: '公园', latitude: 39.9 }], [paris]]);
@@ -191,7 +191,7 @@ test('whoever types a name before his phone has found him gets what lies around 
   };
   const chooser = new MapChooserController(undefined, Object.assign(known, { locate }));
   chooser.ready();
-  chooser.type('公园');
+  chooser.changeText('公园');
   await vi.advanceTimersByTimeAsync(2000);
   await questions.at(-1)!.answer({ pois: [poi('人民公园')] });
   await vi.advanceTimersByTimeAsync(5000);
@@ -203,10 +203,10 @@ test('whoever types a name before his phone has found him gets what lies around 
   await questions.at(-1)!.answer({ places: [{ displayName: { text: 'Parc' }, location: paris }] });
   const lyon = { latitude: 45.76, longitude: 4.84 };
   runInAction(() => Object.assign(known, { position: lyon }));
-  expect([chooser.isWaiting, chooser.result]).toMatchObject([false, { name: 'Parc', ...paris }]);
+  expect([chooser.isResultPending, chooser.result]).toMatchObject([false, { name: 'Parc', ...paris }]);
 
   // What he has typed still stands there when he wants to be where he is.
-  chooser.goBackToStart();
+  chooser.returnToStart();
   runInAction(() => Object.assign(known, { position: shanghai }));
   expect(chooser.result).toMatchObject({ latitude: 31.23042 });
 });
@@ -220,18 +220,18 @@ test('whoever looks for a name in vain tells of no place until he gives that up,
   };
   const chooser = new MapChooserController(undefined, Object.assign(known, { locate }));
   chooser.ready();
-  chooser.type('公园');
+  chooser.changeText('公园');
   submit(chooser);
   await questions.at(-1)!.answer({});
   const close = vi.fn();
   chooser.confirm(close);
-  expect([chooser.isWaiting, overlay.toast?.text]).toEqual([false, '未找到相关结果']);
+  expect([chooser.isResultPending, overlay.toast?.text]).toEqual([false, '未找到相关结果']);
   submit(chooser);
   await questions.at(-1)!.answer({}, 500);
   chooser.confirm(close);
   expect([close.mock.calls, overlay.toast?.text]).toEqual([[], '加载失败']);
   await vi.advanceTimersByTimeAsync(5000);
-  chooser.type('');
+  chooser.changeText('');
   await vi.advanceTimersByTimeAsync(2000);
   await questions.at(-1)!.answer({ pois: [poi('门口', 31.2401)] });
   expect(chooser.result).toMatchObject({ name: '门口', latitude: 31.24 });
@@ -253,7 +253,7 @@ test('moving on asks once, and an answer that comes late changes nothing', async
 
 test('a search leads to what it finds; one that fails offers to try again', async () => {
   const chooser = await openChooser();
-  chooser.type('a&b#"{% ');
+  chooser.changeText('a&b#"{% ');
   submit(chooser);
   const asked = questions.at(-1)!;
   expect(JSON.parse(asked.url.searchParams.get('postStr')!)).toMatchObject({
@@ -261,11 +261,11 @@ test('a search leads to what it finds; one that fails offers to try again', asyn
     pointLonlat: '121.4737,31.2304164',
   });
   // Until then the mark stands where its user is, which he doesn't want to tell.
-  expect(chooser.isWaiting).toBe(true);
+  expect(chooser.isResultPending).toBe(true);
   await asked.answer({ pois: [poi('远方', 39.9, 116.4)] });
-  expect([chooser.isWaiting, chooser.result]).toMatchObject([false, { name: '远方', latitude: 39.9 }]);
+  expect([chooser.isResultPending, chooser.result]).toMatchObject([false, { name: '远方', latitude: 39.9 }]);
 
-  chooser.type('更远');
+  chooser.changeText('更远');
   submit(chooser);
   await questions.at(-1)!.answer({}, 500);
   expect(chooser.search).toMatchObject({ hasFailed: true, found: undefined, isSearching: false });
@@ -273,7 +273,7 @@ test('a search leads to what it finds; one that fails offers to try again', asyn
   expect(questions).toHaveLength(4);
 
   // Whoever gives up his search is where he was, and that has a name.
-  chooser.type('');
+  chooser.changeText('');
   await vi.advanceTimersByTimeAsync(2000);
   await questions.at(-1)!.answer({ pois: [poi('门口', 39.9, 116.4)] });
   expect(chooser.result.name).toBe('门口');
@@ -283,12 +283,12 @@ test('whoever only types a name means what is found first, until he gives it up 
   const chooser = await openChooser();
   const answerLast = (...pois: object[]) => questions.at(-1)!.answer({ pois });
   chooser.setTyping(true);
-  chooser.type('湖');
+  chooser.changeText('湖');
   await vi.advanceTimersByTimeAsync(2000);
   await answerLast(poi('湖边', 31.3), poi('湖滨', 31.4));
   expect(chooser.result).toMatchObject({ name: '湖边', latitude: 31.3 });
   // He goes on typing: what lies around him still comes first.
-  chooser.type('湖滨');
+  chooser.changeText('湖滨');
   await vi.advanceTimersByTimeAsync(2000);
   expect(questions.at(-1)!.url.searchParams.get('postStr')).toContain('121.4737,31.2304164');
   await answerLast(poi('湖滨', 31.4));
@@ -297,11 +297,11 @@ test('whoever only types a name means what is found first, until he gives it up 
   expect(chooser.camera.position.latitude).toBeCloseTo(31.4);
   expect(chooser.result).toMatchObject({ name: '湖滨', latitude: 31.4 });
 
-  chooser.goBackToStart();
+  chooser.returnToStart();
   await answerLast(poi('湖滨', 31.4));
   expect(chooser.result).toMatchObject({ name: '', latitude: 31.23042 });
-  chooser.type('湖边');
-  chooser.type('');
+  chooser.changeText('湖边');
+  chooser.changeText('');
   await vi.advanceTimersByTimeAsync(2000);
   await answerLast(poi('门口', 31.231));
   expect(chooser.result).toMatchObject({ name: '门口', latitude: 31.23042 });

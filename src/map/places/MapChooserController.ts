@@ -6,9 +6,9 @@ import type { Position } from '@/device/positioning';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { MapCamera } from '@/ui_kit/map/MapCamera';
 import { toWorld } from '@/ui_kit/map/mercator';
-import { distanceBetween, toMetre } from '../distances';
+import { distanceBetween, roundToMetre } from '../distances';
 import { orShanghai } from './coordinates';
-import { newPlaceSearch } from './PlaceSearch';
+import { makePlaceSearch } from './PlaceSearch';
 import type { FoundPlace } from './placeServices';
 
 const ZOOM = 15;
@@ -34,7 +34,7 @@ export class MapChooserController implements PageController {
   text = '';
   /** The search has the keyboard, and most of the screen. */
   isTyping = false;
-  readonly search = newPlaceSearch();
+  readonly search = makePlaceSearch();
   readonly camera: MapCamera;
   private aim: Aim = {};
   private start: Position;
@@ -92,13 +92,13 @@ export class MapChooserController implements PageController {
    * The mark doesn't stand yet where its user means: he may have gone far since the phone knew his place, or has asked
    * for another one. Nobody waits who has moved the map.
    */
-  get isWaiting(): boolean {
+  get isResultPending(): boolean {
     const { aim, away, search, isLocating } = this;
     return aim.isSought ? search.isSearching : isLocating && !away;
   }
 
   /** The field's cross empties it before it has the keyboard. */
-  type(text: string): void {
+  changeText(text: string): void {
     this.setTyping(true);
     this.text = text;
     this.aimAtName();
@@ -132,7 +132,7 @@ export class MapChooserController implements PageController {
    * The first place that a phone tells may be kilometres off: whoever wants to be there again is looked for anew. He means
    * the very point.
    */
-  goBackToStart(): void {
+  returnToStart(): void {
     this.aim = {};
     this.besideUser = false;
     void this.lookAround();
@@ -156,7 +156,7 @@ export class MapChooserController implements PageController {
 
   get result(): ChosenPlace {
     const { name = '', address = '' } = this.chosen ?? {};
-    return { name, address, ...toMetre(this.mark) };
+    return { name, address, ...roundToMetre(this.mark) };
   }
 
   /** A name that finds nothing is no place, and where the map begins is none before its user has been found. */

@@ -13,11 +13,11 @@ import { mapTiles } from '@/ui_kit/map/mapTiles';
 import { TileMap } from '@/ui_kit/map/TileMap';
 import { MapChooserController } from './MapChooserController';
 import styles from './MapChooserPage.module.css';
-import { MapData, ResetButton } from './mapOverlays';
+import { MapAttribution, ResetButton } from './mapOverlays';
 import { PlaceList } from './PlaceList';
 
 export default observer(function MapChooserPage(props: PageProps<'/other_common_map_choose'>) {
-  const { latCode: latitude, lngCode: longitude, besideUser } = props;
+  const { latCode: latitude, lngCode: longitude, snapsToNearestPlace: besideUser } = props;
   const chooser = usePageController(({ location }) => {
     const given = latitude && longitude ? { latitude, longitude } : undefined;
     return new MapChooserController(given, location, besideUser);
@@ -43,8 +43,8 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
           path="assets/images/amap_location_self.svg"
           width={33}
         />
-        <MapData className={styles.data} />
-        <ResetButton className={styles.reset} onClick={() => chooser.goBackToStart()} />
+        <MapAttribution className={styles.data} />
+        <ResetButton className={styles.reset} onClick={() => chooser.returnToStart()} />
       </div>
       <header className={styles.bar}>
         <Pressable className={styles.cancel} onClick={() => close()}>
@@ -55,7 +55,7 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
           height={26}
           radius={13}
           labelSize={12}
-          busy={chooser.isWaiting}
+          busy={chooser.isResultPending}
           onClick={() => chooser.confirm(close)}
         >
           {t('ok')}
@@ -72,7 +72,7 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
         <SearchField
           ref={field}
           value={chooser.text}
-          onChange={(text) => chooser.type(text)}
+          onChange={(text) => chooser.changeText(text)}
           onSubmit={() => chooser.submit()}
           onFocus={() => chooser.setTyping(true)}
           onBlur={() => chooser.setTyping(false)}

@@ -32,7 +32,7 @@ export class MapViewerController implements PageController {
   }
 
   /** Whoever is on his way there sees how far he has come. */
-  get me(): Position | undefined {
+  get userPosition(): Position | undefined {
     return this.location.position ?? this.given;
   }
 
@@ -44,7 +44,7 @@ export class MapViewerController implements PageController {
         if (by === 'gesture') this.isMoved = true;
       }),
       reaction(
-        () => this.me,
+        () => this.userPosition,
         () => this.isMoved || this.showBoth(),
       ),
     ];
@@ -65,7 +65,7 @@ export class MapViewerController implements PageController {
   }
 
   private get bothInView(): View {
-    const { place, me, camera } = this;
+    const { place, userPosition: me, camera } = this;
     const isThere =
       !me ||
       (Math.abs(me.latitude - place.latitude) < SAME && Math.abs(me.longitude - place.longitude) < SAME);

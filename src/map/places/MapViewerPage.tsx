@@ -10,7 +10,7 @@ import { mapTiles } from '@/ui_kit/map/mapTiles';
 import { MapMarker, TileMap } from '@/ui_kit/map/TileMap';
 import { MapViewerController } from './MapViewerController';
 import styles from './MapViewerPage.module.css';
-import { MapData, ResetButton } from './mapOverlays';
+import { MapAttribution, ResetButton } from './mapOverlays';
 
 /** The place of a message, and oneself. */
 export default observer(function MapViewerPage(props: PageProps<'/other_common_map_show'>) {
@@ -20,7 +20,7 @@ export default observer(function MapViewerPage(props: PageProps<'/other_common_m
     const me = latCode === 0 ? undefined : { latitude: latCode, longitude: lngCode };
     return new MapViewerController({ latitude: hisLatCode, longitude: hisLngCode }, me, location);
   });
-  const { place, me, camera } = viewer;
+  const { place, userPosition: me, camera } = viewer;
   return (
     <Page title={t('map')} scrolls={false} testId="map_viewer">
       <TileMap className={styles.map} camera={camera} loadTile={mapTiles(settings.isDark, texts.language)}>
@@ -33,7 +33,7 @@ export default observer(function MapViewerPage(props: PageProps<'/other_common_m
           </MapMarker>
         )}
       </TileMap>
-      <MapData className={styles.data} />
+      <MapAttribution className={styles.data} />
       <ResetButton className={styles.reset} onClick={() => viewer.reset()} />
     </Page>
   );

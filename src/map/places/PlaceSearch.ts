@@ -15,7 +15,7 @@ interface PlaceQuery {
 
 export type PlaceSearch = DebouncedSearch<PlaceQuery, readonly FoundPlace[]>;
 
-export const newPlaceSearch = (): PlaceSearch => new DebouncedSearch(findPlaces, PAUSE);
+export const makePlaceSearch = (): PlaceSearch => new DebouncedSearch(findPlaces, PAUSE);
 
 async function findPlaces({ text, around }: PlaceQuery): Promise<readonly FoundPlace[] | undefined> {
   const ask = isInChina(around) ? searchChina : searchWorld;

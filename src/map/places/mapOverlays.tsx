@@ -4,7 +4,7 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import styles from './mapOverlays.module.css';
 
 /** Says whose map it is. */
-export const MapData = ({ className = '' }: { className?: string }) => (
+export const MapAttribution = ({ className = '' }: { className?: string }) => (
   <div className={`${styles.data} ${className}`}>
     <AppImage source="asset" path="assets/source/icon_amap.svg" width={30} height={10} />
   </div>

@@ -24,20 +24,20 @@ const LocationPicker = observer(function LocationPicker() {
       <SheetHandle />
       <SearchField
         value={text}
-        onChange={(next) => picker.type(next)}
+        onChange={(next) => picker.changeText(next)}
         onSubmit={() => picker.submit()}
         hint={t('searchMap')}
         maxLength={30}
       />
       <PlaceList
         search={search}
-        onChoose={({ name }) => picker.pick(name || t('places'))}
+        onChoose={({ name }) => picker.select(name || t('places'))}
         onRetry={() => picker.submit()}
       >
         {position && (
           <>
-            <PlaceRow name={t('hideLocation')} onClick={picker.hide} />
-            {city && <PlaceRow name={cityLabel} address={cityLabel} onClick={() => picker.pick(city)} />}
+            <PlaceRow name={t('hideLocation')} onClick={picker.hideLocation} />
+            {city && <PlaceRow name={cityLabel} address={cityLabel} onClick={() => picker.select(city)} />}
           </>
         )}
       </PlaceList>

@@ -93,12 +93,12 @@ const OpenedPost = observer(function OpenedPost({ opened, copies }: OpenedPostPr
 
 const VisitedPlace = observer(function VisitedPlace({ place }: { place: Footprint<'club'> }) {
   const { store } = useServices();
-  const { club_id: clubId, icon, name, address, latitude, longitude, timestamp } = place;
+  const { club_id: placeId, icon, name, address, latitude, longitude, timestamp } = place;
   return (
     <Pressable
       className={styles.place}
       press="row"
-      onClick={() => void openNamedRoute('/nearby_club_index', { clubId })}
+      onClick={() => void openNamedRoute('/nearby_club_index', { placeId })}
       data-testid="visited_place"
     >
       <PlaceLogo url={icon} size={52} />

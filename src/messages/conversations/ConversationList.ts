@@ -15,7 +15,7 @@ import { isSystemAccount } from '@/im/client/systemAccounts';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { isWithPerson } from '@/im/service/systemChannels';
-import { whenElsewhere } from '@/map/distances';
+import { onUserTravel } from '@/map/distances';
 import { peopleOf } from '@/people/People';
 
 /** Names a conversation: a group may have the id of a person. */
@@ -74,7 +74,7 @@ export class ConversationList {
         (isSynced) => isSynced && this.load().catch(services.reportError),
       ),
       // Each row tells how far away somebody is.
-      whenElsewhere(services.location, () => im.users.refresh()),
+      onUserTravel(services.location, () => im.users.refresh()),
       services.device.lifecycle.afterLongAway(() => im.users.refresh()),
     ];
   }

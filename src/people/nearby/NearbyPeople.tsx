@@ -11,14 +11,9 @@ import { VerifiedBadge, VipBadge } from '@/ui_kit/users/VipBadge';
 import { usePeople } from '../People';
 import type { Person } from '../Person';
 import styles from './NearbyPeople.module.css';
+import type { NearbyPerson } from './NearbyPerson';
 
 const COLUMNS = 3;
-
-export interface NearbyPerson {
-  userId: number;
-  /** The pin through which he is seen here, or 0. */
-  shadowNumber: number;
-}
 
 interface NearbyPeopleProps {
   people: readonly NearbyPerson[];
@@ -48,8 +43,8 @@ export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeoplePr
       <VirtualList key="grid" rows={rows} scroller={scroller}>
         {(row) => (
           <div key={row[0]!.userId} className={styles.cells}>
-            {row.map(({ userId, shadowNumber }) => (
-              <PersonCell key={userId} {...{ userId, shadowNumber, onLocked }} />
+            {row.map(({ userId, pinNumber }) => (
+              <PersonCell key={userId} {...{ userId, pinNumber, onLocked }} />
             ))}
           </div>
         )}
@@ -75,7 +70,7 @@ interface PersonCellProps extends Partial<NearbyPerson>, Pick<NearbyPeopleProps,
 
 /** Somebody's picture, a third of the screen wide, with what matters most. */
 export const PersonCell = observer(function PersonCell(props: PersonCellProps) {
-  const { userId, shadowNumber, onLocked, role, isHighlighted } = props;
+  const { userId, pinNumber, onLocked, role, isHighlighted } = props;
   const person = usePeople().get(userId);
   const { avatar, distance, vipLevel } = person;
   const name = person.alias || person.nickname;
@@ -84,7 +79,7 @@ export const PersonCell = observer(function PersonCell(props: PersonCellProps) {
       className={styles.cell}
       data-locked={onLocked !== undefined}
       data-highlighted={isHighlighted}
-      onClick={onLocked ?? (() => void openUserPage({ userId, shadowNumber, distance }))}
+      onClick={onLocked ?? (() => void openUserPage({ userId, pinNumber, distance }))}
       data-testid="near_user"
     >
       <UserAvatar className={styles.picture} avatar={avatar} userId={userId} size={115} radius={0} />
@@ -102,7 +97,7 @@ export const PersonCell = observer(function PersonCell(props: PersonCellProps) {
   );
 });
 
-const NearbyRow = observer(function NearbyRow({ userId, shadowNumber }: NearbyPerson) {
+const NearbyRow = observer(function NearbyRow({ userId, pinNumber }: NearbyPerson) {
   const person = usePeople().get(userId);
   const { age, height, weight, intro, distance } = person;
   return (
@@ -111,7 +106,7 @@ const NearbyRow = observer(function NearbyRow({ userId, shadowNumber }: NearbyPe
       height={72}
       isTopAligned
       corner={[distance, !person.hiddenOnline && person.onlineTime].filter(Boolean).join(' ')}
-      onClick={() => void openUserPage({ userId, shadowNumber, distance })}
+      onClick={() => void openUserPage({ userId, pinNumber, distance })}
       testId="near_user"
     >
       <span className={styles.chip}>

@@ -28,7 +28,7 @@ export const NearbySettings = observer(function NearbySettings(props: NearbySett
     <div className={`${styles.veil} ${className}`} data-open={isOpen} inert={!isOpen}>
       <button type="button" className={styles.barrier} aria-label={t('cancel')} onClick={onClose} />
       <div className={styles.panel}>
-        <Pressable className={styles.row} press="row" onClick={choose(filter.edit)}>
+        <Pressable className={styles.row} press="row" onClick={choose(filter.openFilterPage)}>
           <Icon name="assets/images/home_pop_filter_40.svg" width={40} />
           {t('filters')}
           <span className={styles.state}>{t(isFiltered ? 'on' : 'off')}</span>

@@ -1,11 +1,11 @@
 import { makeAutoObservable, reaction } from 'mobx';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { whenElsewhere } from '@/map/distances';
+import { onUserTravel } from '@/map/distances';
 import type { NearbyFilter } from '@/map/NearbyFilter';
 import { nearbyFilterOf } from '@/map/stores';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
-import type { NearbyPerson } from './NearbyPeople';
+import type { NearbyPerson } from './NearbyPerson';
 
 /** A page of people, whom the one filter of the app sorts out. */
 export class PeopleBrowser implements PageController {
@@ -27,11 +27,11 @@ export class PeopleBrowser implements PageController {
     const { filter, users } = this;
     return [
       reaction(
-        () => filter.edition,
+        () => filter.queryKey,
         () => void users.reset(),
       ),
       // Somewhere else others are near; before the phone has found its place for the first time, nobody is.
-      whenElsewhere(this.services.location, users.refetchLoaded),
+      onUserTravel(this.services.location, users.refetchLoaded),
       this.services.device.lifecycle.afterLongAway(users.refetchLoaded),
     ];
   }

@@ -46,14 +46,14 @@ export const PeopleBrowserView = observer(function PeopleBrowserView(props: Peop
     >
       {/* Another filter's people begin at the top. */}
       <RefreshListView
-        key={filter.edition}
+        key={filter.queryKey}
         ref={scroller}
         list={users}
         loads={!onLocked}
         skeleton={<NearbyPeopleSkeleton isList={isList} />}
         placeholder={
           <div className={styles.empty}>
-            <EmptyPlaceholderWithAction onAction={filter.edit} />
+            <EmptyPlaceholderWithAction onAction={filter.openFilterPage} />
           </div>
         }
       >

@@ -11,7 +11,8 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { NearbyPeople, NearbyPeopleSkeleton, type NearbyPerson } from '../nearby/NearbyPeople';
+import { NearbyPeople, NearbyPeopleSkeleton } from '../nearby/NearbyPeople';
+import { type NearbyPerson, toNearbyPerson } from '../nearby/NearbyPerson';
 import { peopleOf } from '../People';
 import styles from './TopicPeople.module.css';
 
@@ -28,7 +29,10 @@ class TopicSearch {
       ...peopleListOptions(
         peopleOf(services),
         (page = 1) => Search.queryUsersByTags(page, tag),
-        ({ list }, page = 1) => ({ items: list, nextCursor: list.length < PAGE ? undefined : page + 1 }),
+        ({ list }, page = 1) => ({
+          items: list.map(toNearbyPerson),
+          nextCursor: list.length < PAGE ? undefined : page + 1,
+        }),
       ),
       key: ({ userId }) => userId,
     });

@@ -95,11 +95,11 @@ const Media = observer(function Media({ post }: PartProps) {
 
 /** The place that the post was written for, and where that was. */
 const Place = observer(function Place({ post: { clubInfo, address } }: PartProps) {
-  const { clubId = 0, logoUrl = '', name, locationAddress } = clubInfo ?? {};
+  const { clubId: placeId = 0, logoUrl = '', name, locationAddress } = clubInfo ?? {};
   return (
     <>
-      {clubId !== 0 && (
-        <Pressable className={styles.place} onClick={() => openNamedRoute('/nearby_club_index', { clubId })}>
+      {placeId !== 0 && (
+        <Pressable className={styles.place} onClick={() => openNamedRoute('/nearby_club_index', { placeId })}>
           <PlaceLogo url={logoUrl} size={34} />
           <span className={styles.where}>
             <b>{name}</b>

@@ -28,7 +28,7 @@ export class PostDraft {
   private arrived?: StoredPostDraft['arrived'] = undefined;
   private sent?: StoredPostDraft = undefined;
 
-  constructor(public clubId?: number) {
+  constructor(public checkInPlaceId?: number) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -75,7 +75,8 @@ export class PostDraft {
   }
 
   get snapshot(): StoredPostDraft {
-    const { id, input, media, video, place, visible, replyPerm, freeDownload, hiddenInMap, clubId } = this;
+    const { id, input, media, video, place, visible, replyPerm, freeDownload, hiddenInMap, checkInPlaceId } =
+      this;
     return {
       id,
       text: input.text,
@@ -87,7 +88,7 @@ export class PostDraft {
       replyPerm,
       freeDownload,
       hiddenInMap,
-      clubId,
+      clubId: checkInPlaceId,
       arrived: this.arrived,
       sent: this.sent,
     };

@@ -51,10 +51,10 @@ export class PublishController implements PageController {
   constructor(
     private readonly services: Services,
     private readonly signal: AbortSignal,
-    clubId: number | undefined,
+    placeId: number | undefined,
     private readonly page: PageLinks,
   ) {
-    this.draft = new PostDraft(clubId);
+    this.draft = new PostDraft(placeId);
     this.media = new MediaPicker(services, this.draft);
     this.drafts = postDraftsOf(services);
     this.compressor = new MediaCompressor(services);
@@ -68,7 +68,7 @@ export class PublishController implements PageController {
     const { draft } = this;
     return [
       pickMentionOnAtSign(draft.input),
-      reaction(() => draft.clubId, this.loadCheckInPlace, { fireImmediately: true }),
+      reaction(() => draft.checkInPlaceId, this.loadCheckInPlace, { fireImmediately: true }),
       // The keyboard needs the space.
       reaction(() => draft.input.isFocused, this.media.closeAlbumStrip),
       reaction(() => draft.snapshot, this.autosave, { delay: AUTOSAVE_INTERVAL_MS }),
@@ -84,8 +84,8 @@ export class PublishController implements PageController {
   }
 
   /** The page was opened again from another place, or from none. The check-in moves there. */
-  onReopen({ clubId }: PageProps<'/community_publish'>): void {
-    this.draft.clubId = clubId;
+  onReopen({ placeId }: PageProps<'/community_publish'>): void {
+    this.draft.checkInPlaceId = placeId;
   }
 
   close(): void {
@@ -173,8 +173,8 @@ export class PublishController implements PageController {
   }
 
   /** Reads the place from the cache: the user has just come from its page. */
-  private async loadCheckInPlace(clubId?: number): Promise<void> {
-    const place = clubId && (await cachedReply(() => ClubClub.getClubDetail(clubId)));
+  private async loadCheckInPlace(placeId?: number): Promise<void> {
+    const place = placeId && (await cachedReply(() => ClubClub.getClubDetail(placeId)));
     runInAction(() => {
       this.checkInPlace = place || undefined;
     });

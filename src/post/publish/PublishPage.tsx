@@ -20,10 +20,10 @@ import { askToSave, chooseVisibility, openPublishSettings, visibilityLabels } fr
 
 const LINES = 8;
 
-export default observer(function PublishPage({ clubId }: PageProps<'/community_publish'>) {
+export default observer(function PublishPage({ placeId }: PageProps<'/community_publish'>) {
   const close = useClose();
   const page = usePageController(
-    (services, signal) => new PublishController(services, signal, clubId, { close, askToSave }),
+    (services, signal) => new PublishController(services, signal, placeId, { close, askToSave }),
   );
   const { draft, media } = page;
   useLeaveHandler(page.leave);
@@ -32,7 +32,7 @@ export default observer(function PublishPage({ clubId }: PageProps<'/community_p
   return (
     <Page
       testId="publish"
-      title={draft.clubId && t('checkIn')}
+      title={draft.checkInPlaceId && t('checkIn')}
       onBack={page.leave}
       end={
         <Pressable className={styles.post} onClick={page.submit}>

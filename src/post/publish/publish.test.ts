@@ -129,7 +129,7 @@ it('saves a post as a draft when an upload fails, and uploads only the missing f
     { url: expect.stringMatching(/^quon-audit-test\/pi\//) },
   ]);
   expect(images[0]!.url).not.toBe(images[1]!.url);
-  await vi.waitFor(() => expect(postStoreOf(services).published[0]).toEqual({ postId: 99, clubId: 0 }));
+  await vi.waitFor(() => expect(postStoreOf(services).published[0]).toEqual({ postId: 99, placeId: 0 }));
   expect((await open()).draft.isEmpty).toBe(true);
   expect(uploads).toEqual([]);
 });
@@ -153,7 +153,7 @@ it('publishes a failed post at the position of the retry unless the user has cho
   expect(await post({ address: 'Pier', latitude: 22.3, longitude: 114.2 })).toBe(22.3);
   // With a position, others could see how far away the user is.
   const hidden = await new Promise<PickedLocation | undefined>((resolve) => {
-    new LocationPickerController(services, new AbortController().signal, resolve).hide();
+    new LocationPickerController(services, new AbortController().signal, resolve).hideLocation();
   });
   expect(await post(hidden)).toBe(0);
 });
@@ -360,7 +360,7 @@ it('restores a saved draft completely after its video and text were removed on t
   second.draft.input.reset();
   await second.leave();
   const third = await open('discard');
-  expect(third.draft).toMatchObject({ isVideo: true, video: edited, clubId: undefined });
+  expect(third.draft).toMatchObject({ isVideo: true, video: edited, checkInPlaceId: undefined });
   await third.leave();
   const left = () => Promise.all([edited.videoUrl, edited.coverUrl].map((path) => files.find(path)));
   await vi.waitFor(async () => expect(await left()).toEqual([undefined, undefined]));
@@ -431,7 +431,7 @@ it('moves the check-in to another place when the open publish page is reopened f
   const { page, draft } = await open();
   // Fills the cache, as the place's page does.
   await ClubClub.getClubDetail(201);
-  page.onReopen({ clubId: 201 });
+  page.onReopen({ placeId: 201 });
   await vi.waitFor(() => expect(page.checkInPlace?.name).toBe('月下酒窖'));
   draft.input.reset('到了');
   await page.submit();

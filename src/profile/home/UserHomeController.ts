@@ -226,7 +226,7 @@ export class UserHomeController implements PageController {
     if (!this.isOwn && mutationQueue.pendingValue('privacy', 'StealthMode')) return undefined;
     const requestedAt = nextTimestamp();
     const onMissing = () => this.people.patch({ userId, isInvalid: true });
-    const homepage = await User.getHomepage(userId, opened.shadowNumber, onMissing);
+    const homepage = await User.getHomepage(userId, opened.pinNumber, onMissing);
     if (homepage) runInAction(() => this.show(homepage, requestedAt));
     return homepage;
   }

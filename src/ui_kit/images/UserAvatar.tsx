@@ -24,7 +24,7 @@ interface UserAvatarProps {
   /** Shows the verified badge in this size. */
   verifiedBadgeHeight?: number;
   /** Where the user was found: the number of their pin, and the distance. Both are passed to the user's page. */
-  shadowNumber?: number;
+  pinNumber?: number;
   distance?: string;
   className?: string;
 }
@@ -60,8 +60,8 @@ export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
   );
   const frame = { className: `${styles.avatar} ${className}`, style: { borderRadius: r(radius) } };
   if (!clickable || userId === 0) return <span {...frame}>{content}</span>;
-  const { name, shadowNumber, distance } = props;
-  const open = () => openUserPage({ userId, shadowNumber, distance });
+  const { name, pinNumber, distance } = props;
+  const open = () => openUserPage({ userId, pinNumber, distance });
   return (
     <Pressable {...frame} press="none" isSmall={size < 24} label={name || t('avatar')} onClick={open}>
       {content}

@@ -6,10 +6,10 @@ import { Page } from '@/ui_kit/layout/Page';
 import { PlaceEditController } from './PlaceEditController';
 import { PlaceFormView } from './PlaceFormView';
 
-export default observer(function PlaceEditPage({ clubInfo, isCreate }: PageProps<'/nearby_club_update'>) {
+export default observer(function PlaceEditPage({ place, isCreate }: PageProps<'/nearby_club_update'>) {
   const close = useClose<{ edit: true }>();
   const { form, save, askToLeave } = usePageController(
-    (services) => new PlaceEditController(services, clubInfo, isCreate ?? false, close),
+    (services) => new PlaceEditController(services, place, isCreate ?? false, close),
   );
   useLeaveHandler(form.isChanged ? askToLeave : undefined);
   return (

@@ -52,7 +52,7 @@ export class PlaceForm {
     private readonly services: Services,
     private original: Fields = {},
     /** Its type and its name stand already, and can't be changed here. */
-    readonly isNamed = false,
+    readonly hasFixedName = false,
     /** For what the back end has by now: others may have changed it since the phone heard of it. */
     private readonly ask?: () => Promise<Fields | undefined>,
   ) {
@@ -95,8 +95,8 @@ export class PlaceForm {
   /** What to ask for first before it can be sent. */
   get missing(): TextKey | undefined {
     const { placeCategory, name, logoUrl, description, locationAddress } = this.place;
-    if (!this.isNamed && placeCategory === PlaceCategory.UNSPECIFIED) return 'placeTypeMissing';
-    if (!this.isNamed && isBlank(name)) return 'placeNameMissing';
+    if (!this.hasFixedName && placeCategory === PlaceCategory.UNSPECIFIED) return 'placeTypeMissing';
+    if (!this.hasFixedName && isBlank(name)) return 'placeNameMissing';
     if (!logoUrl) return 'placeLogoMissing';
     if (isBlank(description)) return 'placeDescriptionMissing';
     return !isBlank(locationAddress) && this.hasPosition ? undefined : 'placeLocationMissing';

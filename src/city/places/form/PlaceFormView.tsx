@@ -24,11 +24,11 @@ interface PlaceFormViewProps {
 /** Everything that can be told of a place. */
 export const PlaceFormView = observer(function PlaceFormView(props: PlaceFormViewProps) {
   const { form, isReady, onSubmit } = props;
-  const { place, change, isNamed } = form;
+  const { place, change, hasFixedName } = form;
   return (
     <div className={styles.form}>
       <Section label="placeType" isNeeded>
-        <Category form={form} isFixed={isNamed} />
+        <Category form={form} isFixed={hasFixedName} />
       </Section>
       <Section label="placeName" isNeeded>
         <AppTextField
@@ -37,7 +37,7 @@ export const PlaceFormView = observer(function PlaceFormView(props: PlaceFormVie
           onChange={(name) => change({ name })}
           hint={t('placeNameHint')}
           maxLength={30}
-          readOnly={isNamed}
+          readOnly={hasFixedName}
           testId="place_name"
         />
       </Section>

@@ -7,23 +7,23 @@ import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { addFootprint } from '@/app/stores/footprints';
 import { serverNow } from '@/device/serverClock';
-import { whenElsewhere } from '@/map/distances';
+import { onUserTravel } from '@/map/distances';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { openPlaceShare } from '../share/openPlaceShare';
 import { type CheckIn, makeCheckInList } from './makeCheckInList';
 
 /** A place's own page. */
 export class PlaceController implements PageController {
-  readonly about = new CachedQuery((onMissing) => ClubClub.getClubDetail(this.clubId, onMissing));
+  readonly detailQuery = new CachedQuery((onMissing) => ClubClub.getClubDetail(this.placeId, onMissing));
   /** Whoever only looks again hasn't come once more. */
   private visit?: Promise<void> = undefined;
   readonly checkIns: PagedList<CheckIn>;
 
   constructor(
     private readonly services: Services,
-    readonly clubId: number,
+    readonly placeId: number,
   ) {
-    this.checkIns = makeCheckInList(services, clubId);
+    this.checkIns = makeCheckInList(services, placeId);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -32,7 +32,7 @@ export class PlaceController implements PageController {
     void this.load();
     return [
       // Whoever is on his way there looks how far it still is.
-      whenElsewhere(location, this.load),
+      onUserTravel(location, this.load),
       device.lifecycle.afterLongAway(this.onReopen),
     ];
   }
@@ -45,33 +45,33 @@ export class PlaceController implements PageController {
 
   async load(): Promise<void> {
     if (!this.checkIns.loaded) void this.checkIns.start();
-    const detail = await this.about.open();
+    const detail = await this.detailQuery.open();
     if (!detail) return;
     this.visit ??= this.recordVisit(detail);
     await this.visit;
   }
 
   get detail(): GetClubDetailReply | undefined {
-    const { reply, isMissing } = this.about;
+    const { reply, isMissing } = this.detailQuery;
     // What the phone kept of it may still call it open, and offer to edit it.
     return reply && isMissing ? { ...reply, status: ClubStatus.OFFLINE } : reply;
   }
 
   get isOffline(): boolean {
-    return this.about.isMissing || this.detail?.status === ClubStatus.OFFLINE;
+    return this.detailQuery.isMissing || this.detail?.status === ClubStatus.OFFLINE;
   }
 
   async share(): Promise<void> {
     if (!this.detail) return;
-    const isEdited = await openPlaceShare(this.clubId, this.detail);
+    const isEdited = await openPlaceShare(this.placeId, this.detail);
     if (!isEdited) return;
     // What was changed shows once it has been approved.
-    this.about.setReply({ ...this.detail, status: ClubStatus.UPDATE_AUDITING });
+    this.detailQuery.setReply({ ...this.detail, status: ClubStatus.UPDATE_AUDITING });
   }
 
   private recordVisit({ logoUrl, name, locationAddress, lng, lat }: GetClubDetailReply): Promise<void> {
     return addFootprint(this.services, 'club', {
-      club_id: this.clubId,
+      club_id: this.placeId,
       icon: logoUrl,
       name,
       address: locationAddress,

@@ -30,10 +30,10 @@ import { useOverscroll } from './useOverscroll';
 /** In design units: scrolled so far, the name stands in the bar. */
 const COLLAPSED = 193;
 
-export default observer(function PlacePage({ clubId }: PageProps<'/nearby_club_index'>) {
-  const place = usePageController((services) => new PlaceController(services, clubId));
+export default observer(function PlacePage({ placeId }: PageProps<'/nearby_club_index'>) {
+  const place = usePageController((services) => new PlaceController(services, placeId));
   const { detail, isOffline, load } = place;
-  const { hasFailed } = place.about;
+  const { hasFailed } = place.detailQuery;
   useAutoRetry(hasFailed, load);
   if (detail) return <PlaceView place={place} detail={detail} />;
   if (!hasFailed && !isOffline) return <InfoPageSkeleton />;
@@ -54,7 +54,7 @@ interface PlaceViewProps {
 }
 
 const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps) {
-  const { clubId, checkIns, isOffline } = place;
+  const { placeId, checkIns, isOffline } = place;
   const page = useRef<HTMLDivElement>(null);
   const scroller = useRef<HTMLDivElement>(null);
   useOverscroll(page, scroller);
@@ -70,7 +70,7 @@ const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps)
     setFar(scrollTop > clientHeight / 2);
   };
   const cover = [detail.coverUrl, detail.logoUrl].find((url) => url && !isUnapproved(url));
-  const checkIn = isOffline ? undefined : () => openNamedRoute('/community_publish', { clubId });
+  const checkIn = isOffline ? undefined : () => openNamedRoute('/community_publish', { placeId });
   return (
     <div ref={page} className={styles.page} data-testid="club_index">
       <div ref={scroller} className={styles.scroller} data-scroller onScroll={follow}>

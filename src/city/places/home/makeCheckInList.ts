@@ -42,7 +42,7 @@ export function makeCheckInList(services: Services, clubId: number): PagedList<C
     select(listed) {
       const known = new Set(listed.map(({ postId }) => postId));
       const published = store.published
-        .filter((post) => post.clubId === clubId && !known.has(post.postId))
+        .filter((post) => post.placeId === clubId && !known.has(post.postId))
         .map(({ postId }) => readPost(store.post(postId)!))
         .reverse();
       return [...published, ...listed].filter(

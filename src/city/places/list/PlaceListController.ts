@@ -3,7 +3,7 @@ import { Search } from '@/api/client/search';
 import type { ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { whenElsewhere } from '@/map/distances';
+import { onUserTravel } from '@/map/distances';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
 const PAGE = 10;
@@ -29,7 +29,7 @@ export class PlaceListController implements PageController {
 
   ready(): Disposer[] {
     void this.places.start();
-    return [whenElsewhere(this.services.location, this.places.refetchLoaded)];
+    return [onUserTravel(this.services.location, this.places.refetchLoaded)];
   }
 
   /** Whoever comes from the City tab learns once that he can add a place. */

@@ -18,8 +18,11 @@ import { searchCategoryLabels } from '../categories';
 import { PlaceListController } from './PlaceListController';
 import styles from './PlaceListPage.module.css';
 
-export default observer(function PlaceListPage({ adminCode, clubList }: PageProps<'/nearby_club_list'>) {
-  const page = usePageController((services) => new PlaceListController(services, adminCode, clubList));
+export default observer(function PlaceListPage({
+  adminCode,
+  places: knownPlaces,
+}: PageProps<'/nearby_club_list'>) {
+  const page = usePageController((services) => new PlaceListController(services, adminCode, knownPlaces));
   const { places, showsGuide, dismissGuide } = page;
   return (
     <Page bar={false} background="grey" scrolls={false} testId="club_list_page">
@@ -58,7 +61,7 @@ const PlaceRow = observer(function PlaceRow({ place }: { place: ClubInfo }) {
     <Pressable
       className={styles.row}
       press="row"
-      onClick={() => void openNamedRoute('/nearby_club_index', { clubId: id })}
+      onClick={() => void openNamedRoute('/nearby_club_index', { placeId: id })}
       data-testid="place_row"
     >
       <PlaceLogo url={logoUrl} size={48} />

@@ -14,20 +14,20 @@ import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
 
 interface PlaceProps {
-  clubId: number;
+  placeId: number;
   place: GetClubDetailReply;
 }
 
 /** All ways in which a place can reach others, and what can be said about it. True when it was edited. */
-export const openPlaceShare = async (clubId: number, place: GetClubDetailReply): Promise<boolean> =>
-  (await showRoundedBottomSheet<boolean>(<PlaceShareSheet clubId={clubId} place={place} />)) === true;
+export const openPlaceShare = async (placeId: number, place: GetClubDetailReply): Promise<boolean> =>
+  (await showRoundedBottomSheet<boolean>(<PlaceShareSheet placeId={placeId} place={place} />)) === true;
 
-const PlaceShareSheet = observer(function PlaceShareSheet({ clubId, place }: PlaceProps) {
+const PlaceShareSheet = observer(function PlaceShareSheet({ placeId, place }: PlaceProps) {
   const share = usePageController(
     (services) =>
       new ShareController(services, {
-        createCard: () => cardOf(clubId, place),
-        fetchLink: () => ClubClub.shareClub(clubId),
+        createCard: () => cardOf(placeId, place),
+        fetchLink: () => ClubClub.shareClub(placeId),
         canShareLink: ({ image }) => !isUnderReview(image),
       }),
   );
@@ -39,20 +39,20 @@ const PlaceShareSheet = observer(function PlaceShareSheet({ clubId, place }: Pla
       <ShareRow>
         <AppTiles share={share} />
       </ShareRow>
-      <PlaceTiles clubId={clubId} place={place} />
+      <PlaceTiles placeId={placeId} place={place} />
     </ShareSheet>
   );
 });
 
-const PlaceTiles = observer(function PlaceTiles({ clubId, place }: PlaceProps) {
+const PlaceTiles = observer(function PlaceTiles({ placeId, place }: PlaceProps) {
   const close = useClose<boolean>();
   const report = () => {
     close();
-    void openNamedRoute('/nearby_club_feedback', { clubId, clubName: place.name });
+    void openNamedRoute('/nearby_club_feedback', { placeId, placeName: place.name });
   };
   const edit = async () => {
     if (place.status !== ClubStatus.NORMAL) return explainStatus(place.status);
-    const answer = await openNamedRoute('/nearby_club_update', { clubInfo: place });
+    const answer = await openNamedRoute('/nearby_club_update', { place: place });
     if (answer?.edit) close(true);
   };
   return (

@@ -7,10 +7,10 @@ import { PinOfferDialog } from './PinOfferDialog';
 import { MAX_PINS } from './Pins';
 
 /** The user wants a pin where the map looks: he has one to spare, or could buy one. */
-export async function offerPin(home: HomeController): Promise<void> {
+export async function addPin(home: HomeController): Promise<void> {
   const { pins, pinCount } = home;
-  await pins.untilKnown();
-  if (pins.spare) return home.placePin(pins.spare);
+  await pins.ensureLoaded();
+  if (pins.unplaced) return home.placePin(pins.unplaced);
   if (pinCount === 0) {
     await navigator.openLayer({ kind: 'dialog', view: () => <PinOfferDialog home={home} /> });
     return;
