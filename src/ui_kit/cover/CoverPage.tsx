@@ -8,7 +8,9 @@ import { type BarAction, backIcons, CoverBarButton, moreIcons } from './CoverBar
 import styles from './CoverPage.module.css';
 import { usePullToOpen } from './usePullToOpen';
 
-/** In design units. The bar becomes opaque while the page scrolls this far, or until a lower head has left the screen. */
+/**
+ * In design units. The bar becomes opaque while the page scrolls this far, or until a lower head has left the screen.
+ */
 const BAR_FADE_DISTANCE = 140;
 /** In design units. The rounded top of the content covers this much of the head. */
 const HEAD_OVERLAP = 14;

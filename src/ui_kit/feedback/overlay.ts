@@ -47,8 +47,8 @@ class Overlay {
   }
 
   /**
-   * Call this when the app becomes visible, and the returned function when it is hidden. A toast that appears while the
-   * app is hidden, such as "The upload has failed", stays until the user has returned and read it.
+   * Call this when the app becomes visible, and the returned function when it is hidden. A toast that appears while
+   * the app is hidden, such as "The upload has failed", stays until the user has returned and read it.
    */
   onAppVisible(): () => void {
     this.isAppVisible = true;

@@ -9,8 +9,8 @@ export interface Drag {
 
 interface DragHandlers {
   /**
-   * Called once the drag has a direction. Returns whether to handle it. If not, the page scrolls, or an element around
-   * this one can handle it.
+   * Called once the drag has a direction. Returns whether to handle it. If not, the page scrolls, or an element
+   * around this one can handle it.
    */
   onStart(drag: Drag, target: Element, isMouse: boolean): boolean;
   onMove(drag: Drag): void;

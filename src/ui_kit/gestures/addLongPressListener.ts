@@ -3,8 +3,8 @@ const LONG_PRESS_MS = 500;
 const TOUCH_SLOP = 8;
 
 /**
- * Reports long presses on an element. `onLongPress` gets the `pointerdown` event and can return false to ignore the press.
- * `onEnd` is told whether the finger was lifted or the press was interrupted. Returns a disposer.
+ * Reports long presses on an element. `onLongPress` gets the `pointerdown` event and can return false to ignore the
+ * press. `onEnd` is told whether the finger was lifted or the press was interrupted. Returns a disposer.
  */
 export function addLongPressListener(
   element: HTMLElement,

@@ -1,4 +1,4 @@
-/** A tap this soon and this near after another one is a double tap: the user can't have seen yet what the first one did. */
+/** A tap this soon and near after another one is a double tap: the user can't have reacted to the first one yet. */
 const DOUBLE_TAP_MS = 200;
 const DOUBLE_TAP_DISTANCE_PX = 30;
 
@@ -13,8 +13,8 @@ let previousTap: Tap = { x: 0, y: 0, time: Number.NEGATIVE_INFINITY, target: nul
 let currentTap = previousTap;
 let isDoubleTap = false;
 /**
- * Whether the second tap of a double tap hits something that wasn't there at the first one. For example, the first tap opens
- * a page, and the second one hits a button on it.
+ * Whether the second tap of a double tap hits something that wasn't there at the first one. For example, the first
+ * tap opens a page, and the second one hits a button on it.
  */
 let isStray = false;
 
@@ -28,8 +28,8 @@ const findTarget = (touched: Element | null) =>
 const isTargetStillThere = ({ x, y, target }: Tap) => findTarget(document.elementFromPoint(x, y)) === target;
 
 /**
- * Call this when a layer opens or closes. The time for a double tap then starts when the browser has painted the change,
- * because the user can't react to it before.
+ * Call this when a layer opens or closes. The time for a double tap then starts when the browser has painted the
+ * change, because the user can't react to it before.
  */
 export function restartDoubleTapTime(): void {
   const tap = previousTap;
@@ -51,8 +51,8 @@ function classifyTap({ x, y, timeStamp: time, target }: PointerEvent): void {
 }
 
 /**
- * Ignores the second tap of a double tap if it hits something that wasn't there at the first one. Touch events still get
- * through, so that the user can start a drag at once. Returns a disposer.
+ * Ignores the second tap of a double tap if it hits something that wasn't there at the first one. Touch events still
+ * get through, so that the user can start a drag at once. Returns a disposer.
  */
 export function suppressStrayTaps(): () => void {
   const listeners = new AbortController();
@@ -73,7 +73,7 @@ export function suppressStrayTaps(): () => void {
     suppressIfStray(event);
     if (!isStray) previousTap = { ...currentTap, time: event.timeStamp };
   };
-  /** While Enter is held, browsers click repeatedly. That would confirm the dialog which the first click has opened. */
+  /** While Enter is held, browsers keep clicking. That would confirm a dialog which the first click has opened. */
   const ignoreRepeatedEnter = (event: KeyboardEvent) => {
     const isOnButton = (event.target as Element).closest('button, a');
     if (event.repeat && event.key === 'Enter' && isOnButton) event.preventDefault();

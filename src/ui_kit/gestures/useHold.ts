@@ -7,7 +7,7 @@ interface HoldHandlers {
   onEnd?(event: PointerEvent<HTMLElement>): void;
 }
 
-/** Returns the event handlers for an element that reacts while a finger is held on it. Further fingers are ignored. */
+/** Returns event handlers for an element that reacts while a finger is held on it. Ignores further fingers. */
 export function useHold({ onStart, onMove, onEnd }: HoldHandlers) {
   const pointerId = useRef<number>(undefined);
   const end = (event: PointerEvent<HTMLElement>) => {

@@ -5,7 +5,9 @@ import { assetUrl } from './assets';
 
 const root = fileURLToPath(new URL('../../..', import.meta.url));
 
-/** Matches names like assets/images/common_left.svg in code, and addresses like /source/placehold_light.svg in CSS. */
+/**
+ * Matches names like assets/images/common_left.svg in code, and addresses like /source/placehold_light.svg in CSS.
+ */
 const NAMES = /assets\/(?:images|source|svgs|chat)\/[\w./]+\.\w+/g;
 const ADDRESSES = /url\("?(\/(?:images|source|svgs|chat)\/[\w./]+)/g;
 

@@ -26,8 +26,8 @@ export async function loadIcons(): Promise<void> {
 const preloaded = new Map<string, HTMLImageElement>();
 
 /**
- * Loads an image and keeps it in memory. Browsers drop images that no element shows, and decoding them again takes a whole
- * frame. They cache masks separately from images with the same address.
+ * Loads an image and keeps it in memory. Browsers drop images that no element shows, and decoding them again takes a
+ * whole frame. They cache masks separately from images with the same address.
  */
 function preload(address: string, use: 'picture' | 'mask'): void {
   const key = `${use} ${address}`;

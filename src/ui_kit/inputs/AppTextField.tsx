@@ -52,7 +52,7 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
   const field = (props.ref as typeof ownRef | undefined) ?? ownRef;
   const closeKeyboard = maxLines === 1 || props.action === 'done' ? () => field.current?.blur() : undefined;
   const { onSubmit = closeKeyboard } = props;
-  // While an input method composes a word, the field shows all of it, even if it is too long. `onChange` gets what fits.
+  // While an input method composes a word, the field shows all of it. `onChange` gets only what fits.
   const [composed, setComposed] = useState<string>();
   const limit = (text: string) => (format ? format(text) : truncateText(text, maxLength));
   const change = (text: string, isComposing = false) => {

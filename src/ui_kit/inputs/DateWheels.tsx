@@ -15,7 +15,7 @@ interface DateWheelsProps {
 export const DateWheels = observer(function DateWheels({ value, range, onChange }: DateWheelsProps) {
   const [year, month, day] = [value.getFullYear(), value.getMonth() + 1, value.getDate()];
   const { years, months, days } = choicesFor(value, range);
-  // What the user has picked, even if that date doesn't exist: after 31 January and February, March shows the 31st again.
+  // What the user has picked, even if that date doesn't exist. So March shows the 31st again after February didn't.
   const picked = useRef({ year, month, day });
   const pick = (part: Partial<typeof picked.current>) => {
     Object.assign(picked.current, part);

@@ -14,7 +14,7 @@ interface RangeSliderProps {
   label: string;
 }
 
-/** In pixels. When a finger scrolls the page, the browser takes over the touch before the finger has moved this far sideways. */
+/** In pixels. If a finger scrolls the page, the browser takes over the touch before it has moved this far sideways. */
 const DRAG_THRESHOLD = 8;
 
 const keySteps: Record<string, number> = { ArrowLeft: -1, ArrowDown: -1, ArrowRight: 1, ArrowUp: 1 };

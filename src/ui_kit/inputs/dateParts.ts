@@ -9,7 +9,7 @@ export function dateWithin({ first, last }: DateRange, year: number, month: numb
   return date < first ? first : date > last ? last : date;
 }
 
-/** Returns what the date picker offers: the years of the range, the months of the date's year, the days of its month. */
+/** Returns the choices of a date picker: the years, the months of the date's year, and the days of its month. */
 export function choicesFor(date: Date, { first, last }: DateRange) {
   const [year, month] = [date.getFullYear(), date.getMonth() + 1];
   const sameYear = (end: Date) => end.getFullYear() === year;

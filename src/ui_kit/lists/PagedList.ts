@@ -197,7 +197,9 @@ export class PagedList<Item, Cursor = number> {
     return request;
   }
 
-  /** Loads and merges pages until `isEnough`. Resolves to undefined if one fails, so that the list keeps its items. */
+  /**
+   * Loads and merges pages until `isEnough`. Resolves to undefined if one fails, so that the list keeps its items.
+   */
   private async loadPagesUntil(
     isEnough: (page: Page<Item, Cursor>) => boolean,
     maxPages: number,
@@ -225,7 +227,8 @@ export class PagedList<Item, Cursor = number> {
   private prepend(page: Page<Item, Cursor>): void {
     const end = this.indexOfEnd(page);
     const older = this.without(this.received.slice(end + 1), page.items);
-    // An ended list may have more pages now, for example with posts of a newly followed user. Use the new cursor then.
+    // An ended list may have more pages now, for example with posts of a newly followed user. Use the new cursor
+    // then.
     const keepsCursor = older.length > 0 || this.more !== 'ended';
     if (end >= 0 && keepsCursor) {
       this.received = [...page.items, ...older];

@@ -97,8 +97,8 @@ const keyAt = <Row,>({ rows, children }: Rows<Row>, index: number) =>
   index < rows.length ? children(rows[index]!, index).key : undefined;
 
 /**
- * Finds the first visible row that still exists, and returns its old position with its new index. Returns undefined if the
- * topmost visible row has the same index as before.
+ * Finds the first visible row that still exists, and returns its old position with its new index. Returns undefined
+ * if the topmost visible row has the same index as before.
  */
 function findMovedRow<Row>(previous: Rows<Row>, current: Rows<Row>, visibleRows: readonly RowPosition[]) {
   const { index: topIndex } = visibleRows[0]!;

@@ -29,7 +29,9 @@ export function useListOffset(list: RefObject<HTMLElement | null>, isEnabled: bo
   return offset;
 }
 
-/** All elements above the list. The list itself isn't observed: its height changes with every row that is rendered. */
+/**
+ * All elements above the list. The list itself isn't observed: its height changes with every row that is rendered.
+ */
 function elementsAbove(rows: Element, view: Element): Element[] {
   const above: Element[] = [];
   for (let part = rows; part !== view; part = part.parentElement!) {

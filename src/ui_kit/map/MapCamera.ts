@@ -29,8 +29,8 @@ interface Animation {
 }
 
 /**
- * The part of the map that is visible. It isn't observable, because it changes in every frame: the map's layers subscribe
- * to it and move their elements directly.
+ * The part of the map that is visible. It isn't observable, because it changes in every frame: the map's layers
+ * subscribe to it and move their elements directly.
  */
 export class MapCamera implements View {
   centre: WorldPoint;
@@ -77,8 +77,8 @@ export class MapCamera implements View {
   }
 
   /**
-   * Moves to another view with an animation. Resolves at its end, also if the user interrupts it. Jumps there at once if the
-   * map isn't rendered or the user prefers reduced motion.
+   * Moves to another view with an animation. Resolves at its end, also if the user interrupts it. Jumps there at once
+   * if the map isn't rendered or the user prefers reduced motion.
    */
   async flyTo({ centre, zoom }: View): Promise<void> {
     if (this.width === 0 || display.prefersLessMotion) return this.jumpTo({ centre, zoom });
@@ -94,8 +94,8 @@ export class MapCamera implements View {
   }
 
   /**
-   * Calls `step` in each frame with the seconds since the start, until it returns false or another movement begins. Resolves
-   * when the animation has ended.
+   * Calls `step` in each frame with the seconds since the start, until it returns false or another movement begins.
+   * Resolves when the animation has ended.
    */
   animate(step: (seconds: number) => boolean): Promise<void> {
     this.stop();

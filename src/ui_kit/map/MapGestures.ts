@@ -152,7 +152,8 @@ export class MapGestures {
     if (!this.isActive) {
       const moved = Math.hypot(x - grip.x, y - grip.y);
       if (moved < TOUCH_SLOP) return;
-      // Drag from where the finger left the slop, so that the map doesn't jump. The finger may be much further already.
+      // Drag from where the finger left the slop, so that the map doesn't jump. The finger may be much further
+      // already.
       const slopEnd = (from: number, to: number) => from + ((to - from) * TOUCH_SLOP) / moved;
       Object.assign(grip, { x: slopEnd(grip.x, x), y: slopEnd(grip.y, y) });
       grip.point = camera.pointAt(grip.x, grip.y);

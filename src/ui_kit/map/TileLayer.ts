@@ -10,15 +10,17 @@ const RETRY_DELAY_MS = 5000;
 /** How many images are kept for tiles that come back into view. */
 const CACHE_SIZE = 64;
 /**
- * Below the sharp tiles lies an overview that is this many zoom levels coarser and three times as wide and high as the
- * view. It shows while the user moves faster than tiles load, and needs only two to six tiles.
+ * Below the sharp tiles lies an overview that is this many zoom levels coarser and three times as wide and high as
+ * the view. It shows while the user moves faster than tiles load, and needs only two to six tiles.
  */
 const OVERVIEW_LEVELS = 3;
 const OVERVIEW_SCALE = 3;
 /** The zoom level changes when the zoom is this far from it. With 0.5, two levels would alternate in the middle. */
 const MAX_LEVEL_DISTANCE = 0.6;
 
-/** The map's tiles in one theme and language. While those of a new zoom level load, the previous level stays visible. */
+/**
+ * The map's tiles in one theme and language. While those of a new zoom level load, the previous level stays visible.
+ */
 export class TileLayer {
   private readonly levels = new Map<number, TileLevel>();
   private readonly cachedImages = new Map<string, HTMLElement>();

@@ -43,8 +43,8 @@ export class TileLevel {
   }
 
   /**
-   * Finds the tiles in an area that is `scale` times as wide and high as the view, and removes all others. Returns whether
-   * the tiles have changed.
+   * Finds the tiles in an area that is `scale` times as wide and high as the view, and removes all others. Returns
+   * whether the tiles have changed.
    */
   updateVisibleTiles(camera: MapCamera, scale: number): boolean {
     const count = 2 ** this.zoom;

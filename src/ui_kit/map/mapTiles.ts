@@ -19,14 +19,18 @@ const createTileLoader = (style: string, language: Language): LoadTile => {
       if (!response.ok || !(await mediaType(file))) throw new Error(`HTTP ${response.status} for a map tile`);
       return file;
     };
-    // Uses the browser's cache, which also works offline. It may contain an error, or the login page of a public Wi-Fi.
+    // Uses the browser's cache, which also works offline. It may contain an error, or the login page of a public
+    // Wi-Fi.
     return load('force-cache').catch(() => load('reload'));
   };
 };
 
 const loaders = new Map<string, LoadTile>();
 
-/** Returns the same function each time for the same theme and language, because a new one makes the map load all tiles. */
+/**
+ * Returns the same function each time for the same theme and language, because a new one makes the map load all
+ * tiles.
+ */
 export function mapTiles(isDark: boolean, language: Language): LoadTile {
   const style = isDark ? 'shenlan-style' : 'qianlan-style';
   const loader = loaders.get(style + language) ?? createTileLoader(style, language);

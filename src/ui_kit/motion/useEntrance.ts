@@ -1,7 +1,8 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 
 /**
- * Animates a new element into its place. A CSS animation would run again each time the page or tab is hidden and shown.
+ * Animates a new element into its place. A CSS animation would run again each time the page or tab is hidden and
+ * shown.
  */
 export function useEntrance<Shown extends Element>(
   isNew: boolean,

@@ -80,7 +80,9 @@ const zodiacSigns: Record<string, TextKey> = {
   射手座: 'zodiacSagittarius',
 };
 
-/** Returns a function that labels a value. Unset values, and those that this version doesn't know, get an empty label. */
+/**
+ * Returns a function that labels a value. Unset values, and those that this version doesn't know, get an empty label.
+ */
 const labelsOf =
   <Value extends number>(labels: Labels<Value>) =>
   (value: Value): string => {

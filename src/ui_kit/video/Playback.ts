@@ -26,7 +26,9 @@ interface PlaybackOptions {
   start?: number;
 }
 
-/** Controls a video element. React disconnects the element while another page covers it, and connects it again later. */
+/**
+ * Controls a video element. React disconnects the element while another page covers it, and connects it again later.
+ */
 export class Playback {
   /** What the user has chosen. The video may still be paused, for example because the app is hidden. */
   shouldPlay = true;
@@ -179,7 +181,10 @@ export class Playback {
     this.stallTimer = setTimeout(this.reloadIfStalled, STALL_TIMEOUT_MS);
   }
 
-  /** Reloads only if the server can be reached. Until then, the browser retries by itself and keeps what it has loaded. */
+  /**
+   * Reloads only if the server can be reached. Until then, the browser retries by itself and keeps what it has
+   * loaded.
+   */
   private async reloadIfStalled(): Promise<void> {
     const { player } = this;
     const isStalled = () => player === this.player && this.isPlaying && !this.isReady && !this.hasFailed;

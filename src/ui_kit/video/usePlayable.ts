@@ -19,8 +19,8 @@ const UNRELIABLE_DEVICES = /v2334a|pd2334/i;
 
 /**
  * Returns the address to play: that of the video itself or, once the browser has rejected its format, of a converted
- * copy. Pass the player to `convertIfRejected` when it fails and when it has loaded the video's size. That returns true if
- * a copy will replace the video.
+ * copy. Pass the player to `convertIfRejected` when it fails and when it has loaded the video's size. That returns
+ * true if a copy will replace the video.
  */
 export function usePlayable(address: string) {
   const { device, store, reportError } = useServices();

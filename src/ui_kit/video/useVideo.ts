@@ -11,8 +11,8 @@ interface Video {
 }
 
 /**
- * Returns a playable address for a video. `reference` is a path on the phone, a web address, or a path in the object store.
- * If the video isn't on the phone or in the cache, it is streamed from `origin`.
+ * Returns a playable address for a video. `reference` is a path on the phone, a web address, or a path in the object
+ * store. If the video isn't on the phone or in the cache, it is streamed from `origin`.
  */
 export function useVideo(reference: string | undefined, origin = reference): Video {
   const { device, openMedia, streamMedia } = useServices();

@@ -21,8 +21,8 @@ const ZOOM: KeyframeAnimationOptions = { duration: 260, easing: 'cubic-bezier(0.
 export type ThumbnailOf = (index: number) => Element | null | undefined;
 
 /**
- * Moves the viewer's slides with the user's fingers, and zooms a slide out of its thumbnail and back. All of this changes
- * the elements directly, because rendering with React would be too slow.
+ * Moves the viewer's slides with the user's fingers, and zooms a slide out of its thumbnail and back. All of this
+ * changes the elements directly, because rendering with React would be too slow.
  */
 export class ViewerSlides implements ViewerMotion {
   private readonly track: HTMLElement;
@@ -197,7 +197,10 @@ export class ViewerSlides implements ViewerMotion {
     if (thumbnail) thumbnail.style.visibility = 'hidden';
   }
 
-  /** Returns the current slide with its keyframes at the thumbnail and in full size, if the thumbnail is on the screen. */
+  /**
+   * Returns the current slide with its keyframes at the thumbnail and in full size, if the thumbnail is on the
+   * screen.
+   */
   private thumbnailZoom() {
     const thumbnail = this.thumbnailOf(this.viewer.index);
     const slide = this.track.querySelector<HTMLElement>('[data-shown="true"]');

@@ -5,7 +5,9 @@ import { copyText } from '@/device/clipboard';
 import { Pressable } from '../buttons/Pressable';
 import styles from './InAppWebPage.module.css';
 
-/** Shown for a web page that the app can't or mustn't show. The user can copy its address and open it in a browser. */
+/**
+ * Shown for a web page that the app can't or mustn't show. The user can copy its address and open it in a browser.
+ */
 export const BlockedPage = observer(function UnshownPage({ url }: { url: string }) {
   const address = useRef<HTMLParagraphElement>(null);
   const selectedText = useSelectedText(address);

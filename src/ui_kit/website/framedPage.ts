@@ -8,8 +8,8 @@ export interface LinkMessage {
 
 /**
  * Matches the places in a page's scripts that navigate, such as `location.href = …`. Browsers don't allow replacing
- * `window.location`, so these places are rewritten to use `appLocation`. Other variables called `location`, as in routers,
- * aren't used like this.
+ * `window.location`, so these places are rewritten to use `appLocation`. Other variables called `location`, as in
+ * routers, aren't used like this.
  */
 const NAVIGATION =
   /(?<![\w$.])(?:(?:window|self|document)\.)?location(?=\.(?:assign|replace)\(|\.href\s*=[^=])|(?<![\w$.])(?:window|self|document)\.location(?=\s*=[^=])/g;

@@ -6,13 +6,15 @@ const isOnDomain = (address: string, domains: readonly string[]) => {
   return domains.some((domain) => `.${host}`.endsWith(`.${domain}`));
 };
 
-/** Whether the app may show a page. Files that users have uploaded aren't trusted, although they are on our domains. */
+/**
+ * Whether the app may show a page. Files that users have uploaded aren't trusted, although they are on our domains.
+ */
 export const isTrusted = (address: string): boolean =>
   /^https?:/i.test(address) && isOnDomain(address, trustedDomains) && !isOnDomain(address, uploadDomains);
 
 /**
- * Whether a link in a web page opens in another app: app stores, WeChat and our own downloads. All other links don't leave
- * the app by themselves, because a page could use them to send out what the user has typed.
+ * Whether a link in a web page opens in another app: app stores, WeChat and our own downloads. All other links don't
+ * leave the app by themselves, because a page could use them to send out what the user has typed.
  */
 export const isOutsideLink = (address: string): boolean =>
   /^(weixin|itms-apps):\/\//.test(address) ||
