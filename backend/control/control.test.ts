@@ -5,7 +5,7 @@ import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Relation, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
-import { imUidOf } from '../accounts/users';
+import { imUidOf, userIdOf } from '../accounts/users';
 import { minute } from '../clock';
 import { TestBackend } from '../testBackend';
 
@@ -30,6 +30,17 @@ function messagesTo(userId: number, channel = 'quon-43'): string[] {
   const { chats } = server.backend.messenger;
   return chats.log.in(chats.roomOf(imUidOf(userId), channel)).map(({ content }) => content);
 }
+
+test('new users write to a user, the first of them last', async () => {
+  const { id } = server.person();
+  await server.control('more-chats', { to: id, count: 3, messages: 2 });
+  const chats = server.backend.messenger.history.conversations(imUidOf(id), new Map(), 10);
+  expect(chats.map(({ unread }) => unread)).toEqual([2, 2, 2]);
+  const names = chats.map(
+    ({ channelId }) => server.backend.users.get(userIdOf(channelId ?? '')!)!.profile.nickname,
+  );
+  expect(names).toEqual(['用户1', '用户2', '用户3']);
+});
 
 test('a rejected avatar is replaced by the last approved one, and its owner is notified', async () => {
   const { id, token } = server.person();

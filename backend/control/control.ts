@@ -142,6 +142,21 @@ const commands: Record<string, (backend: Backend, body: Body) => unknown> = {
     }
   },
 
+  /** Each chat is a minute older than the one before it. */
+  'more-chats'({ users, messenger, now }, body) {
+    const to = imUidOf(readNumber(body, 'to'));
+    const [count, messages] = [readNumber(body, 'count'), readNumber(body, 'messages')];
+    for (let chat = 1; chat <= count; chat++) {
+      const { id } = users.create(now(), { profileComplete: true });
+      users.patchProfile(id, { nickname: `用户${chat}` });
+      const time = Math.floor((now() - chat * minute) / second);
+      for (let n = 1; n <= messages; n++) {
+        const content = JSON.stringify({ type: 11, text: { content: `第${n}条消息` } });
+        messenger.chats.post(imUidOf(id), { to, content, clientMsgNo: randomUUID(), time });
+      }
+    }
+  },
+
   group({ messenger }, { name, members }) {
     if (!Array.isArray(members)) throw new HttpError(400, '"members" must be a list');
     const id = `group-${randomUUID()}`;

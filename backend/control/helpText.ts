@@ -34,6 +34,7 @@ Payments
 
 Large amounts of data
   more-messages  {from, to, count}                repeat the messages of a chat until it has this many more
+  more-chats     {to, count, messages}            create this many new users, who each send so many messages to a user
   more-posts     {count}                          publish this many copies of the existing posts
 
 Everything else
