@@ -3,7 +3,7 @@ import { t } from '@/app/texts/texts';
 import { openPostPage } from '@/feed/store/postHelpers';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 
-interface Earlier {
+interface EarlierPost {
   content: string;
   postId: number;
   type: PostType;
@@ -11,10 +11,11 @@ interface Earlier {
 }
 
 /**
- * What somebody has changed or thrown away since, for want of an answer, is there after all. Only he knows whether it
- * is to stay, so he has to say that he has read this.
+ * Tells the user that a post or comment was published although the server's answer got lost. The user has
+ * changed or discarded its draft since, so they must decide whether to keep the published version. The dialog
+ * can't be overlooked: only its buttons close it.
  */
-export async function showAlreadyPublished({ content, postId, type, commentId }: Earlier): Promise<void> {
+export async function showAlreadyPublished({ content, postId, type, commentId }: EarlierPost): Promise<void> {
   const texts = { title: t('earlierPostFound'), confirmText: t('viewDetails'), cancelText: t('gotIt') };
   if (await showConfirmDialog({ ...texts, content, barrierDismissible: false }))
     void openPostPage(postId, type, commentId);

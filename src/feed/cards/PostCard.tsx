@@ -40,7 +40,7 @@ export const PostCard = observer(function PostCard(props: PostCardProps) {
   return (
     <article className={styles.card} data-card data-testid={`list_post_${postId}`}>
       <button type="button" className={styles.open} aria-label={post.content || t('posts')} onClick={open} />
-      <div className={styles.face}>
+      <div className={styles.content}>
         {forward && (
           <ForwardHeader entry={entry} namesAuthor={isOwnList} isPostHidden={visibility !== 'ok'} />
         )}

@@ -17,7 +17,7 @@ export function likes(services: Services): NoticeList<SdLike> {
   return new NoticeList(services, 'pushLike', {
     ...pages,
     key: likeKey,
-    select: (likes) => pages.select(likes).filter(({ commentId }) => !comments.get(commentId)?.isGone),
+    select: (likes) => pages.select(likes).filter(({ commentId }) => !comments.get(commentId)?.isDeleted),
   });
 }
 

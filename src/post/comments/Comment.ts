@@ -4,37 +4,35 @@ import { EntityStore } from '@/app/sync/EntityStore';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { likeChanges } from '@/feed/store/PostStore';
 
-/** A comment on a post, or a reply to one: both are shown, liked and answered alike. */
+/** A comment on a post, or a reply to a comment. */
 export interface Comment
   extends Pick<
     CommentInfo,
     'author' | 'content' | 'image' | 'mentions' | 'releaseTime' | 'ipRegion' | 'like' | 'likeCount'
   > {
   readonly id: number;
-  /** Of a reply: whom it answers. */
+  /** The author of the comment that a reply responds to. Undefined if it's the reply's own author. */
   readonly replyTo?: CommentAuthor;
   readonly likedByAuthor?: boolean;
-  /** The user has deleted it, or the server has said so. */
-  readonly isGone: boolean;
+  readonly isDeleted: boolean;
 }
 
-export const commentOf = ({ commentId: id, subList, subCount, ...info }: CommentInfo): Comment => ({
+export const createComment = ({ commentId: id, subList, subCount, ...info }: CommentInfo): Comment => ({
   ...info,
   id,
-  isGone: false,
+  isDeleted: false,
 });
 
-export function replyOf({ subCommentId: id, user: author, replyUser, ...info }: CommentSubInfo): Comment {
-  // Who goes on after his own words answers nobody.
+export function createReply({ subCommentId: id, user: author, replyUser, ...info }: CommentSubInfo): Comment {
   const replyTo = replyUser?.userId === author?.userId ? undefined : replyUser;
-  return { ...info, id, author, replyTo, isGone: false };
+  return { ...info, id, author, replyTo, isDeleted: false };
 }
 
-/** Every comment and reply that the app has heard of, each once. Threads and drafts hold ids. */
+/** Stores each comment and reply that the app has loaded once, by id. Threads and drafts hold only ids. */
 export const commentStoreOf = sessionScoped(
   (services) =>
     new EntityStore<number, Comment>(mutationQueueOf(services), {
       commentLike: likeChanges,
-      commentDeletion: (isGone) => ({ isGone }),
+      commentDeletion: (isDeleted) => ({ isDeleted }),
     }),
 );

@@ -79,7 +79,7 @@ const ThreadView = observer(function ThreadView(props: CommentsProps & { thread:
       {comments.repliesOf(thread).map((reply) => (
         <CommentRow key={reply.id} comment={reply} isReply {...rest} />
       ))}
-      {thread.loading ? (
+      {thread.isLoading ? (
         <div className={styles.loading}>
           <Spinner />
         </div>

@@ -1,14 +1,13 @@
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import styles from './CommentListSkeleton.module.css';
 
-/** The widths of the comments' lines. */
-const LINES = [220, 168, 250, 196];
+/** The widths of the comments' texts, in design units. */
+const TEXT_WIDTHS = [220, 168, 250, 196];
 
-/** Where the first comments will stand. */
 export function CommentListSkeleton() {
   return (
     <div aria-busy>
-      {LINES.map((width) => (
+      {TEXT_WIDTHS.map((width) => (
         <div key={width} className={styles.row}>
           <SkeletonBox width={32} height={32} radius={100} />
           <div className={styles.column}>

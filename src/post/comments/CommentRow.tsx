@@ -21,7 +21,7 @@ import type { PostComments } from './PostComments';
 
 export interface CommentsProps {
   comments: PostComments;
-  /** A tap on a comment answers it there. */
+  /** Opens when the user taps a comment to reply to it. */
   panel: CommentPanelController;
 }
 
@@ -30,7 +30,7 @@ interface CommentRowProps extends CommentsProps {
   isReply?: boolean;
 }
 
-/** One comment or reply. The whole row answers it; only the controls on it take taps for themselves. */
+/** A comment or reply. Tapping it opens the panel to reply. */
 export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
   const { comment, comments, panel, isReply = false } = props;
   const { id, author, replyTo } = comment;
@@ -42,7 +42,7 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
   const isScrollTarget = comments.scrollTargetId === id;
   useEffect(() => {
     if (!isScrollTarget) return;
-    scrollTo(row.current!);
+    scrollIntoView(row.current!);
     comments.clearScrollTarget();
   }, [comments, isScrollTarget]);
   return (
@@ -54,12 +54,12 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
       data-testid={`comment_${id}`}
     >
       <Pressable
-        className={styles.answer}
+        className={styles.reply}
         press="row"
         label={`${t('reply')} ${author?.nickname}`}
         onClick={() => void panel.open(comment)}
       />
-      <div className={styles.face}>
+      <div className={styles.content}>
         <UserAvatar
           avatar={author?.avatar ?? ''}
           userId={author?.userId}
@@ -102,7 +102,7 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
   );
 });
 
-/** Who wrote it, when and where, and what else can be done about it. */
+/** The author, time and region of a comment, and a menu. */
 const CommentHead = observer(function CommentHead({ comment, comments, isReply }: CommentRowProps) {
   const posts = usePostStore();
   const { author, releaseTime, ipRegion } = comment;
@@ -136,7 +136,7 @@ const CommentHead = observer(function CommentHead({ comment, comments, isReply }
   );
 });
 
-/** Until somebody has approved it, only whoever sent the picture sees it. */
+/** Only the sender sees a picture that is still under review. */
 const CommentPicture = observer(function CommentPicture({ comment }: { comment: Comment }) {
   const { isSelf } = usePeople().get(comment.author?.userId ?? 0);
   const isHidden = !isSelf && isUnderReview(comment.image);
@@ -151,10 +151,11 @@ const CommentPicture = observer(function CommentPicture({ comment }: { comment: 
   );
 });
 
-/** Only the list scrolls: the browser's own way would move the page as well while it slides in. */
-function scrollTo(row: HTMLElement): void {
+/** The browser's own `scrollIntoView` would also scroll the page while it slides in. */
+function scrollIntoView(row: HTMLElement): void {
   const scroller = row.closest('[data-scroller]')!;
-  const [list, { top, bottom }] = [scroller.getBoundingClientRect(), row.getBoundingClientRect()];
-  if (top >= list.top && bottom <= list.bottom) return;
-  scroller.scrollBy({ top: top - list.top - list.height / 3, behavior: 'smooth' });
+  const viewport = scroller.getBoundingClientRect();
+  const { top, bottom } = row.getBoundingClientRect();
+  if (top >= viewport.top && bottom <= viewport.bottom) return;
+  scroller.scrollBy({ top: top - viewport.top - viewport.height / 3, behavior: 'smooth' });
 }

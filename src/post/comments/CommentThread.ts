@@ -3,29 +3,38 @@ import { FeedComment } from '@/api/client/feed';
 import type { CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { EntityStore } from '@/app/sync/EntityStore';
 import { nextTimestamp } from '@/app/sync/logicalClock';
-import { type Comment, commentOf, replyOf } from './Comment';
+import { type Comment, createComment, createReply } from './Comment';
 
-/** A comment on the post with the replies under it, by their ids. The first of them come along, the others page by page. */
+/**
+ * A comment with its replies. The server sends the first replies with the comment, and the others in pages.
+ */
 export class CommentThread {
+  /** The id of the comment. */
   readonly id: number;
+  /** The ids of the loaded replies. */
   replies: readonly number[];
-  /** All that the server had when it was asked, shown or not. */
+  /** The number of all replies on the server, loaded or not. */
   readonly replyCount: number;
-  loading = false;
-  /** Where the next page of replies begins; without it there is none. */
+  /** Whether more replies are being loaded. */
+  isLoading = false;
+  /** The cursor of the next page of replies. Undefined after the last page. */
   private nextCursor?: number = 0;
 
   constructor(
     private readonly postId: number,
     info: CommentInfo,
+    /** The logical time of the request that `info` comes from. */
     readonly requestedAt: number,
     private readonly comments: EntityStore<number, Comment>,
-    /** Those of the user's own that the server had by then: they may be too far down to come along. */
-    written: readonly number[],
+    /**
+     * The user's own replies that the server knew at that time. `info` may contain only the replies above
+     * them.
+     */
+    syncedReplyIds: readonly number[],
   ) {
     this.id = info.commentId;
-    comments.merge(this.id, commentOf(info), requestedAt);
-    this.replies = [...new Set([...written, ...this.mergeReplies(info.subList, requestedAt)])];
+    comments.merge(this.id, createComment(info), requestedAt);
+    this.replies = [...new Set([...syncedReplyIds, ...this.mergeReplies(info.subList, requestedAt)])];
     this.replyCount = info.subCount;
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -34,39 +43,43 @@ export class CommentThread {
     return this.nextCursor !== undefined && this.replyCount > this.replies.length;
   }
 
-  /** A page that could not be had is asked for again next time. */
+  /** If the request fails, the next call requests the same page. */
   async loadMore(): Promise<void> {
-    if (this.loading || !this.hasMore) return;
-    this.loading = true;
+    if (this.isLoading || !this.hasMore) return;
+    this.isLoading = true;
     const page = await this.loadPage(this.nextCursor!);
     runInAction(() => {
-      this.loading = false;
+      this.isLoading = false;
       if (!page) return;
       this.replies = [...new Set([...this.replies, ...page.replies])];
       this.nextCursor = page.nextCursor;
     });
   }
 
-  /** Shows at least so many replies, as far as they can be had. */
-  async unfold(count: number): Promise<void> {
-    for (let known = -1; known < this.replies.length && this.replies.length < count; ) {
-      known = this.replies.length;
+  /** Loads more pages until there are `count` replies, or until a page fails or adds none. */
+  async loadAtLeast(count: number): Promise<void> {
+    let previousCount = -1;
+    while (this.replies.length > previousCount && this.replies.length < count) {
+      previousCount = this.replies.length;
       await this.loadMore();
     }
   }
 
-  /** One that is further down comes before the others. True when it is here, as long as somebody seeks it. */
-  async findReply(replyId: number, isSought: () => boolean): Promise<boolean> {
-    let next = this.hasMore ? this.nextCursor : undefined;
-    while (next !== undefined && isSought()) {
-      const page = await this.loadPage(next);
-      if (page?.replies.includes(replyId) && isSought()) {
+  /**
+   * Searches the pages that aren't loaded yet for a reply, and adds it above the others. Returns false if
+   * there is no such reply, or if `isNeeded` becomes false meanwhile.
+   */
+  async findReply(replyId: number, isNeeded: () => boolean): Promise<boolean> {
+    let cursor = this.hasMore ? this.nextCursor : undefined;
+    while (cursor !== undefined && isNeeded()) {
+      const page = await this.loadPage(cursor);
+      if (page?.replies.includes(replyId) && isNeeded()) {
         runInAction(() => {
           this.replies = [replyId, ...this.replies];
         });
         return true;
       }
-      next = page?.nextCursor;
+      cursor = page?.nextCursor;
     }
     return false;
   }
@@ -78,7 +91,7 @@ export class CommentThread {
   }
 
   private mergeReplies(replies: readonly CommentSubInfo[], requestedAt: number): number[] {
-    for (const reply of replies) this.comments.merge(reply.subCommentId, replyOf(reply), requestedAt);
+    for (const reply of replies) this.comments.merge(reply.subCommentId, createReply(reply), requestedAt);
     return replies.map(({ subCommentId }) => subCommentId);
   }
 }

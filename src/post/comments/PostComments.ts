@@ -10,31 +10,41 @@ import { serverNow } from '@/device/serverClock';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
-import { type Comment, commentStoreOf, replyOf } from './Comment';
+import { type Comment, commentStoreOf, createReply } from './Comment';
 import { CommentThread } from './CommentThread';
 
-/** A first page with fewer comments holds all there are, whatever its cursor says. */
-const FULL_PAGE = 10;
-/** In ms. */
-const HIGHLIGHTED = 2000;
+/** If the first page has fewer comments, there are no others, even if the server sends a cursor. */
+const MIN_FULL_PAGE = 10;
+const HIGHLIGHT_MS = 2000;
 
-/** What is said about one post, for the page that shows it. */
+/** A reply that the user has written since the page was opened. */
+interface OwnReply {
+  id: number;
+  threadId: number;
+  /** Logical time. Responses to older requests don't contain the reply. */
+  addedAt: number;
+  /** Milliseconds since 1970. */
+  writtenAt: number;
+}
+
+/** The comments of a post, for the post's page. */
 export class PostComments {
   readonly list: PagedList<CommentThread>;
-  /** The comment that the user came for, for as long as it catches the eye. */
+  /** The comment that the user has opened from a notice is highlighted for a moment. */
   highlightedId?: number = undefined;
-  private first: readonly CommentThread[] = [];
-  /** The user's new replies, the latest first, with the threads in which they stand before the others. */
-  private replied: readonly { id: number; threadId: number; since: number; written: number }[] = [];
+  /** Threads that are shown above all others: the user's new comments, and the one opened from a notice. */
+  private topThreads: readonly CommentThread[] = [];
+  /** The latest first. They are shown above the other replies of their threads. */
+  private ownReplies: readonly OwnReply[] = [];
   /** The list scrolls to this comment as soon as it is rendered. */
   scrollTargetId?: number = undefined;
-  /** The comment that the user came for, until it is found. */
-  private soughtId?: number = undefined;
+  /** The comment that the user has opened from a notice, until it is found. */
+  private requestedId?: number = undefined;
   private readonly posts: PostStore;
   private readonly mutationQueue: MutationQueue;
   private readonly comments: EntityStore<number, Comment>;
-  private readonly unsubscribe: () => void;
-  private timer?: ReturnType<typeof setTimeout>;
+  private readonly stopLikeListener: () => void;
+  private highlightTimer?: ReturnType<typeof setTimeout>;
 
   constructor(
     services: Services,
@@ -46,9 +56,9 @@ export class PostComments {
     const options = pagedListOptions(
       (last = 0) => FeedComment.getCommentList(postId, last),
       ({ list, last }, cursor, requestedAt) => {
-        const hasNext = last !== 0 && list.length >= (cursor ? 1 : FULL_PAGE);
+        const hasNext = last !== 0 && list.length >= (cursor ? 1 : MIN_FULL_PAGE);
         return {
-          items: list.map((info) => this.threadOf(info, requestedAt)),
+          items: list.map((info) => this.createThread(info, requestedAt)),
           nextCursor: hasNext ? last : undefined,
         };
       },
@@ -57,15 +67,15 @@ export class PostComments {
       ...options,
       load: async (cursor) => {
         const page = await options.load(cursor);
-        await Promise.all(page?.items.map(this.unfoldAsBefore) ?? []);
+        await Promise.all(page?.items.map(this.restoreLoadedReplies) ?? []);
         return page;
       },
       key: ({ id }) => id,
       select: (threads) => this.selectThreads(threads),
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-    this.unsubscribe = this.mutationQueue.subscribe('commentLike', (commentId, _, isRolledBack) => {
-      if (isRolledBack) void this.lookFor(commentId);
+    this.stopLikeListener = this.mutationQueue.subscribe('commentLike', (commentId, _, isRolledBack) => {
+      if (isRolledBack) void this.reloadAfterRefusedLike(commentId);
     });
   }
 
@@ -74,30 +84,40 @@ export class PostComments {
   }
 
   repliesOf(thread: CommentThread): Comment[] {
-    return this.idsIn(thread).flatMap((id) => (this.isShown(id) ? this.comments.get(id)! : []));
+    return this.replyIdsIn(thread).flatMap((id) => (this.isShown(id) ? this.comments.get(id)! : []));
   }
 
-  /** Brings the named comment to the top, if it is among the newest or a reply to one of them. */
+  /**
+   * Loads the comments. If the user has opened a certain comment, it is moved to the top. This works only if
+   * the comment is on the first two pages or a reply to a comment on them.
+   */
   async start(commentId = 0): Promise<void> {
     const { list } = this;
-    this.soughtId = commentId;
+    this.requestedId = commentId;
     await list.start();
     if (!commentId) return;
-    // Nobody sees a comment before its post. A first page that could not be had may come later, and the end of the list
-    // may have asked for the next one.
-    const isThere = () => this.posts.post(this.postId) !== undefined;
-    const settled = () => when(() => isThere() && !list.failed && list.more !== 'loading');
-    await settled();
-    if (this.bringCommentToTop(commentId)) return;
+    await this.waitUntilLoaded();
+    if (this.moveToTop(commentId)) return;
     await list.loadMore();
-    await settled();
-    if (this.bringCommentToTop(commentId)) return;
-    // A reply is younger than its comment. A busy post has hundreds of pages of them.
-    const threads = list.items.filter(({ id }) => id < commentId);
-    const isSought = () => this.soughtId === commentId;
+    await this.waitUntilLoaded();
+    if (this.moveToTop(commentId)) return;
+    await this.findInReplies(commentId);
+  }
+
+  /** Waits for the post and its comments. If a request has failed, this waits until a retry succeeds. */
+  private waitUntilLoaded(): Promise<void> {
+    const { list, posts, postId } = this;
+    return when(() => posts.post(postId) !== undefined && !list.failed && list.more !== 'loading');
+  }
+
+  private async findInReplies(replyId: number): Promise<void> {
+    // Newer comments have higher ids, and a reply is newer than its comment. Searching the other threads as
+    // well could load hundreds of pages.
+    const threads = this.list.items.filter(({ id }) => id < replyId);
+    const isNeeded = () => this.requestedId === replyId;
     await Promise.all(
       threads.map(async (thread) => {
-        if (await thread.findReply(commentId, isSought)) this.bringCommentToTop(commentId);
+        if (await thread.findReply(replyId, isNeeded)) this.moveToTop(replyId);
       }),
     );
   }
@@ -112,126 +132,131 @@ export class PostComments {
     );
   }
 
-  /** The user's new comment on the post. For the same words twice in a row the server has one. */
+  /**
+   * Adds the user's new comment. If the user sends the same text twice in a row, the server returns the same
+   * comment.
+   */
   add(info: CommentInfo): void {
     if (this.list.items.some(({ id }) => id === info.commentId)) return;
     this.scrollTargetId = info.commentId;
-    this.first = [this.threadOf(info), ...this.first];
+    this.topThreads = [this.createThread(info), ...this.topThreads];
     this.posts.adjustCommentCount(this.postId, 1);
   }
 
-  /** The user's new reply to a comment or to one of its replies. */
+  /** Adds the user's new reply to a comment or to another reply. */
   addReply(replyTo: Pick<Comment, 'id'>, info: CommentSubInfo): void {
-    const reply = replyOf(info);
+    const reply = createReply(info);
     const { id } = reply;
     this.scrollTargetId = id;
     this.comments.merge(id, reply);
-    const threadId = this.threadWith(replyTo.id)?.id;
-    const [since, written] = [nextTimestamp(), serverNow()];
-    if (threadId) this.replied = [{ id, threadId, since, written }, ...this.replied];
+    const threadId = this.findThread(replyTo.id)?.id;
+    const ownReply = { id, addedAt: nextTimestamp(), writtenAt: serverNow() };
+    if (threadId) this.ownReplies = [{ ...ownReply, threadId }, ...this.ownReplies];
     this.posts.adjustCommentCount(this.postId, 1);
   }
 
   /** The thread that the list must render to scroll to a comment in it, wherever the user has scrolled. */
   get scrollTargetThread(): CommentThread | undefined {
-    return this.scrollTargetId ? this.threadWith(this.scrollTargetId) : undefined;
+    return this.scrollTargetId ? this.findThread(this.scrollTargetId) : undefined;
   }
 
   clearScrollTarget(): void {
     this.scrollTargetId = undefined;
   }
 
-  /** A comment takes the replies to it along. False when the server refuses. */
+  /** Deletes a comment with its replies, or a single reply. Resolves to false if the server refuses. */
   async remove({ id }: Comment): Promise<boolean> {
-    const thread = this.threadWith(id);
+    const thread = this.findThread(id);
     const count = thread?.id === id ? 1 + this.replyCountOf(thread) : 1;
     if (!(await this.mutationQueue.mutate('commentDeletion', id, true, false))) return false;
     this.posts.adjustCommentCount(this.postId, -count);
     return true;
   }
 
-  /** The server refuses a like: the comment may be gone, and so may its post. */
-  private async lookFor(commentId: number): Promise<void> {
-    const thread = this.threadWith(commentId);
+  /** If the server refuses a like, the comment or the whole post may have been deleted. */
+  private async reloadAfterRefusedLike(commentId: number): Promise<void> {
+    const thread = this.findThread(commentId);
     if (!thread) return;
     void this.posts.loadDetail(this.postId, true);
     if (!(await this.list.refetchLoaded())) return;
     runInAction(() => {
-      this.first = this.first.filter(({ id }) => id !== thread.id);
+      this.topThreads = this.topThreads.filter(({ id }) => id !== thread.id);
     });
   }
 
   close(): void {
-    this.soughtId = undefined;
-    clearTimeout(this.timer);
-    this.unsubscribe();
+    this.requestedId = undefined;
+    clearTimeout(this.highlightTimer);
+    this.stopLikeListener();
   }
 
-  /** What the user came for and what he has written here stand before all others. */
   private selectThreads(threads: readonly CommentThread[]): CommentThread[] {
-    const first = this.first.map((thread) => threads.find(({ id }) => id === thread.id) ?? thread);
-    return [...new Set([...first, ...threads])].filter(({ id }) => this.isShown(id));
+    // The list may have received a newer version of the same thread.
+    const top = this.topThreads.map((thread) => threads.find(({ id }) => id === thread.id) ?? thread);
+    return [...new Set([...top, ...threads])].filter(({ id }) => this.isShown(id));
   }
 
   private isShown(id: number): boolean {
-    const { isGone, author } = this.comments.get(id)!;
-    return !isGone && !this.posts.people.isHidden(author?.userId ?? 0);
+    const { isDeleted, author } = this.comments.get(id)!;
+    return !isDeleted && !this.posts.people.isHidden(author?.userId ?? 0);
   }
 
-  private threadOf(info: CommentInfo, requestedAt = nextTimestamp()): CommentThread {
-    const replied = this.repliedIn(info.commentId);
-    // The server puts times into words, and tells only of the first replies.
-    for (const { id, written } of replied)
-      this.comments.patch(id, { releaseTime: relativeTimeText(written) });
-    const synced = replied.filter(({ since }) => since <= requestedAt).map(({ id }) => id);
-    return new CommentThread(this.postId, info, requestedAt, this.comments, synced);
+  private createThread(info: CommentInfo, requestedAt = nextTimestamp()): CommentThread {
+    const ownReplies = this.ownRepliesIn(info.commentId);
+    // The server sends times as texts such as "5 min ago". It sends them only for the first replies of a
+    // thread, so the times of the user's own replies are updated here.
+    for (const { id, writtenAt } of ownReplies)
+      this.comments.patch(id, { releaseTime: relativeTimeText(writtenAt) });
+    const synced = ownReplies.filter(({ addedAt }) => addedAt <= requestedAt);
+    const syncedIds = synced.map(({ id }) => id);
+    return new CommentThread(this.postId, info, requestedAt, this.comments, syncedIds);
   }
 
-  private repliedIn(threadId: number) {
-    return this.replied.filter((reply) => reply.threadId === threadId && !this.isGone(reply.id));
+  private ownRepliesIn(threadId: number) {
+    return this.ownReplies.filter((reply) => reply.threadId === threadId && !this.isDeleted(reply.id));
   }
 
-  private isGone(id: number): boolean {
-    return this.comments.get(id)!.isGone;
+  private isDeleted(id: number): boolean {
+    return this.comments.get(id)!.isDeleted;
   }
 
-  private idsIn({ id, replies }: CommentThread): number[] {
-    return [...new Set([...this.repliedIn(id).map((reply) => reply.id), ...replies])];
+  private replyIdsIn({ id, replies }: CommentThread): number[] {
+    return [...new Set([...this.ownRepliesIn(id).map((reply) => reply.id), ...replies])];
   }
 
-  /** With those of which the server hadn't heard yet, and without those that are gone since. */
+  /** Corrects the server's number by the replies that the user has written or deleted since the request. */
   replyCountOf({ id, requestedAt, replyCount, replies }: CommentThread): number {
-    const unsynced = this.repliedIn(id).filter(({ since }) => since > requestedAt);
-    return replyCount + unsynced.length - replies.filter(this.isGone).length;
+    const unsynced = this.ownRepliesIn(id).filter(({ addedAt }) => addedAt > requestedAt);
+    return replyCount + unsynced.length - replies.filter(this.isDeleted).length;
   }
 
-  /** Whoever has opened more replies to a comment goes on reading them when all comes anew. */
-  private async unfoldAsBefore(thread: CommentThread): Promise<void> {
-    const before = this.threadWith(thread.id);
-    if (before) await thread.unfold(before.replies.length);
+  /** After a refresh, a thread loads as many replies as the user had loaded before. */
+  private async restoreLoadedReplies(thread: CommentThread): Promise<void> {
+    const before = this.findThread(thread.id);
+    if (before) await thread.loadAtLeast(before.replies.length);
   }
 
-  private bringCommentToTop(commentId: number): boolean {
-    const thread = this.threadWith(commentId);
+  private moveToTop(commentId: number): boolean {
+    const thread = this.findThread(commentId);
     if (!thread) return false;
     runInAction(() => {
-      this.soughtId = undefined;
-      this.first = [thread, ...this.first.filter(({ id }) => id !== thread.id)];
+      this.requestedId = undefined;
+      this.topThreads = [thread, ...this.topThreads.filter(({ id }) => id !== thread.id)];
       this.highlightedId = commentId;
       this.scrollTargetId = commentId;
     });
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => {
+    clearTimeout(this.highlightTimer);
+    this.highlightTimer = setTimeout(() => {
       runInAction(() => {
         this.highlightedId = undefined;
       });
-    }, HIGHLIGHTED);
+    }, HIGHLIGHT_MS);
     return true;
   }
 
-  private threadWith(commentId: number): CommentThread | undefined {
+  private findThread(commentId: number): CommentThread | undefined {
     return this.list.items.find(
-      (thread) => thread.id === commentId || this.idsIn(thread).includes(commentId),
+      (thread) => thread.id === commentId || this.replyIdsIn(thread).includes(commentId),
     );
   }
 }

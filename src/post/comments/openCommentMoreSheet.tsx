@@ -12,7 +12,6 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import type { Comment } from './Comment';
 import type { PostComments } from './PostComments';
 
-/** What can be done about a comment besides answering it. */
 export const openCommentMoreSheet = (comment: Comment, comments: PostComments) =>
   showRoundedBottomSheet(<CommentMoreSheet comment={comment} comments={comments} />);
 
@@ -21,7 +20,9 @@ interface CommentMoreSheetProps {
   comments: PostComments;
 }
 
-/** Its writer and the post's author may delete a comment, everybody but its writer may report it. */
+/**
+ * The comment's author and the post's author can delete a comment. Everybody except its author can report it.
+ */
 const CommentMoreSheet = observer(function CommentMoreSheet({ comment, comments }: CommentMoreSheetProps) {
   const posts = usePostStore();
   const { reportError } = useServices();

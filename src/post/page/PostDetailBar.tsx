@@ -16,23 +16,23 @@ interface PostDetailBarProps {
   onLike: (event: MouseEvent) => void;
 }
 
-/** The foot of a post's page: invites to say something, or says why that can't be. */
+/** The bottom bar of a post's page. If the user can't comment, it shows the reason. */
 export const PostDetailBar = observer(function PostDetailBar({ page, onLike }: PostDetailBarProps) {
   const { profile } = useServices().currentUser;
   const { panel } = page;
   const { like = false, likeCount = 0, commentCount = 0 } = page.post ?? {};
   const { permission } = panel;
-  const mayComment = permission === 'ok';
+  const canComment = permission === 'ok';
   return (
     <footer className={styles.bar} data-testid="bottom">
       <UserAvatar avatar={profile.avatar} userId={profile.userId} size={32} />
       <Pressable
         className={styles.hint}
         press="none"
-        aria-disabled={!mayComment}
+        aria-disabled={!canComment}
         onClick={() => void panel.open()}
       >
-        {t(mayComment ? 'commentInputHint' : permission)}
+        {t(canComment ? 'commentInputHint' : permission)}
       </Pressable>
       <LikeButton className={styles.action} isLiked={like} count={likeCount} iconSize={20} onClick={onLike}>
         {likeCount ? formatCount(likeCount) : t('likeButton')}
@@ -40,7 +40,7 @@ export const PostDetailBar = observer(function PostDetailBar({ page, onLike }: P
       <Pressable
         className={styles.action}
         label={labelWithCount(t('comment'), commentCount)}
-        aria-disabled={!mayComment}
+        aria-disabled={!canComment}
         onClick={() => void panel.open()}
       >
         <Icon name="assets/images/icon_comment_18.svg" width={20} />

@@ -20,13 +20,13 @@ import { RichText } from '@/ui_kit/richtext/RichText';
 import styles from './PostDetailBody.module.css';
 import type { PostDetailController } from './PostDetailController';
 
-interface PostDetailBodyProps {
+export interface PostDetailBodyProps {
   page: PostDetailController;
   post: Post;
   onLike: (event: MouseEvent) => void;
 }
 
-/** The post itself, or why it can't be seen. */
+/** The post, or the reason why the user can't see it. */
 export const PostDetailBody = observer(function PostDetailBody({ page, post, onLike }: PostDetailBodyProps) {
   const { visibility } = page;
   return (
@@ -93,7 +93,7 @@ const Media = observer(function Media({ post }: PartProps) {
   );
 });
 
-/** The place that the post was written for, and where that was. */
+/** The post's place and region. */
 const Place = observer(function Place({ post: { clubInfo, address } }: PartProps) {
   const { clubId: placeId = 0, logoUrl = '', name, locationAddress } = clubInfo ?? {};
   return (

@@ -208,7 +208,7 @@ describe('comments', () => {
         });
       },
     });
-    const lost = () => vi.waitFor(() => expect([page.failed, list.failed]).toEqual([true, true]));
+    const lost = () => vi.waitFor(() => expect([page.hasFailed, list.failed]).toEqual([true, true]));
     const comeBack = async () => {
       isAway = false;
       await page.loadDetail();

@@ -15,81 +15,87 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { PostComments } from '../comments/PostComments';
 import { CommentPanelController } from '../writing/CommentPanelController';
 
-/** The page of one post. The post itself lives in the store: what a list knew of it shows at once. */
+/**
+ * A post's page. The post itself is in `PostStore`, so data that a list has loaded is visible immediately.
+ */
 export class PostDetailController implements PageController {
   readonly comments: PostComments;
   readonly panel: CommentPanelController;
-  failed = false;
+  hasFailed = false;
   private readonly posts: PostStore;
 
   constructor(
     private readonly services: Services,
-    private readonly opened: PageProps<'/community_post_image'>,
+    private readonly props: PageProps<'/community_post_image'>,
   ) {
     this.posts = postStoreOf(services);
-    this.comments = new PostComments(services, opened.postId);
+    this.comments = new PostComments(services, props.postId);
     this.panel = new CommentPanelController(services, this.comments);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get post(): Post | undefined {
-    return this.posts.post(this.opened.postId);
+    return this.posts.post(this.props.postId);
   }
 
   get visibility(): Visibility {
-    return this.posts.visibility(this.opened.postId);
+    return this.posts.visibility(this.props.postId);
   }
 
   ready(): Disposer[] {
     void this.restore();
     void this.loadDetail();
-    void this.comments.start(this.opened.commentId);
+    void this.comments.start(this.props.commentId);
     return [
       ...this.panel.ready(),
-      // Of a post that was opened during a block the server had nothing to show.
-      reaction(() => this.posts.permission(this.opened.postId), this.showWhenAllowed),
-      // The server puts times into words.
-      reaction(() => texts.language, this.lookAgain),
-      this.services.device.lifecycle.afterLongAway(this.lookAgain),
+      // While the user blocks the author, or isn't allowed to see the post, the server sends neither text nor
+      // comments.
+      reaction(() => this.posts.permission(this.props.postId), this.reloadWhenVisible),
+      // The server sends times as texts in the app's language.
+      reaction(() => texts.language, this.refresh),
+      this.services.device.lifecycle.afterLongAway(this.refresh),
     ];
   }
 
-  /** A notice led back here: what it tells of, be it a like, is newer than the page. */
+  /** The user has opened a notice or a link to this post, so something may be newer than the loaded data. */
   onReopen({ commentId }: PageProps<'/community_post_image'>): void {
     if (!commentId) {
-      this.lookAgain();
+      this.refresh();
     } else {
       void this.loadDetail();
       void this.comments.start(commentId);
     }
   }
 
-  private lookAgain(): void {
+  private refresh(): void {
     void this.loadDetail();
     void this.comments.list.refetchLoaded();
   }
 
-  /** Whoever follows or unblocks the author may read now what was kept from him. */
-  private async showWhenAllowed(permission: string): Promise<void> {
+  /**
+   * Runs when the user follows or unblocks the author. The server must know this before it sends the post.
+   */
+  private async reloadWhenVisible(permission: string): Promise<void> {
     if (permission !== 'ok') return;
     await mutationQueueOf(this.services).flush('follow', 'block');
     await Promise.all([this.loadDetail(), this.comments.list.refresh()]);
   }
 
   private async restore(): Promise<void> {
-    const cached = await cachedReply(() => FeedPost.getDetail(this.opened.postId));
+    const cached = await cachedReply(() => FeedPost.getDetail(this.props.postId));
     if (cached) this.posts.addCachedDetail(cached);
   }
 
   async loadDetail(): Promise<void> {
-    this.failed = false;
-    const isAnswered = await this.posts.loadDetail(this.opened.postId);
+    this.hasFailed = false;
+    const hasResponse = await this.posts.loadDetail(this.props.postId);
     runInAction(() => {
-      this.failed = !isAnswered;
+      this.hasFailed = !hasResponse;
     });
     const { post, services, comments, posts } = this;
-    if (!isAnswered || !post || this.visibility !== 'ok') return;
-    // They were lost with the same line, and nobody saw that before the post was there.
+    if (!hasResponse || !post || this.visibility !== 'ok') return;
+    // The comments probably failed because of the same connection problem. They have no retry button without
+    // the post.
     if (comments.list.failed) void comments.list.refetchLoaded();
     if (posts.isCacheable(post.visible, post.authorId)) await saveBrowsingHistory(services, post);
     else await removeFootprint(services, 'post', post.postId);

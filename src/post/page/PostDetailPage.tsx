@@ -15,7 +15,7 @@ import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/Empty
 import { CommentList, CommentScroller } from '../comments/CommentList';
 import { CommentPanel } from '../writing/CommentPanel';
 import { PostDetailBar } from './PostDetailBar';
-import { PostDetailBody } from './PostDetailBody';
+import { PostDetailBody, type PostDetailBodyProps } from './PostDetailBody';
 import { PostDetailController } from './PostDetailController';
 import styles from './PostDetailPage.module.css';
 import { PostDetailSkeleton } from './PostDetailSkeleton';
@@ -34,13 +34,12 @@ const icons = [
 prefetchIcons(...icons.map((name) => `assets/images/${name}.svg`));
 prefetchPictures('assets/images/animate_like.svg', 'assets/images/icon_mark_vip.svg');
 
-/** One post in full, and what is said about it. */
+/** A post with its comments. */
 export default observer(function PostDetailPage(opened: PageProps<'/community_post_image'>) {
   const page = usePageController((services) => new PostDetailController(services, opened));
-  const { post, comments, panel, visibility } = page;
-  // What a list knew of it shows meanwhile.
-  useAutoRetry(post !== undefined && page.failed, page.loadDetail);
-  const scroller = useRef<HTMLDivElement>(null);
+  const { post, panel, visibility } = page;
+  // If there is no post to show, the page has a retry button.
+  useAutoRetry(post !== undefined && page.hasFailed, page.loadDetail);
   const { hearts, burst } = useLikeBursts();
   const close = useClose<{ isDelete: true }>();
   const openMore = async () => {
@@ -67,26 +66,32 @@ export default observer(function PostDetailPage(opened: PageProps<'/community_po
           scrolls={false}
           bottom={post && visibility === 'ok' && foot}
         >
-          {post ? (
-            <CommentScroller ref={scroller} comments={comments}>
-              <PostDetailBody page={page} post={post} onLike={like} />
-              {visibility === 'ok' && (
-                <>
-                  <h2 className={styles.heading}>{t('comments')}</h2>
-                  <CommentList scroller={scroller} comments={comments} panel={panel} />
-                </>
-              )}
-            </CommentScroller>
-          ) : visibility === 'postGone' ? (
-            <EmptyPlaceholder text={t('postGone')} />
-          ) : page.failed ? (
-            <FailedPlaceholder onRetry={() => void page.loadDetail()} />
-          ) : (
-            <PostDetailSkeleton />
-          )}
+          {post ? <PostWithComments page={page} post={post} onLike={like} /> : <MissingPost page={page} />}
         </Page>
         {hearts}
       </div>
     </SwipeBackView>
   );
+});
+
+const PostWithComments = observer(function PostWithComments(props: PostDetailBodyProps) {
+  const { comments, panel, visibility } = props.page;
+  const scroller = useRef<HTMLDivElement>(null);
+  return (
+    <CommentScroller ref={scroller} comments={comments}>
+      <PostDetailBody {...props} />
+      {visibility === 'ok' && (
+        <>
+          <h2 className={styles.heading}>{t('comments')}</h2>
+          <CommentList scroller={scroller} comments={comments} panel={panel} />
+        </>
+      )}
+    </CommentScroller>
+  );
+});
+
+const MissingPost = observer(function MissingPost({ page }: { page: PostDetailController }) {
+  if (page.visibility === 'postGone') return <EmptyPlaceholder text={t('postGone')} />;
+  if (page.hasFailed) return <FailedPlaceholder onRetry={() => void page.loadDetail()} />;
+  return <PostDetailSkeleton />;
 });

@@ -2,7 +2,6 @@ import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import { CommentListSkeleton } from '../comments/CommentListSkeleton';
 import styles from './PostDetailSkeleton.module.css';
 
-/** A post that no list has shown before, until it is there. */
 export function PostDetailSkeleton() {
   return (
     <>

@@ -33,7 +33,8 @@ export class FastReply implements PageController {
   ready(): Disposer[] {
     const { draft, services, key } = this;
     return [
-      // Leaving the page discards the text, after a question. It is kept only if the app or the session has ended.
+      // Leaving the page discards the text, after a question. It is kept only if the app or the session has
+      // ended.
       () => services.currentUser.token && draft.input.reset(),
       ...draft.ready(),
       // Restores a text that an older version of the app has stored in another format.

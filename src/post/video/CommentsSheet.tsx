@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useLayoutEffect, useRef } from 'react';
+import { type RefObject, useLayoutEffect, useRef } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { SheetHandle } from '@/ui_kit/dialogs/SheetHandle';
@@ -8,30 +8,40 @@ import { CommentList, CommentScroller } from '../comments/CommentList';
 import styles from './CommentsSheet.module.css';
 import type { VideoPostController } from './VideoPostController';
 
-/** Left open by this much or more, the sheet opens whole; else it closes. */
-const OPENS = 0.6;
+/** If the user lets go of the sheet while less than this share of it is visible, it closes. */
+const MIN_OPEN_SHARE = 0.6;
+/** In pixels per second. A faster downward swipe closes the sheet. */
 const FLING_VELOCITY = 700;
-/** Of its room or of its own size: a low video steps back, too, and a high one keeps clear of the sheet. */
-const SHARE = 0.95;
+/**
+ * The video takes at most this share of the room above the sheet. It always shrinks, even if it would fit.
+ */
+const VIDEO_SHARE = 0.95;
 
-/** The comments, over the lower part of the video, which makes way for them. */
-export const CommentsSheet = observer(function CommentsSheet({ page }: { page: VideoPostController }) {
+interface CommentsSheetProps {
+  page: VideoPostController;
+  /** Contains the video, which moves and shrinks into the room above the sheet. */
+  stage: RefObject<HTMLElement | null>;
+}
+
+/** The comments, in a sheet over the lower part of the page. */
+export const CommentsSheet = observer(function CommentsSheet({ page, stage }: CommentsSheetProps) {
   const sheet = useRef<HTMLDivElement>(null);
   const scroller = useRef<HTMLDivElement>(null);
-  const { showsComments, detail } = page;
+  const { areCommentsOpen, detail } = page;
   const { comments, panel } = detail;
-  useBackHandler(showsComments ? page.closeComments : undefined);
+  useBackHandler(areCommentsOpen ? page.closeComments : undefined);
   useLayoutEffect(() => {
-    const stand = () => place(sheet.current!, showsComments ? 1 : 0);
-    stand();
-    // Both stand by pixels, which change when the phone is turned or shared with another app. A keyboard moves nothing.
-    const resized = new ResizeObserver(stand);
-    resized.observe(stageOf(sheet.current!));
+    const update = () => moveSheet(sheet.current!, stage.current!, areCommentsOpen ? 1 : 0);
+    update();
+    // The positions are in pixels, so they change when the phone is rotated. The keyboard doesn't resize the
+    // stage.
+    const resized = new ResizeObserver(update);
+    resized.observe(stage.current!);
     return () => resized.disconnect();
-  }, [showsComments]);
-  useLayoutEffect(() => followSheet(sheet.current!, page), [page]);
+  }, [areCommentsOpen, stage]);
+  useLayoutEffect(() => closeOnDrag(sheet.current!, stage.current!, page), [page, stage]);
   return (
-    <div ref={sheet} className={styles.sheet} inert={!showsComments} data-testid="comments_sheet">
+    <div ref={sheet} className={styles.sheet} inert={!areCommentsOpen} data-testid="comments_sheet">
       <SheetHandle />
       <CommentScroller ref={scroller} comments={comments}>
         <h2 className={styles.title}>{t('comments')}</h2>
@@ -41,41 +51,47 @@ export const CommentsSheet = observer(function CommentsSheet({ page }: { page: V
   );
 });
 
-const stageOf = (sheet: HTMLElement) =>
-  sheet.parentElement!.querySelector<HTMLElement>('[data-part="stage"]')!;
-
-/** Puts the sheet, and the whole video into the room above it, where they stand when so much of it is open. */
-function place(sheet: HTMLElement, open: number, isHeld = false): void {
-  const stage = stageOf(sheet);
-  const picture = stage.firstElementChild as HTMLElement;
-  // The phone's status bar keeps its place above it.
-  const top = Number.parseFloat(getComputedStyle(sheet.parentElement!.querySelector('header')!).paddingTop);
+/**
+ * Moves the sheet so that a share of it from 0 to 1 is visible, and the video into the room above it. A
+ * dragged sheet moves without a transition.
+ */
+function moveSheet(sheet: HTMLElement, stage: HTMLElement, openShare: number, isDragged = false): void {
+  const video = stage.firstElementChild as HTMLElement;
+  const top = statusBarHeight(sheet);
   const room = stage.offsetHeight - sheet.offsetHeight - top;
-  const scale = 1 - open * (1 - SHARE * Math.min(room / picture.offsetHeight, 1));
-  const transition = isHeld ? 'none' : '';
+  const openScale = VIDEO_SHARE * Math.min(room / video.offsetHeight, 1);
+  const scale = 1 - openShare * (1 - openScale);
+  const transition = isDragged ? 'none' : '';
   sheet.style.transition = transition;
   stage.style.transition = transition;
-  sheet.style.transform = `translateY(${(1 - open) * 100}%)`;
-  stage.style.transform = open
-    ? `translateY(${(open / 2) * (top - sheet.offsetHeight)}px) scale(${scale})`
+  sheet.style.transform = `translateY(${(1 - openShare) * 100}%)`;
+  stage.style.transform = openShare
+    ? `translateY(${(openShare / 2) * (top - sheet.offsetHeight)}px) scale(${scale})`
     : '';
 }
 
-function followSheet(sheet: HTMLElement, page: VideoPostController): () => void {
+/** The page's header has a padding as high as the phone's status bar. */
+function statusBarHeight(sheet: HTMLElement): number {
+  const header = sheet.parentElement!.querySelector('header')!;
+  return Number.parseFloat(getComputedStyle(header).paddingTop);
+}
+
+function closeOnDrag(sheet: HTMLElement, stage: HTMLElement, page: VideoPostController): () => void {
   return addDragListener(sheet, {
     onStart: ({ x, y }, target) => y > Math.abs(x) && !isScrolled(target, sheet),
-    onMove: ({ y }) => place(sheet, 1 - Math.max(y, 0) / sheet.offsetHeight, true),
+    onMove: ({ y }) => moveSheet(sheet, stage, 1 - Math.max(y, 0) / sheet.offsetHeight, true),
     onEnd: ({ y, speedY }) => {
-      const stays = speedY < FLING_VELOCITY && 1 - y / sheet.offsetHeight >= OPENS;
-      if (!stays) page.closeComments();
-      // The back button may have closed it under the finger.
-      place(sheet, page.showsComments ? 1 : 0);
+      const staysOpen = speedY < FLING_VELOCITY && 1 - y / sheet.offsetHeight >= MIN_OPEN_SHARE;
+      if (!staysOpen) page.closeComments();
+      // The user may have closed the sheet with the back button during the drag.
+      moveSheet(sheet, stage, page.areCommentsOpen ? 1 : 0);
     },
   });
 }
 
-function isScrolled(from: Element, within: Element): boolean {
-  for (let part: Element | null = from; part && part !== within; part = part.parentElement)
+/** Whether an element or one of its ancestors in the sheet is scrolled down. A drag scrolls it then. */
+function isScrolled(target: Element, sheet: Element): boolean {
+  for (let part: Element | null = target; part && part !== sheet; part = part.parentElement)
     if (part.scrollTop > 0) return true;
   return false;
 }

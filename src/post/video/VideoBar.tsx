@@ -8,28 +8,28 @@ import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import styles from './VideoBar.module.css';
 import type { VideoPostController } from './VideoPostController';
 
-/** Invites to say something, or says why that can't be. */
+/** The bottom bar of a video's page. If the user can't comment, it shows the reason. */
 export const VideoBar = observer(function VideoBar({ page }: { page: VideoPostController }) {
   const { profile } = useServices().currentUser;
   const { panel } = page.detail;
   const { permission } = panel;
-  const mayComment = permission === 'ok';
-  const words = t(mayComment ? 'commentInputHint' : permission);
-  const hint = { 'aria-disabled': !mayComment, onClick: () => void panel.open() };
-  if (page.showsComments) {
+  const canComment = permission === 'ok';
+  const hint = t(canComment ? 'commentInputHint' : permission);
+  const hintProps = { 'aria-disabled': !canComment, onClick: () => void panel.open() };
+  if (page.areCommentsOpen) {
     return (
       <footer className={styles.bar} data-light data-testid="bottom">
         <UserAvatar avatar={profile.avatar} userId={profile.userId} size={32} />
-        <Pressable press="none" className={styles.field} {...hint}>
-          {words}
+        <Pressable press="none" className={styles.field} {...hintProps}>
+          {hint}
         </Pressable>
       </footer>
     );
   }
   return (
     <footer className={styles.bar} data-testid="bottom">
-      <Pressable press="none" className={styles.words} {...hint}>
-        {words}
+      <Pressable press="none" className={styles.hint} {...hintProps}>
+        {hint}
       </Pressable>
       <Icon name="assets/images/comment_at_23.svg" width={23} />
       <span className={styles.picture}>

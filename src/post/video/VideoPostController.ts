@@ -5,29 +5,29 @@ import type { Services } from '@/app/services';
 import { Playback } from '@/ui_kit/video/Playback';
 import { PostDetailController } from '../page/PostDetailController';
 
-/** The page of a video: the post as on every other page, its playback, and the comments that slide over it. */
+/** A video post's page: the post with its comments, and the playback of the video. */
 export class VideoPostController implements PageController {
   readonly detail: PostDetailController;
   readonly playback: Playback;
-  showsComments = false;
-  /** The text stands over the picture, which steps back meanwhile. */
-  isTextOpen = false;
+  areCommentsOpen = false;
+  /** While the post's text is expanded over the video, the video is darkened. */
+  isTextExpanded = false;
 
-  constructor(services: Services, opened: PageProps<'/community_post_video'>) {
-    this.detail = new PostDetailController(services, opened);
-    this.playback = new Playback({ start: (opened.initialPositionMs ?? 0) / 1000 });
+  constructor(services: Services, props: PageProps<'/community_post_video'>) {
+    this.detail = new PostDetailController(services, props);
+    this.playback = new Playback({ start: (props.initialPositionMs ?? 0) / 1000 });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Disposer[] {
     const { comments } = this.detail;
-    // Whoever came for a comment sees it.
-    const showComment = (id?: number) => id && this.openComments();
-    return [...this.detail.ready(), reaction(() => comments.highlightedId, showComment)];
+    // A user who has opened a notice about a comment must see that comment.
+    const openIfHighlighted = (id?: number) => id && this.openComments();
+    return [...this.detail.ready(), reaction(() => comments.highlightedId, openIfHighlighted)];
   }
 
-  onReopen(opened: PageProps<'/community_post_video'>): void {
-    this.detail.onReopen(opened);
+  onReopen(props: PageProps<'/community_post_video'>): void {
+    this.detail.onReopen(props);
   }
 
   close(): void {
@@ -35,20 +35,20 @@ export class VideoPostController implements PageController {
   }
 
   openComments(): void {
-    this.showsComments = true;
+    this.areCommentsOpen = true;
   }
 
   closeComments(): void {
-    this.showsComments = false;
+    this.areCommentsOpen = false;
   }
 
-  setTextOpen(isOpen: boolean): void {
-    this.isTextOpen = isOpen;
+  setTextExpanded(isExpanded: boolean): void {
+    this.isTextExpanded = isExpanded;
   }
 
-  /** A tap on the picture puts away what lies over it, or stops and goes on. */
-  tap(): void {
-    if (this.showsComments) this.closeComments();
+  /** A tap on the video closes the comments if they are open. Otherwise it pauses or continues the video. */
+  onTap(): void {
+    if (this.areCommentsOpen) this.closeComments();
     else this.playback.toggle();
   }
 }

@@ -24,7 +24,7 @@ interface FactsProps {
   onMore: () => void;
 }
 
-/** Over the lower part of a video: whose it is, what he says, where, and what can be done about it. */
+/** The author, text, place and buttons of a video post, over the lower part of the video. */
 export const VideoPostFacts = observer(function VideoPostFacts({ page, post, onMore }: FactsProps) {
   const { postId, content, clubInfo, like, likeCount, commentCount, forwardCount } = post;
   return (
@@ -37,7 +37,7 @@ export const VideoPostFacts = observer(function VideoPostFacts({ page, post, onM
               text={content}
               mentions={post.mentions ?? 'any'}
               topics
-              onToggle={page.setTextOpen}
+              onToggle={page.setTextExpanded}
             />
           </div>
         )}
@@ -59,7 +59,7 @@ export const VideoPostFacts = observer(function VideoPostFacts({ page, post, onM
           icon={`like_${like}`}
           name={t('likeButton')}
           count={likeCount}
-          isOn={like}
+          isPressed={like}
           onClick={() => page.detail.togglePostLike()}
         />
         <Action icon="comment" name={t('comment')} count={commentCount} onClick={page.openComments} />
@@ -103,15 +103,15 @@ interface ActionProps {
   icon: string;
   name: string;
   count: number;
-  isOn?: boolean;
+  isPressed?: boolean;
   onClick: () => void;
 }
 
-const Action = ({ icon, name, count, isOn, onClick }: ActionProps) => (
+const Action = ({ icon, name, count, isPressed, onClick }: ActionProps) => (
   <Pressable
     className={styles.action}
     label={labelWithCount(name, count)}
-    aria-pressed={isOn}
+    aria-pressed={isPressed}
     onClick={onClick}
   >
     <AppImage source="asset" path={`assets/images/icon_white_${icon}_36.svg`} width={36} />

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type MouseEvent, useEffect, useRef } from 'react';
+import { type MouseEvent, type RefObject, useEffect, useRef } from 'react';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
@@ -20,10 +20,12 @@ import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { AccessiblePlayButton } from '@/ui_kit/video/AccessiblePlayButton';
 import { FastForwardHint } from '@/ui_kit/video/FastForwardHint';
 import { MuteButton } from '@/ui_kit/video/MuteButton';
+import type { Playback } from '@/ui_kit/video/Playback';
 import { useHoldToFastForward } from '@/ui_kit/video/useHoldToFastForward';
 import { useVideo } from '@/ui_kit/video/useVideo';
 import { Video } from '@/ui_kit/video/Video';
 import { VideoProgress } from '@/ui_kit/video/VideoProgress';
+import type { PostDetailController } from '../page/PostDetailController';
 import { CommentPanel } from '../writing/CommentPanel';
 import { CommentsSheet } from './CommentsSheet';
 import { VideoBar } from './VideoBar';
@@ -31,116 +33,121 @@ import { VideoPostController } from './VideoPostController';
 import { VideoPostFacts } from './VideoPostFacts';
 import styles from './VideoPostPage.module.css';
 
-interface PageViewProps {
-  page: VideoPostController;
-}
-
-/** A video over the whole screen, with what it is about and what is said about it. */
-export default observer(function VideoPostPage(opened: PageProps<'/community_post_video'>) {
-  const page = usePageController((services) => new VideoPostController(services, opened));
+/** A video post in full screen. */
+export default observer(function VideoPostPage(props: PageProps<'/community_post_video'>) {
+  const page = usePageController((services) => new VideoPostController(services, props));
   const close = useClose<{ isDelete: true }>();
-  const { detail, playback, showsComments } = page;
-  const { post, panel, visibility } = detail;
-  useAutoRetry(post !== undefined && detail.failed, detail.loadDetail);
+  const { detail, playback } = page;
+  const { post, visibility } = detail;
+  // If there is no post to show, the page has a retry button.
+  useAutoRetry(post !== undefined && detail.hasFailed, detail.loadDetail);
   useStatusBarTone('light');
   const openMore = async () => {
     const result = post && (await openPostMoreSheet({ postId: post.postId, post }));
     if (result?.isDelete) close(result);
   };
-  const isShown = post && visibility === 'ok';
+  const isVisible = post && visibility === 'ok';
   return (
     <SwipeBackView onSwiped={close}>
-      <div className={styles.page} data-testid="post_video" data-commenting={showsComments}>
+      <div className={styles.page} data-testid="post_video" data-commenting={page.areCommentsOpen}>
         <div className={styles.top}>
           <TopBar
             isTransparent
             start={<NavBackButton color="#ffffff" onClick={() => close()} />}
-            end={isShown && <MuteButton playback={playback} />}
+            end={isVisible && <MuteButton playback={playback} />}
           />
         </div>
-        {!post && detail.failed && <FailedPlaceholder onRetry={() => void detail.loadDetail()} />}
-        {!post && !detail.failed && visibility === 'ok' && (
-          <span className={styles.mark}>
-            <LoadingLogo size={30} />
-          </span>
-        )}
-        {visibility !== 'ok' && <p className={styles.hidden}>{t(visibility)}</p>}
-        {isShown && (
-          <>
-            <Stage page={page} post={post} />
-            {!showsComments && (
-              <div className={styles.over}>
-                {!panel.isOpen && <VideoPostFacts page={page} post={post} onMore={openMore} />}
-                <VideoProgress playback={playback} />
-              </div>
-            )}
-            <CommentsSheet page={page} />
-            {panel.isOpen ? (
-              <div className={styles.writing}>
-                <CommentPanel panel={panel} />
-              </div>
-            ) : playback.isFastForward ? (
-              <footer className={styles.foot}>
-                <FastForwardHint />
-              </footer>
-            ) : (
-              <VideoBar page={page} />
-            )}
-          </>
+        {isVisible ? (
+          <VideoPost page={page} post={post} onMore={openMore} />
+        ) : (
+          <MissingPost detail={detail} />
         )}
       </div>
     </SwipeBackView>
   );
 });
 
-const Stage = observer(function Stage({ page, post }: PageViewProps & { post: Post }) {
-  const { playback, isTextOpen } = page;
+const MissingPost = observer(function MissingPost({ detail }: { detail: PostDetailController }) {
+  if (detail.visibility !== 'ok') return <p className={styles.hidden}>{t(detail.visibility)}</p>;
+  if (detail.hasFailed) return <FailedPlaceholder onRetry={() => void detail.loadDetail()} />;
+  return <CenteredLoadingLogo />;
+});
+
+interface VideoPostProps {
+  page: VideoPostController;
+  post: Post;
+}
+
+const VideoPost = observer(function VideoPost(props: VideoPostProps & { onMore: () => void }) {
+  const { page, post, onMore } = props;
+  const { panel } = page.detail;
+  const stage = useRef<HTMLDivElement>(null);
+  return (
+    <>
+      <Stage ref={stage} page={page} post={post} />
+      {!page.areCommentsOpen && (
+        <div className={styles.overlay}>
+          {!panel.isOpen && <VideoPostFacts page={page} post={post} onMore={onMore} />}
+          <VideoProgress playback={page.playback} />
+        </div>
+      )}
+      <CommentsSheet page={page} stage={stage} />
+      <BottomBar page={page} />
+    </>
+  );
+});
+
+const BottomBar = observer(function BottomBar({ page }: { page: VideoPostController }) {
+  const { panel } = page.detail;
+  if (panel.isOpen) {
+    return (
+      <div className={styles.panel}>
+        <CommentPanel panel={panel} />
+      </div>
+    );
+  }
+  if (page.playback.isFastForward) {
+    return (
+      <footer className={styles.hint}>
+        <FastForwardHint />
+      </footer>
+    );
+  }
+  return <VideoBar page={page} />;
+});
+
+interface StageProps extends VideoPostProps {
+  ref: RefObject<HTMLDivElement | null>;
+}
+
+/** The video. It handles taps on the whole area above the bottom bar. */
+const Stage = observer(function Stage({ ref, page, post }: StageProps) {
+  const { playback, isTextExpanded } = page;
   const { coverUrl = '', coverWidth = 0, coverHeight = 0, videoUrl } = post.video ?? {};
   const cover = usePicture(coverUrl || undefined);
   const { address, failed } = useVideo(videoUrl);
   const { hearts, burst } = useLikeBursts();
-  const stage = useRef<HTMLDivElement>(null);
-  const love = useRef((_event: MouseEvent) => {});
-  love.current = (event) => {
+  const like = useRef((_event: MouseEvent) => {});
+  like.current = (event) => {
     burst(event);
     if (!post.like) page.detail.togglePostLike();
   };
   useEffect(
     () =>
-      addTapListener(stage.current!, {
-        onTap: page.tap,
-        onDoubleTap: (event) => page.playback.isPlaying && love.current(event as unknown as MouseEvent),
+      addTapListener(ref.current!, {
+        onTap: page.onTap,
+        onDoubleTap: (event) => page.playback.isPlaying && like.current(event as unknown as MouseEvent),
       }),
-    [page],
+    [ref, page],
   );
-  useHoldToFastForward(stage, playback);
+  useHoldToFastForward(ref, playback);
   return (
-    <div ref={stage} className={styles.stage} data-card data-part="stage">
-      <div className={styles.picture} style={{ height: w(heightOf(coverWidth, coverHeight)) }}>
+    <div ref={ref} className={styles.stage} data-card>
+      <div className={styles.frame} style={{ height: w(heightOf(coverWidth, coverHeight)) }}>
         {cover.address && <img className={styles.cover} src={cover.address} alt="" draggable={false} />}
         {address && <Video address={address} playback={playback} className={styles.video} isLooping />}
-        {isTextOpen && <span className={styles.veil} />}
-        {failed || playback.hasFailed ? (
-          <AppImage
-            source="asset"
-            path="assets/source/image_broken.svg"
-            width={140}
-            className={styles.mark}
-          />
-        ) : playback.isLoading ? (
-          <span className={styles.mark}>
-            <LoadingLogo size={30} />
-          </span>
-        ) : (
-          !playback.shouldPlay && (
-            <AppImage
-              source="asset"
-              path="assets/images/button_video_play_55.svg"
-              width={55}
-              className={`${styles.mark} ${styles.play}`}
-            />
-          )
-        )}
+        {isTextExpanded && <span className={styles.shade} />}
+        <PlaybackIcon playback={playback} isBroken={failed || playback.hasFailed} />
       </div>
       <AccessiblePlayButton playback={playback} />
       {hearts}
@@ -148,7 +155,36 @@ const Stage = observer(function Stage({ page, post }: PageViewProps & { post: Po
   );
 });
 
-/** As wide as the screen; a very flat or tall video loses its edges. */
+interface PlaybackIconProps {
+  playback: Playback;
+  isBroken: boolean;
+}
+
+/** Shows why the video doesn't play at the moment. */
+const PlaybackIcon = observer(function PlaybackIcon({ playback, isBroken }: PlaybackIconProps) {
+  if (isBroken) {
+    const broken = 'assets/source/image_broken.svg';
+    return <AppImage source="asset" path={broken} width={140} className={styles.centered} />;
+  }
+  if (playback.isLoading) return <CenteredLoadingLogo />;
+  if (playback.shouldPlay) return null;
+  return (
+    <AppImage
+      source="asset"
+      path="assets/images/button_video_play_55.svg"
+      width={55}
+      className={`${styles.centered} ${styles.play}`}
+    />
+  );
+});
+
+const CenteredLoadingLogo = () => (
+  <span className={styles.centered}>
+    <LoadingLogo size={30} />
+  </span>
+);
+
+/** The height of the video in design units. It is as wide as the screen. Extreme formats are cropped. */
 function heightOf(width: number, height: number): number {
   return width > 0 ? Math.min(Math.max((height * 375) / width, 190), 738) : 738;
 }

@@ -18,8 +18,8 @@ import {
 export const MAX_COMMENT_LENGTH = 256;
 
 /**
- * The draft of a comment, and its stored copy. The copy is removed when the comment is sent, and restored if that
- * fails. The input then shows it again.
+ * The draft of a comment, and its stored copy. The copy is removed when the comment is sent, and restored if
+ * that fails. The input then shows it again.
  */
 export class CommentDraft {
   /** Comments can't contain stickers. */
@@ -46,8 +46,8 @@ export class CommentDraft {
       reaction(() => this.snapshot, this.save),
       // If the other comment was deleted, the draft becomes a comment on the post.
       reaction(
-        () => this.replyTo && commentStoreOf(this.services).get(this.replyTo.id)?.isGone,
-        (isGone) => isGone && this.setReplyTo(undefined),
+        () => this.replyTo && commentStoreOf(this.services).get(this.replyTo.id)?.isDeleted,
+        (isDeleted) => isDeleted && this.setReplyTo(undefined),
         { fireImmediately: true },
       ),
     ];

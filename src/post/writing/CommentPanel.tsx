@@ -78,8 +78,8 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
 });
 
 /**
- * When the panel closes, focuses the element that was focused before, or else the first button at the bottom of the
- * page. Otherwise users of a keyboard or screen reader would start again at the top of the page.
+ * When the panel closes, focuses the element that was focused before, or else the first button at the bottom
+ * of the page. Otherwise users of a keyboard or screen reader would start again at the top of the page.
  */
 function useRestoreFocus(foot: RefObject<HTMLElement | null>): void {
   const [previous] = useState(() => document.activeElement as HTMLElement);
@@ -99,7 +99,9 @@ function useRestoreFocus(foot: RefObject<HTMLElement | null>): void {
   }, [foot, previous, focusVisible]);
 }
 
-/** Calls the listener when the user taps the page outside the panel. Taps on buttons and links are ignored. */
+/**
+ * Calls the listener when the user taps the page outside the panel. Taps on buttons and links are ignored.
+ */
 function addOutsideTapListener(panel: HTMLElement, listener: () => void): () => void {
   const page = panel.closest<HTMLElement>('[data-route]')!;
   const onClick = (event: MouseEvent) => {

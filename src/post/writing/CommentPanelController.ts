@@ -27,8 +27,8 @@ export class CommentPanelController {
   readonly draft: CommentDraft;
   isOpen = false;
   /**
-   * Whether the user has tapped the comment to reply to. Otherwise the draft's `replyTo` comes from an older draft,
-   * and is reset when the user deletes the text.
+   * Whether the user has tapped the comment to reply to. Otherwise the draft's `replyTo` comes from an older
+   * draft, and is reset when the user deletes the text.
    */
   private isReplyToChosen = false;
   private draftAtOpening?: Pick<CommentDraft, 'replyTo' | 'image'> & { text: string } = undefined;
@@ -98,7 +98,8 @@ export class CommentPanelController {
     if (!this.isOpen) return;
     this.isOpen = false;
     const { draft, draftAtOpening } = this;
-    // If the user wrote nothing, they may have tapped a comment by mistake. The draft keeps its previous `replyTo`.
+    // If the user wrote nothing, they may have tapped a comment by mistake. The draft keeps its previous
+    // `replyTo`.
     if (draft.input.text === draftAtOpening?.text && draft.image === draftAtOpening.image)
       draft.setReplyTo(draftAtOpening.replyTo);
   }

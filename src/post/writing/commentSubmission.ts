@@ -10,7 +10,7 @@ import type { LocalPath } from '@/device/files';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
-import { type Comment, commentOf, commentStoreOf, replyOf } from '../comments/Comment';
+import { type Comment, commentStoreOf, createComment, createReply } from '../comments/Comment';
 import { showAlreadyPublished } from '../showAlreadyPublished';
 
 /** The comment to which a new comment replies. */
@@ -43,7 +43,7 @@ export const commentSubmission: SubmissionKind<CommentInput, number> = {
   async send(services, { draft, ...written }) {
     const { replyId } = written;
     const onRefused = (code: Code) => {
-      if (replyId && code === Code.NotFound) commentStoreOf(services).patch(replyId, { isGone: true });
+      if (replyId && code === Code.NotFound) commentStoreOf(services).patch(replyId, { isDeleted: true });
     };
     return (await FeedComment.publish(written, onRefused))?.commentId;
   },
@@ -72,7 +72,7 @@ export const commentSubmission: SubmissionKind<CommentInput, number> = {
     const { store } = services;
     const sent: StoredCommentDraft = JSON.parse(draft.text);
     // If the other comment was deleted, the draft becomes a comment on the post.
-    if (sent.answered && commentStoreOf(services).get(sent.answered.id)?.isGone) delete sent.answered;
+    if (sent.answered && commentStoreOf(services).get(sent.answered.id)?.isDeleted) delete sent.answered;
     const isRestored = store.getString(draft.key) === draft.text;
     // The user may have started the next comment while this one was being sent.
     const next = isRestored ? {} : store.readJson<Partial<StoredCommentDraft>>(draft.key, {});
@@ -96,7 +96,7 @@ export const commentSubmission: SubmissionKind<CommentInput, number> = {
 async function* commentsSince(since: number, postId: number): AsyncGenerator<Comment> {
   for await (const comment of itemsOf((last) => FeedComment.getCommentList(postId, last))) {
     if (!canBeAfter(comment.releaseTime, since)) return;
-    yield commentOf(comment);
+    yield createComment(comment);
   }
 }
 
@@ -104,7 +104,7 @@ async function* repliesTo(replyId: number, postId: number): AsyncGenerator<Comme
   for await (const { commentId, subCount } of itemsOf((last) => FeedComment.getCommentList(postId, last))) {
     if (subCount === 0) continue;
     for await (const reply of itemsOf((last) => FeedComment.getCommentSubList(commentId, postId, last)))
-      if (reply.replyId === replyId) yield replyOf(reply);
+      if (reply.replyId === replyId) yield createReply(reply);
   }
 }
 
