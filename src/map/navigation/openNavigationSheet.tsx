@@ -6,28 +6,29 @@ import type { Position } from '@/device/positioning';
 import { ActionRow, ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { isOnEarth, toBaiduMaps, toChinaMaps } from '../places/coordinates';
+import { isOnEarth, toBd09, toGcj02 } from '../places/coordinates';
 
 interface Destination extends Position {
   title: string;
 }
 
-/** Lets the user choose the app that leads him to a place, and opens it there. */
-export async function openNavigationSheet(place: Destination): Promise<void> {
+/** Lets the user choose a navigation app and opens it with the destination. */
+export async function openNavigationSheet(destination: Destination): Promise<void> {
   const app = await showRoundedBottomSheet<NavigationApp>(<NavigationSheet />);
   if (!app) return;
-  const { latitude, longitude } = positionFor(app, place);
-  const isOpen = isOnEarth(place) && showInNavigationApp(app, { title: place.title, latitude, longitude });
+  const { latitude, longitude } = positionFor(app, destination);
+  const isOpen =
+    isOnEarth(destination) && showInNavigationApp(app, { title: destination.title, latitude, longitude });
   if (!isOpen) showToast(t('errorOccurred'));
 }
 
-/** The same place on the maps of that company. */
+/** Converts a position to the coordinate system of the app's maps. */
 export function positionFor(app: NavigationApp, position: Position): Position {
-  if (app === 'baidu') return toBaiduMaps(position);
-  return app === 'gaode' || app === 'tencent' ? toChinaMaps(position) : position;
+  if (app === 'baidu') return toBd09(position);
+  return app === 'gaode' || app === 'tencent' ? toGcj02(position) : position;
 }
 
-const names: Record<NavigationApp, TextKey> = {
+const appNames: Record<NavigationApp, TextKey> = {
   apple: 'mapsApple',
   google: 'mapsGoogle',
   waze: 'mapsWaze',
@@ -44,7 +45,7 @@ const NavigationSheet = observer(function NavigationSheet() {
     <ActionSheet>
       {navigationApps.map((app) => (
         <ActionRow key={app} onClick={() => close(app)}>
-          {t(names[app])}
+          {t(appNames[app])}
         </ActionRow>
       ))}
     </ActionSheet>

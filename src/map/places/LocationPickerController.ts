@@ -7,24 +7,23 @@ import type { Position } from '@/device/positioning';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { makePlaceSearch } from './PlaceSearch';
 
-/** Where the user is, under the name that he chooses for it; nowhere and without a name once he hides it. */
+/** The user's position and the name that they have chosen for it. If they hide it, all fields are empty or 0. */
 export interface PickedLocation extends Position {
   address: string;
 }
 
-/** Names for the place where the user is. */
+/** Offers names for the user's position: the city and the places nearby. */
 export class LocationPickerController implements PageController {
   text = '';
-  /** Empty until somebody has said which one it is: that of the last post may be far away. */
+  /** Empty until the server responds. The stored city comes from an earlier post and may be far away. */
   city = '';
   readonly search = makePlaceSearch();
-  /** Nothing can be picked before it is known. */
   position?: Position;
 
   constructor(
     private readonly services: Pick<Services, 'location' | 'store'>,
     private readonly signal: AbortSignal,
-    private readonly answer: (picked?: PickedLocation) => void,
+    private readonly finish: (picked?: PickedLocation) => void,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -49,12 +48,12 @@ export class LocationPickerController implements PageController {
   }
 
   select(address: string): void {
-    if (this.position) this.answer({ address, ...this.position });
+    if (this.position) this.finish({ address, ...this.position });
   }
 
-  /** A point would tell others how far away he is. */
+  /** Leaves out the coordinates, which would tell others how far away the user is. */
   hideLocation(): void {
-    this.answer({ address: '', latitude: 0, longitude: 0 });
+    this.finish({ address: '', latitude: 0, longitude: 0 });
   }
 
   private async start(): Promise<void> {
@@ -62,11 +61,11 @@ export class LocationPickerController implements PageController {
     const { location } = this.services;
     await location.checkPermission();
     const position = await location.locate();
-    // A phone may look for long.
+    // The user may have closed the sheet in the meantime.
     if (this.signal.aborted) return;
     if (!position) {
       showToast(t(location.isAllowed ? 'locationNotFound' : 'placeEnableLocation'));
-      this.answer();
+      this.finish();
       return;
     }
     runInAction(() => {

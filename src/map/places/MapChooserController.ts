@@ -12,58 +12,61 @@ import { makePlaceSearch } from './PlaceSearch';
 import type { FoundPlace } from './placeServices';
 
 const ZOOM = 15;
-/** In metres: a place so near lends its name to the point under the mark. */
-const NEIGHBOUR = 200;
-/** In metres: phones place somebody who stands still now here, now there. */
-const DOUBT = 50;
-/** In metres: what was looked for around a point so far away is of no use. */
-const ELSEWHERE = 2000;
+/** A point is named after the nearest place, unless that place is farther away than this. */
+const MAX_NAMING_DISTANCE_M = 200;
+/** The positions that a resting phone reports differ by up to this much. */
+const POSITION_NOISE_M = 50;
+/** Search results are useless if the user turns out to be farther than this from where the search was made. */
+const MAX_SEARCH_OFFSET_M = 2000;
 
-/** What the user means: where the map begins, until he says more. */
-interface Aim {
-  /** Where he has put the mark. Places are looked for around it. */
-  at?: Position;
-  /** He has typed a name, and means what it finds first. */
-  isSought?: boolean;
-  /** What that has found, or what he has tapped. */
+/** What the user has selected. Empty until they move the map, type a name or tap a place. */
+interface Selection {
+  /** The point under the marker. Searches are made around it. */
+  point?: Position;
+  /** The user has typed a name. `place` is then the first result of that search. */
+  isByName?: boolean;
+  /** The first search result, or the place that the user has tapped. */
   place?: FoundPlace;
 }
 
-/** A point that the user chooses on the map or by its name. List, tick and mark always mean the same point. */
+interface Location {
+  readonly position?: Position;
+  readonly isAllowed?: boolean;
+  locate(): Promise<unknown>;
+}
+
+/**
+ * Lets the user select a point on a map, by its name or from a list of places. The tick in the list, the marker on the map
+ * and the result always belong together.
+ */
 export class MapChooserController implements PageController {
   text = '';
-  /** The search has the keyboard, and most of the screen. */
+  /** While the search field has the focus, the list of places covers most of the map. */
   isTyping = false;
   readonly search = makePlaceSearch();
   readonly camera: MapCamera;
-  private aim: Aim = {};
+  private selection: Selection = {};
+  /** The initial position, or else the user's. The phone may find it only after the page has opened. */
   private start: Position;
   private isLocating = false;
 
-  /**
-   * Without a place to begin with, the map begins where the user is. `besideUser` puts the mark on the place next to him:
-   * nobody need tell where exactly he stands.
-   */
   constructor(
-    private readonly given: Position | undefined,
-    private readonly location: {
-      readonly position?: Position;
-      readonly isAllowed?: boolean;
-      locate(): Promise<unknown>;
-    },
-    private besideUser = false,
+    private readonly initialPosition: Position | undefined,
+    private readonly location: Location,
+    /** Starts at the place nearest to the user, so that they don't have to share their exact position. */
+    private snapsToNearestPlace = false,
   ) {
-    this.start = orShanghai(given ?? location.position);
+    this.start = orShanghai(initialPosition ?? location.position);
     this.camera = new MapCamera(this.start, ZOOM, { wrapsAround: true });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Disposer[] {
-    void this.lookAround();
-    if (!this.given) void this.locate();
+    void this.searchPlaces();
+    if (!this.initialPosition) void this.locate();
     return [
-      this.camera.subscribe((by) => by === 'gesture' && this.onMoved()),
-      reaction(() => this.mark, this.show),
+      this.camera.subscribe((cause) => cause === 'gesture' && this.onMapMoved()),
+      reaction(() => this.markerPosition, this.showOnMap),
       reaction(() => this.location.position, this.onLocationFound),
     ];
   }
@@ -76,67 +79,66 @@ export class MapChooserController implements PageController {
     return this.search.found?.results ?? [];
   }
 
-  /** Where the mark stands, or will once the map has arrived. */
-  get mark(): Position {
-    const { away, start, besideUser, places } = this;
-    const neighbour = besideUser ? nearest(places, start) : undefined;
-    return away ?? neighbour?.position ?? start;
+  /** Where the marker is, or will be when the map has stopped moving. */
+  get markerPosition(): Position {
+    const { selectedPosition, start, snapsToNearestPlace, places } = this;
+    if (selectedPosition) return selectedPosition;
+    const nearest = snapsToNearestPlace ? findNearest(places, start) : undefined;
+    return nearest?.position ?? start;
   }
 
-  /** The ticked place. Beside a point that the user has put the mark on, it only names it. */
-  get chosen(): FoundPlace | undefined {
-    return this.aim.place ?? nearest(this.places, this.mark);
+  /** The place with the tick. If the user has selected a point on the map, this place only gives the point its name. */
+  get tickedPlace(): FoundPlace | undefined {
+    return this.selection.place ?? findNearest(this.places, this.markerPosition);
   }
 
-  /**
-   * The mark doesn't stand yet where its user means: he may have gone far since the phone knew his place, or has asked
-   * for another one. Nobody waits who has moved the map.
-   */
+  /** The result may still change: the phone is looking for the user, or for the name that they have typed. */
   get isResultPending(): boolean {
-    const { aim, away, search, isLocating } = this;
-    return aim.isSought ? search.isSearching : isLocating && !away;
+    const { selection, selectedPosition, search, isLocating } = this;
+    return selection.isByName ? search.isSearching : isLocating && !selectedPosition;
   }
 
-  /** The field's cross empties it before it has the keyboard. */
   changeText(text: string): void {
+    // The field's clear button works before the field has the focus.
     this.setTyping(true);
     this.text = text;
-    this.aimAtName();
-    void this.lookAround({ soon: true });
+    this.selectByName();
+    void this.searchPlaces({ isDebounced: true });
   }
 
-  /** Whoever goes on typing still looks around the same point, and whoever begins anew around what he has found. */
+  /** While the user types, all searches are made around the point that was selected before. */
   setTyping(isTyping: boolean): void {
-    if (isTyping && !this.isTyping) this.aim = { ...this.aim, at: this.away };
+    if (isTyping && !this.isTyping) this.selection = { ...this.selection, point: this.selectedPosition };
     this.isTyping = isTyping;
   }
 
-  /** What somebody has typed may have been found before he says that he searches for it. */
   submit(): void {
-    if (this.text.trim() && this.chosen && !this.search.isSearching) return;
-    this.aimAtName();
-    void this.lookAround();
+    const isAlreadyFound = this.text.trim() && this.tickedPlace && !this.search.isSearching;
+    if (isAlreadyFound) return;
+    this.selectByName();
+    void this.searchPlaces();
   }
 
-  choose(place: FoundPlace): void {
+  select(place: FoundPlace): void {
     this.isTyping = false;
-    this.aim = { at: place.position ?? this.away, place };
+    this.selection = { point: place.position ?? this.selectedPosition, place };
   }
 
-  /** The user has moved the map. Whoever has chosen a place while it glided has ended that, and keeps his choice. */
+  /** Called when the user has moved the map and it has come to rest. */
   onMoveEnd(): void {
-    if (!this.aim.place) void this.lookAround({ soon: true });
+    const hasTappedPlace = this.selection.place !== undefined;
+    if (!hasTappedPlace) void this.searchPlaces({ isDebounced: true });
   }
 
   /**
-   * The first place that a phone tells may be kilometres off: whoever wants to be there again is looked for anew. He means
-   * the very point.
+   * Returns to the initial position, or to the user's exact one. Locates the user again, because the first position that a
+   * phone reports can be kilometres off.
    */
   returnToStart(): void {
-    this.aim = {};
-    this.besideUser = false;
-    void this.lookAround();
-    if (this.given) return;
+    this.selection = {};
+    this.snapsToNearestPlace = false;
+    void this.searchPlaces();
+    if (this.initialPosition) return;
     void this.locate().then(() => {
       const { position, isAllowed } = this.location;
       if (!position && isAllowed === false) showToast(t('placeEnableLocation'));
@@ -144,55 +146,56 @@ export class MapChooserController implements PageController {
   }
 
   retry(): void {
-    void this.lookAround();
+    void this.searchPlaces();
   }
 
-  /** Closes the page with its answer, or says what is missing. */
+  /** Closes the page with the result, or shows why there is none. */
   confirm(close: (place: ChosenPlace) => void): void {
-    const { missing, result } = this;
-    if (missing) showToast(t(missing));
+    const { problem, result } = this;
+    if (problem) showToast(t(problem));
     else close(result);
   }
 
   get result(): ChosenPlace {
-    const { name = '', address = '' } = this.chosen ?? {};
-    return { name, address, ...roundToMetre(this.mark) };
+    const { name = '', address = '' } = this.tickedPlace ?? {};
+    return { name, address, ...roundToMetre(this.markerPosition) };
   }
 
-  /** A name that finds nothing is no place, and where the map begins is none before its user has been found. */
-  private get missing(): TextKey | undefined {
-    const { aim, away, search, given, location } = this;
-    if (aim.isSought && !aim.place) return search.hasFailed ? 'loadFailed' : 'noResults';
-    if (away || given || location.position) return undefined;
+  /** Why there is no result: nothing has the typed name, or the map only shows a default city. */
+  private get problem(): TextKey | undefined {
+    const { selection, selectedPosition, search, initialPosition, location } = this;
+    if (selection.isByName && !selection.place) return search.hasFailed ? 'loadFailed' : 'noResults';
+    if (selectedPosition || initialPosition || location.position) return undefined;
     return location.isAllowed ? 'locationNotFound' : 'placeEnableLocation';
   }
 
-  /** Where the user has gone; nothing as long as he means the place where the map begins. */
-  private get away(): Position | undefined {
-    return this.aim.place?.position ?? this.aim.at;
+  private get selectedPosition(): Position | undefined {
+    return this.selection.place?.position ?? this.selection.point;
   }
 
-  /** What is being searched lies elsewhere. While the map still glides, its user may already say that this is the place. */
-  private onMoved(): void {
+  /** Selects the point under the marker in each frame, so that the user can confirm it before the map comes to rest. */
+  private onMapMoved(): void {
     this.search.stop();
-    this.aim = { at: this.camera.position };
+    this.selection = { point: this.camera.position };
   }
 
-  /** Whoever gives up his search means the point where he was. */
-  private aimAtName(): void {
-    this.aim = this.text.trim() ? { ...this.aim, isSought: true } : { at: this.aim.at };
+  /** Selects what the typed name stands for. If the user has deleted the name, the previous point is selected again. */
+  private selectByName(): void {
+    const { text, selection } = this;
+    this.selection = text.trim() ? { ...selection, isByName: true } : { point: selection.point };
   }
 
-  /** The phone may find its place only now. Whoever has gone on to another one isn't taken back. */
+  /** Moves the start to the user's new position. If they have selected a point in the meantime, it stays selected. */
   private onLocationFound(position: Position | undefined): void {
-    if (!position || this.given) return;
-    const way = distanceBetween(position, this.start);
-    if (way < DOUBT) return;
+    if (!position || this.initialPosition) return;
+    const distance = distanceBetween(position, this.start);
+    if (distance < POSITION_NOISE_M) return;
     this.start = position;
-    const { at, isSought } = this.aim;
-    if (at || (isSought && !(this.isLocating && way > ELSEWHERE))) return;
-    this.aim = { isSought };
-    void this.lookAround();
+    const { point, isByName } = this.selection;
+    const wasSearchMisplaced = this.isLocating && distance > MAX_SEARCH_OFFSET_M;
+    if (point || (isByName && !wasSearchMisplaced)) return;
+    this.selection = { isByName };
+    void this.searchPlaces();
   }
 
   private async locate(): Promise<void> {
@@ -203,30 +206,32 @@ export class MapChooserController implements PageController {
     });
   }
 
-  private async lookAround({ soon = false } = {}): Promise<void> {
-    const { search, text, aim, start } = this;
-    const ask = soon ? search.searchDebounced : search.search;
-    if (await ask({ text, around: aim.at ?? start })) this.takeFirst();
+  private async searchPlaces({ isDebounced = false } = {}): Promise<void> {
+    const { search, text, selection, start } = this;
+    const query = { text, around: selection.point ?? start };
+    const isLatest = await (isDebounced ? search.searchDebounced(query) : search.search(query));
+    if (isLatest) this.selectFirstResult();
   }
 
-  private takeFirst(): void {
-    const { aim, places } = this;
-    if (aim.isSought) this.aim = { ...aim, place: places.find(({ position }) => position) };
+  private selectFirstResult(): void {
+    const { selection, places } = this;
+    if (!selection.isByName) return;
+    this.selection = { ...selection, place: places.find(({ position }) => position) };
   }
 
-  private show(mark: Position): void {
-    // Fingers have the map there already.
-    if (distanceBetween(mark, this.camera.position) < 1) return;
-    void this.camera.flyTo({ centre: toWorld(mark), zoom: ZOOM });
+  private showOnMap(position: Position): void {
+    const isShown = distanceBetween(position, this.camera.position) < 1;
+    if (!isShown) void this.camera.flyTo({ centre: toWorld(position), zoom: ZOOM });
   }
 }
 
-/** Nothing where none is a neighbour. */
-function nearest(places: readonly FoundPlace[], point: Position): FoundPlace | undefined {
-  const distanceTo = (place?: FoundPlace) =>
-    place?.position ? distanceBetween(point, place.position) : NEIGHBOUR;
-  return places.reduce<FoundPlace | undefined>(
-    (best, place) => (distanceTo(place) < distanceTo(best) ? place : best),
-    undefined,
-  );
+/** Returns undefined if no place is close enough to give the point its name. */
+function findNearest(places: readonly FoundPlace[], point: Position): FoundPlace | undefined {
+  let nearest: FoundPlace | undefined;
+  let shortestDistance = MAX_NAMING_DISTANCE_M;
+  for (const place of places) {
+    const distance = place.position ? distanceBetween(point, place.position) : Number.POSITIVE_INFINITY;
+    if (distance < shortestDistance) [nearest, shortestDistance] = [place, distance];
+  }
+  return nearest;
 }

@@ -17,10 +17,10 @@ import { MapAttribution, ResetButton } from './mapOverlays';
 import { PlaceList } from './PlaceList';
 
 export default observer(function MapChooserPage(props: PageProps<'/other_common_map_choose'>) {
-  const { latCode: latitude, lngCode: longitude, snapsToNearestPlace: besideUser } = props;
+  const { latCode: latitude, lngCode: longitude, snapsToNearestPlace } = props;
   const chooser = usePageController(({ location }) => {
-    const given = latitude && longitude ? { latitude, longitude } : undefined;
-    return new MapChooserController(given, location, besideUser);
+    const initialPosition = latitude && longitude ? { latitude, longitude } : undefined;
+    return new MapChooserController(initialPosition, location, snapsToNearestPlace);
   });
   const { settings } = useServices();
   const close = useClose();
@@ -38,12 +38,12 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
           onTap={() => field.current?.blur()}
         />
         <AppImage
-          className={styles.mark}
+          className={styles.marker}
           source="asset"
           path="assets/images/amap_location_self.svg"
           width={33}
         />
-        <MapAttribution className={styles.data} />
+        <MapAttribution className={styles.attribution} />
         <ResetButton className={styles.reset} onClick={() => chooser.returnToStart()} />
       </div>
       <header className={styles.bar}>
@@ -83,8 +83,8 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
         <PlaceList
           className={styles.list}
           search={search}
-          chosen={chooser.chosen}
-          onChoose={(place) => chooser.choose(place)}
+          ticked={chooser.tickedPlace}
+          onSelect={(place) => chooser.select(place)}
           onRetry={() => chooser.retry()}
         />
       </section>

@@ -10,27 +10,27 @@ const home = { latitude: 31.2, longitude: 121.4 };
 const onTheWay = { latitude: 31.22, longitude: 121.46 };
 const elsewhere = { latitude: 31.3, longitude: 121.3 };
 
-it('whoever is on his way to a place sees how far he has come, unless he looks elsewhere on the map', async () => {
-  const known = observable.box<Position>(home, { deep: false });
-  let now = onTheWay;
+it('keeps the travelling user and the place in view, unless the user has moved the map', async () => {
+  const lastPosition = observable.box<Position>(home, { deep: false });
+  let currentPosition = onTheWay;
   const location = {
     get position() {
-      return known.get();
+      return lastPosition.get();
     },
     checkPermission: async () => true,
-    locate: () => runInAction(() => known.set(now)),
+    locate: () => runInAction(() => lastPosition.set(currentPosition)),
   };
   const { controller: viewer } = openController(() => new MapViewerController(place, home, location));
   const { camera } = viewer;
-  const showsBoth = (me: Position) =>
-    expect(camera.centre.x).toBeCloseTo((toWorld(me).x + toWorld(place).x) / 2, 9);
+  const showsBoth = (user: Position) =>
+    expect(camera.centre.x).toBeCloseTo((toWorld(user).x + toWorld(place).x) / 2, 9);
   showsBoth(home);
   await vi.waitFor(() => showsBoth(onTheWay));
 
   camera.setView({ centre: toWorld(elsewhere), zoom: 15 }, 'gesture');
-  runInAction(() => known.set(home));
+  runInAction(() => lastPosition.set(home));
   expect(camera.centre.x).toBe(toWorld(elsewhere).x);
-  now = elsewhere;
+  currentPosition = elsewhere;
   viewer.reset();
   showsBoth(home);
   await vi.waitFor(() => showsBoth(elsewhere));

@@ -4,71 +4,71 @@ import type { Position } from '@/device/positioning';
 import { MapCamera, type View } from '@/ui_kit/map/MapCamera';
 import { toWorld } from '@/ui_kit/map/mercator';
 
-const ZOOM = 15;
-/** So much room stays between the two and the edges, in pixels. */
-const ROOM = 50;
-/** In degrees: two positions nearer than this are one place. */
-const SAME = 0.0005;
+const PLACE_ZOOM = 15;
+/** The minimum distance between a marker and the edge of the map. */
+const EDGE_MARGIN_PX = 50;
+/** About 50 m. If the user is closer to the place, the map doesn't zoom in further to separate the two markers. */
+const MIN_DISTANCE_DEGREES = 0.0005;
 
-/** Where the user is, as far as the phone knows. */
-interface Whereabouts {
+interface Location {
   readonly position?: Position;
-  checkPermission(how: { mayAsk: false }): Promise<boolean>;
+  checkPermission(options: { mayAsk: false }): Promise<boolean>;
   locate(): unknown;
 }
 
-/** A map of one place and, where it is known, of oneself. */
+/** A map with a place and, if the phone knows it, the user's position. Keeps both in view while the user travels. */
 export class MapViewerController implements PageController {
   readonly camera: MapCamera;
-  /** The user looks at something else than the two. */
-  private isMoved = false;
+  private hasUserMovedMap = false;
 
   constructor(
     readonly place: Position,
-    private readonly given: Position | undefined,
-    private readonly location: Whereabouts,
+    /** Shown until the phone has found the user. */
+    private readonly initialUserPosition: Position | undefined,
+    private readonly location: Location,
   ) {
-    this.camera = new MapCamera(place, ZOOM, { wrapsAround: true });
+    this.camera = new MapCamera(place, PLACE_ZOOM, { wrapsAround: true });
   }
 
-  /** Whoever is on his way there sees how far he has come. */
   get userPosition(): Position | undefined {
-    return this.location.position ?? this.given;
+    return this.location.position ?? this.initialUserPosition;
   }
 
   ready(): Disposer[] {
-    this.camera.jumpTo(this.bothInView);
-    void this.findMe();
+    this.camera.jumpTo(this.viewOfBoth);
+    void this.locateUser();
     return [
-      this.camera.subscribe((by) => {
-        if (by === 'gesture') this.isMoved = true;
+      this.camera.subscribe((cause) => {
+        if (cause === 'gesture') this.hasUserMovedMap = true;
       }),
       reaction(
         () => this.userPosition,
-        () => this.isMoved || this.showBoth(),
+        () => this.hasUserMovedMap || this.showBoth(),
       ),
     ];
   }
 
   reset(): void {
-    this.isMoved = false;
+    this.hasUserMovedMap = false;
     this.showBoth();
-    void this.findMe();
+    void this.locateUser();
   }
 
   private showBoth(): void {
-    void this.camera.flyTo(this.bothInView);
+    void this.camera.flyTo(this.viewOfBoth);
   }
 
-  private async findMe(): Promise<void> {
+  private async locateUser(): Promise<void> {
     if (await this.location.checkPermission({ mayAsk: false })) await this.location.locate();
   }
 
-  private get bothInView(): View {
-    const { place, userPosition: me, camera } = this;
-    const isThere =
-      !me ||
-      (Math.abs(me.latitude - place.latitude) < SAME && Math.abs(me.longitude - place.longitude) < SAME);
-    return isThere ? { centre: toWorld(place), zoom: ZOOM } : camera.viewThatFits([place, me], ROOM);
+  private get viewOfBoth(): View {
+    const { place, userPosition, camera } = this;
+    if (!userPosition || isClose(userPosition, place)) return { centre: toWorld(place), zoom: PLACE_ZOOM };
+    return camera.viewThatFits([place, userPosition], EDGE_MARGIN_PX);
   }
 }
+
+const isClose = (one: Position, other: Position) =>
+  Math.abs(one.latitude - other.latitude) < MIN_DISTANCE_DEGREES &&
+  Math.abs(one.longitude - other.longitude) < MIN_DISTANCE_DEGREES;

@@ -12,28 +12,28 @@ import { MapViewerController } from './MapViewerController';
 import styles from './MapViewerPage.module.css';
 import { MapAttribution, ResetButton } from './mapOverlays';
 
-/** The place of a message, and oneself. */
+/** Shows the place of a chat message and the user's own position. */
 export default observer(function MapViewerPage(props: PageProps<'/other_common_map_show'>) {
   const { latCode, lngCode, hisLatCode, hisLngCode } = props;
   const { settings, currentUser } = useServices();
   const viewer = usePageController(({ location }) => {
-    const me = latCode === 0 ? undefined : { latitude: latCode, longitude: lngCode };
-    return new MapViewerController({ latitude: hisLatCode, longitude: hisLngCode }, me, location);
+    const userPosition = latCode === 0 ? undefined : { latitude: latCode, longitude: lngCode };
+    return new MapViewerController({ latitude: hisLatCode, longitude: hisLngCode }, userPosition, location);
   });
-  const { place, userPosition: me, camera } = viewer;
+  const { place, userPosition, camera } = viewer;
   return (
     <Page title={t('map')} scrolls={false} testId="map_viewer">
       <TileMap className={styles.map} camera={camera} loadTile={mapTiles(settings.isDark, texts.language)}>
         <MapMarker {...place}>
           <AppImage source="asset" path="assets/images/home_location_self.svg" width={23} height={32} />
         </MapMarker>
-        {me && (
-          <MapMarker {...me}>
-            <UserAvatar className={styles.me} avatar={currentUser.profile.avatar} size={37} />
+        {userPosition && (
+          <MapMarker {...userPosition}>
+            <UserAvatar className={styles.user} avatar={currentUser.profile.avatar} size={37} />
           </MapMarker>
         )}
       </TileMap>
-      <MapAttribution className={styles.data} />
+      <MapAttribution className={styles.attribution} />
       <ResetButton className={styles.reset} onClick={() => viewer.reset()} />
     </Page>
   );

@@ -11,16 +11,16 @@ import type { FoundPlace } from './placeServices';
 
 interface PlaceListProps {
   search: PlaceSearch;
-  chosen?: FoundPlace;
-  onChoose: (place: FoundPlace) => void;
+  ticked?: FoundPlace;
+  onSelect: (place: FoundPlace) => void;
   onRetry: () => void;
-  /** Rows before the places that were found: they need no search. */
+  /** Rows above the search results. They are shown even while the search is running. */
   children?: ReactNode;
   className?: string;
 }
 
 export const PlaceList = observer(function PlaceList(props: PlaceListProps) {
-  const { search, chosen, onChoose, onRetry, children, className = '' } = props;
+  const { search, ticked, onSelect, onRetry, children, className = '' } = props;
   const { found, isSearching, hasFailed } = search;
   const places = found?.results ?? [];
   return (
@@ -34,13 +34,13 @@ export const PlaceList = observer(function PlaceList(props: PlaceListProps) {
         <>
           {places.map((place, index) => (
             <PlaceRow
-              // biome-ignore lint/suspicious/noArrayIndexKey: two places may have the same name, and none moves
+              // biome-ignore lint/suspicious/noArrayIndexKey: names aren't unique, and the order never changes
               key={index}
               name={place.name || t('places')}
-              distance={formatDistance(place.distance)}
+              distance={formatDistance(place.distanceM)}
               address={place.address || t('location')}
-              isChosen={place === chosen}
-              onClick={() => onChoose(place)}
+              isTicked={place === ticked}
+              onClick={() => onSelect(place)}
             />
           ))}
           {hasFailed && <FailedPlaceholder onRetry={onRetry} />}
@@ -55,13 +55,13 @@ interface PlaceRowProps {
   name: string;
   address?: string;
   distance?: string;
-  isChosen?: boolean;
+  isTicked?: boolean;
   onClick: () => void;
 }
 
-export function PlaceRow({ name, address, distance, isChosen = false, onClick }: PlaceRowProps) {
+export function PlaceRow({ name, address, distance, isTicked = false, onClick }: PlaceRowProps) {
   return (
-    <Pressable className={styles.row} press="row" aria-pressed={isChosen} onClick={onClick}>
+    <Pressable className={styles.row} press="row" aria-pressed={isTicked} onClick={onClick}>
       <b className={styles.name}>{name}</b>
       {address && (
         <span className={styles.facts}>
@@ -69,7 +69,7 @@ export function PlaceRow({ name, address, distance, isChosen = false, onClick }:
           <span className={styles.address}>{address}</span>
         </span>
       )}
-      {isChosen && (
+      {isTicked && (
         <Icon
           className={styles.tick}
           name="assets/images/icon_yes_20.svg"

@@ -4,26 +4,26 @@ import { distanceBetween } from '../distances';
 import { isInChina, isOnEarth } from './coordinates';
 import { type FoundPlace, searchChina, searchWorld } from './placeServices';
 
-/** In ms: a map that was moved is soon moved on. */
-const PAUSE = 2000;
+/** Long, because users often move a map several times in a row. */
+const SEARCH_DELAY_MS = 2000;
 
-/** Without a text, whatever lies around the point. */
 interface PlaceQuery {
+  /** If it is empty, the search finds any places near the point. */
   text: string;
   around: Position;
 }
 
 export type PlaceSearch = DebouncedSearch<PlaceQuery, readonly FoundPlace[]>;
 
-export const makePlaceSearch = (): PlaceSearch => new DebouncedSearch(findPlaces, PAUSE);
+export const makePlaceSearch = (): PlaceSearch => new DebouncedSearch(findPlaces, SEARCH_DELAY_MS);
 
 async function findPlaces({ text, around }: PlaceQuery): Promise<readonly FoundPlace[] | undefined> {
-  const ask = isInChina(around) ? searchChina : searchWorld;
-  const found = await ask(text.trim(), around).catch(() => undefined);
-  return found?.map((place) => withDistance(place, around));
+  const search = isInChina(around) ? searchChina : searchWorld;
+  const places = await search(text.trim(), around).catch(() => undefined);
+  return places?.map((place) => withDistance(place, around));
 }
 
-function withDistance({ position, ...place }: FoundPlace, around: Position): FoundPlace {
+function withDistance({ position, ...place }: FoundPlace, from: Position): FoundPlace {
   if (!position || !isOnEarth(position)) return place;
-  return { ...place, position, distance: distanceBetween(around, position) };
+  return { ...place, position, distanceM: distanceBetween(from, position) };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isInChina, isOnEarth, orShanghai, toBaiduMaps, toChinaMaps } from './coordinates';
+import { isInChina, isOnEarth, orShanghai, toBd09, toGcj02 } from './coordinates';
 
 const at = (longitude: number, latitude: number) => ({ latitude, longitude });
 
@@ -7,17 +7,20 @@ test.each([
   ['Beijing', at(116.397428, 39.90923), at(116.403672, 39.910634), at(116.410044, 39.916973)],
   ['Tokyo', at(139.6917, 35.6895), at(139.6917, 35.6895), at(139.698123, 35.695845)],
   ['a place on the border', at(135.05, 30), at(135.05, 30), undefined],
-  ['the middle of nowhere', at(0, 0), at(0, 0), at(0.0065, 0.006)],
-])('maps of China show %s where it is', (_, place, inChina, atBaidu) => {
-  const shown = (position: typeof place) =>
+  ['the point 0, 0', at(0, 0), at(0, 0), at(0.0065, 0.006)],
+])('converts the coordinates of %s for maps of China and for Baidu', (_, place, gcj02, bd09) => {
+  const rounded = (position: typeof place) =>
     at(Number(position.longitude.toFixed(6)), Number(position.latitude.toFixed(6)));
-  expect(shown(toChinaMaps(place))).toEqual(inChina);
-  if (atBaidu) expect(shown(toBaiduMaps(place))).toEqual(atBaidu);
+  expect(rounded(toGcj02(place))).toEqual(gcj02);
+  if (bd09) expect(rounded(toBd09(place))).toEqual(bd09);
 });
 
-test('positions from outside may be none', () => {
+test('uses the Chinese place search within a rectangle around China', () => {
   expect(isInChina(at(135.05, 18.1))).toBe(true);
   expect(isInChina(at(135.05, 53.331))).toBe(false);
+});
+
+test('replaces missing and impossible positions by Shanghai', () => {
   expect(isOnEarth(at(180, -90))).toBe(true);
   expect(isOnEarth(at(Number.NaN, 0))).toBe(false);
   expect(orShanghai(at(Number.POSITIVE_INFINITY, 90.5))).toEqual(at(121.4737, 31.2304));

@@ -1,31 +1,31 @@
 import type { Position } from '@/device/positioning';
 
-/**
- * Maps of mainland China are drawn askew, each company's in its own way: a position of the phone has to be shifted
- * before it is handed to one of them.
- */
-const AXIS = 6_378_245;
-const ECCENTRICITY = 0.006693421622965943;
+const SEMI_MAJOR_AXIS_M = 6_378_245;
+const ECCENTRICITY_SQUARED = 0.006693421622965943;
 
-/** Askew as all maps of mainland China are. Elsewhere nothing is shifted. */
-export function toChinaMaps(position: Position): Position {
+/**
+ * Converts a position of the phone (WGS-84) to the coordinates that maps of mainland China must use (GCJ-02). They are
+ * shifted by up to several hundred metres. Outside of China, both are the same.
+ */
+export function toGcj02(position: Position): Position {
   const { latitude, longitude } = position;
-  const isInside = longitude > 72.004 && longitude < 135.05 && latitude > 3.86 && latitude < 53.55;
-  if (!isInside) return position;
+  const isShifted = longitude > 72.004 && longitude < 135.05 && latitude > 3.86 && latitude < 53.55;
+  if (!isShifted) return position;
   const shift = shiftAt(longitude - 105, latitude - 35);
   const parallel = (latitude * Math.PI) / 180;
-  const bulge = 1 - ECCENTRICITY * Math.sin(parallel) ** 2;
-  const metresNorth = (AXIS * (1 - ECCENTRICITY)) / bulge ** 1.5;
-  const metresEast = (AXIS / Math.sqrt(bulge)) * Math.cos(parallel);
+  const bulge = 1 - ECCENTRICITY_SQUARED * Math.sin(parallel) ** 2;
+  const metresPerRadianNorth = (SEMI_MAJOR_AXIS_M * (1 - ECCENTRICITY_SQUARED)) / bulge ** 1.5;
+  const metresPerRadianEast = (SEMI_MAJOR_AXIS_M / Math.sqrt(bulge)) * Math.cos(parallel);
   return {
-    latitude: latitude + (shift.north * 180) / (metresNorth * Math.PI),
-    longitude: longitude + (shift.east * 180) / (metresEast * Math.PI),
+    latitude: latitude + (shift.north * 180) / (metresPerRadianNorth * Math.PI),
+    longitude: longitude + (shift.east * 180) / (metresPerRadianEast * Math.PI),
   };
 }
 
-/** In metres, by the degrees from the middle of the country. */
+/** Returns the shift in metres. `x` and `y` are degrees from 105° E, 35° N. */
 function shiftAt(x: number, y: number): { north: number; east: number } {
-  const wave = (value: number, turns: number, height: number) => Math.sin(value * turns * Math.PI) * height;
+  const wave = (value: number, frequency: number, amplitude: number) =>
+    Math.sin(value * frequency * Math.PI) * amplitude;
   const both = wave(x, 6, 20) + wave(x, 2, 20);
   const north = both + wave(y, 1, 20) + wave(y, 1 / 3, 40) + wave(y, 1 / 12, 160) + wave(y, 1 / 30, 320);
   const east = both + wave(x, 1, 20) + wave(x, 1 / 3, 40) + wave(x, 1 / 12, 150) + wave(x, 1 / 30, 300);
@@ -36,23 +36,23 @@ function shiftAt(x: number, y: number): { north: number; east: number } {
   };
 }
 
-/** One company shifts everything once more, wherever on earth it lies. */
-export function toBaiduMaps(position: Position): Position {
-  const { latitude: y, longitude: x } = toChinaMaps(position);
-  const turns = (Math.PI * 3000) / 180;
-  const length = Math.hypot(x, y) + 0.00002 * Math.sin(y * turns);
-  const angle = Math.atan2(y, x) + 0.000003 * Math.cos(x * turns);
+/** Converts a position of the phone to the coordinates of Baidu (BD-09), which are shifted all over the world. */
+export function toBd09(position: Position): Position {
+  const { latitude: y, longitude: x } = toGcj02(position);
+  const frequency = (Math.PI * 3000) / 180;
+  const length = Math.hypot(x, y) + 0.00002 * Math.sin(y * frequency);
+  const angle = Math.atan2(y, x) + 0.000003 * Math.cos(x * frequency);
   return { latitude: length * Math.sin(angle) + 0.006, longitude: length * Math.cos(angle) + 0.0065 };
 }
 
-/** Where the Chinese place search knows more than the others. */
+/** Whether the Chinese place search is used for a position. Some neighbouring countries are included. */
 export const isInChina = ({ latitude, longitude }: Position) =>
   latitude >= 18.1 && latitude <= 53.33 && longitude >= 73.33 && longitude <= 135.05;
 
 export const isOnEarth = ({ latitude, longitude }: Position) =>
   Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180;
 
-/** Where a map begins that was given no place: in Shanghai. */
+/** Maps start in Shanghai if no valid position is known. */
 export const orShanghai = (position?: Position): Position =>
   position && isOnEarth(position) && (position.latitude || position.longitude)
     ? position

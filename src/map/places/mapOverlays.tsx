@@ -3,14 +3,14 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import styles from './mapOverlays.module.css';
 
-/** Says whose map it is. */
+/** The logo of the map's provider. */
 export const MapAttribution = ({ className = '' }: { className?: string }) => (
-  <div className={`${styles.data} ${className}`}>
+  <div className={`${styles.attribution} ${className}`}>
     <AppImage source="asset" path="assets/source/icon_amap.svg" width={30} height={10} />
   </div>
 );
 
-/** Brings back the place with which the map began. */
+/** Returns to the position where the map has started. */
 export const ResetButton = (props: { className?: string; onClick: () => void }) => (
   <Pressable {...props} label={t('currentLocation')}>
     <AppImage source="asset" path="assets/images/amap_location_reset.svg" width={40} />

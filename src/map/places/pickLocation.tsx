@@ -9,7 +9,7 @@ import { LocationPickerController, type PickedLocation } from './LocationPickerC
 import { PlaceList, PlaceRow } from './PlaceList';
 import styles from './pickLocation.module.css';
 
-/** Asks under which name a post tells where it was written. Nothing when the user leaves it as it is. */
+/** Lets the author choose the place name that a post shows. Resolves to undefined if they close the sheet. */
 export const pickLocation = () => showRoundedBottomSheet<PickedLocation>(<LocationPicker />);
 
 const LocationPicker = observer(function LocationPicker() {
@@ -31,7 +31,7 @@ const LocationPicker = observer(function LocationPicker() {
       />
       <PlaceList
         search={search}
-        onChoose={({ name }) => picker.select(name || t('places'))}
+        onSelect={({ name }) => picker.select(name || t('places'))}
         onRetry={() => picker.submit()}
       >
         {position && (

@@ -6,64 +6,66 @@ export interface FoundPlace {
   name?: string;
   address?: string;
   position?: Position;
-  /** From where it was searched, in metres. */
-  distance?: number;
+  /** The distance from the point that was searched around. */
+  distanceM?: number;
 }
 
-const TIME_LIMIT = 10_000;
-/** In metres. */
-const RADIUS = 5000;
+const TIMEOUT_MS = 10_000;
+const RADIUS_M = 5000;
 
-/** Each service wants a word: with these it lists what is around. */
-const anything = { china: '门', world: 'door' };
+/** Both services require a keyword. These ones match most places. */
+const defaultKeywords = { china: '门', world: 'door' };
 
 export async function searchChina(text: string, { latitude, longitude }: Position): Promise<FoundPlace[]> {
   const query = {
-    keyWord: text || anything.china,
+    keyWord: text || defaultKeywords.china,
     level: 12,
-    queryRadius: RADIUS,
-    pointLonlat: `${decimal(longitude)},${decimal(latitude)}`,
+    queryRadius: RADIUS_M,
+    pointLonlat: `${toDecimal(longitude)},${toDecimal(latitude)}`,
     queryType: 3,
     start: 0,
     count: 10,
   };
-  const address = new URL(`${placeSearchHost}/v2/search`);
-  address.searchParams.set('postStr', JSON.stringify(query));
-  address.searchParams.set('type', 'query');
-  address.searchParams.set('tk', import.meta.env?.VITE_CHINA_PLACES_KEY ?? '');
-  // A service that finds nothing may leave the list out.
-  const { pois = [] } = await ask<{ pois?: ChinaPlace[] }>(address.href);
+  const url = new URL(`${placeSearchHost}/v2/search`);
+  url.searchParams.set('postStr', JSON.stringify(query));
+  url.searchParams.set('type', 'query');
+  url.searchParams.set('tk', import.meta.env?.VITE_CHINA_PLACES_KEY ?? '');
+  // The list can be missing if nothing was found.
+  const { pois = [] } = await fetchJson<{ pois?: ChinaPlace[] }>(url.href);
   return pois.map(({ name, address, lonlat = '' }) => {
     const [longitude, latitude] = lonlat.split(',').map(Number);
-    return { name, address, position: asPosition({ latitude, longitude }) };
+    return { name, address, position: toPosition({ latitude, longitude }) };
   });
 }
 
 interface ChinaPlace {
   name?: string;
   address?: string;
-  /** "121.47,31.23" */
+  /** Longitude and latitude, such as "121.47,31.23". */
   lonlat?: string;
 }
 
 export async function searchWorld(text: string, center: Position): Promise<FoundPlace[]> {
   const { latitude, longitude } = center;
-  const { places = [] } = await ask<{ places?: WorldPlace[] }>(`${placeSearchHost}/v1/places:searchText`, {
-    method: 'POST',
-    headers: {
-      'Content-Type': 'application/json',
-      'X-Goog-Api-Key': import.meta.env?.VITE_WORLD_PLACES_KEY ?? '',
-      'X-Goog-FieldMask': 'places.displayName,places.formattedAddress,places.location',
+  const { places = [] } = await fetchJson<{ places?: WorldPlace[] }>(
+    `${placeSearchHost}/v1/places:searchText`,
+    {
+      method: 'POST',
+      headers: {
+        'Content-Type': 'application/json',
+        'X-Goog-Api-Key': import.meta.env?.VITE_WORLD_PLACES_KEY ?? '',
+        'X-Goog-FieldMask': 'places.displayName,places.formattedAddress,places.location',
+      },
+      body: JSON.stringify({
+        textQuery: text || defaultKeywords.world,
+        locationBias: { circle: { center: { latitude, longitude }, radius: RADIUS_M } },
+      }),
     },
-    body: JSON.stringify({
-      textQuery: text || anything.world,
-      locationBias: { circle: { center: { latitude, longitude }, radius: RADIUS } },
-    }),
-  });
+  );
   return places.map(({ displayName, formattedAddress, location = {} }) => ({
     name: displayName?.text,
     address: formattedAddress,
-    position: asPosition(location),
+    position: toPosition(location),
   }));
 }
 
@@ -73,15 +75,15 @@ interface WorldPlace {
   location?: Partial<Position>;
 }
 
-async function ask<Answer>(address: string, options: HttpRequest = {}): Promise<Answer> {
-  const signal = AbortSignal.timeout(TIME_LIMIT);
-  const answer = await request(address, { ...options, referer: website.home, signal });
-  if (answer.status !== 200) throw new Error(`The place search answers HTTP ${answer.status}`);
-  return answer.json();
+async function fetchJson<Reply>(url: string, options: HttpRequest = {}): Promise<Reply> {
+  const signal = AbortSignal.timeout(TIMEOUT_MS);
+  const response = await request(url, { ...options, referer: website.home, signal });
+  if (response.status !== 200) throw new Error(`The place search returned HTTP ${response.status}`);
+  return response.json();
 }
 
-const asPosition = ({ latitude = Number.NaN, longitude = Number.NaN }: Partial<Position>) =>
+const toPosition = ({ latitude = Number.NaN, longitude = Number.NaN }: Partial<Position>) =>
   Number.isFinite(latitude) && Number.isFinite(longitude) ? { latitude, longitude } : undefined;
 
-/** The service reads no whole numbers. */
-const decimal = (degrees: number) => (Number.isInteger(degrees) ? degrees.toFixed(1) : String(degrees));
+/** Always writes a decimal point, because the service doesn't accept whole numbers. */
+const toDecimal = (degrees: number) => (Number.isInteger(degrees) ? degrees.toFixed(1) : String(degrees));
