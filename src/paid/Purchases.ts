@@ -136,8 +136,8 @@ export class Purchases {
     }
     if (product === 'quon_shadow') {
       if (!(await currentUser.refreshCurrentUserIfSet())) return undefined;
-      const { shadowCount } = currentUser.profile;
-      return shadowCount > 0 ? t('pinsOwned', { x: shadowCount }) : undefined;
+      const { pinCount } = currentUser;
+      return pinCount > 0 ? t('pinsOwned', { x: pinCount }) : undefined;
     }
     if (!(await currentUser.refreshMemberInfo())) return undefined;
     const { valid, expireTime } = currentUser.membership;

@@ -78,6 +78,10 @@ export class CurrentUserController implements ApiSession {
     return this.profile.vipLevel > 0;
   }
 
+  get pinCount(): number {
+    return this.profile.shadowCount;
+  }
+
   get hasSession(): boolean {
     return this.token !== '' && this.profile.imUid !== '';
   }

@@ -16,7 +16,7 @@ import { nearbyFilterOf, pinsOf } from '../stores';
 import { mayBrowseNearby } from '../UserFilter';
 import { HomeMap } from './HomeMap';
 
-const PIN_OFFER_HIDDEN_KEY = 'hide_shadow_button_time';
+const PIN_BUTTON_HIDDEN_KEY = 'hide_shadow_button_time';
 const PIN_ZOOM = 15;
 
 export type HomeView = 'map' | 'near';
@@ -32,9 +32,9 @@ export class HomeController implements PageController {
   /** True once the nearby list has been opened. From then on it stays mounted and keeps its scroll position. */
   isListMounted = false;
   isFilterPanelOpen = false;
-  /** The menu for hiding people or places on the map. */
+  /** The menu that hides people or places on the map. */
   areDisplayOptionsOpen = false;
-  /** The user was sent to the map to choose a place for a pin. */
+  /** The user has come to the map to choose a place for a pin. */
   private isPlacingPin = false;
   readonly map: HomeMap;
   readonly filter: NearbyFilter;
@@ -60,7 +60,7 @@ export class HomeController implements PageController {
     return [
       ...this.map.ready(),
       device.lifecycle.afterLongAway(this.refreshAfterAbsence),
-      // The map was unavailable in teen mode or without the location permission. Its people may have left since.
+      // The map was unavailable in teen mode or without the location permission. Its people may have left since then.
       reaction(
         () => this.isAvailable,
         (isAvailable) => isAvailable && this.isStarted && this.refreshAfterAbsence(),
@@ -105,24 +105,25 @@ export class HomeController implements PageController {
     return mayBrowseNearby(this.services.currentUser.profile);
   }
 
-  /** Whether the map offers to place a pin. A dismissed offer returns after a week, unless the user has pins. */
+  /** Whether the map shows the button that places a pin at its centre. */
   get showsPinButton(): boolean {
-    const isAsked = this.isPlacingPin && this.pins.unplaced !== undefined;
-    return isAsked || (this.map.isAway && !this.isPinButtonHidden);
+    const isRequested = this.isPlacingPin && this.pins.unplaced !== undefined;
+    return isRequested || (this.map.isAway && !this.isPinButtonHidden);
   }
 
   get pinCount(): number {
-    return this.services.currentUser.profile.shadowCount;
+    return this.services.currentUser.pinCount;
   }
 
   setPinButtonHidden(isHidden: boolean): void {
     const { store } = this.services;
     if (isHidden) this.isPlacingPin = false;
-    void (isHidden ? store.setInt(PIN_OFFER_HIDDEN_KEY, Date.now()) : store.remove(PIN_OFFER_HIDDEN_KEY));
+    void (isHidden ? store.setInt(PIN_BUTTON_HIDDEN_KEY, Date.now()) : store.remove(PIN_BUTTON_HIDDEN_KEY));
   }
 
+  /** The user has hidden the button. It returns after a week, unless they have pins. */
   get isPinButtonHidden(): boolean {
-    const hiddenSince = this.services.store.getInt(PIN_OFFER_HIDDEN_KEY);
+    const hiddenSince = this.services.store.getInt(PIN_BUTTON_HIDDEN_KEY);
     return hiddenSince !== 0 && (this.pinCount > 0 || isWithinPastWeek(hiddenSince));
   }
 
@@ -147,7 +148,7 @@ export class HomeController implements PageController {
     this.map.onMoveEnd();
   }
 
-  /** Asks for the location permission, and opens the phone's settings if it was denied. */
+  /** Asks for the location permission. If the user has denied it before, opens the phone's settings. */
   async allowLocation(): Promise<void> {
     const { location } = this.services;
     if (!(await explainPermission(this.services, 'nearbyUsers'))) return;

@@ -8,7 +8,7 @@ import { overlay } from '@/ui_kit/feedback/overlay';
 import { toPosition, toWorld } from '@/ui_kit/map/mercator';
 import { distanceBetween } from '../distances';
 import { nearbyFilterOf } from '../stores';
-import { maxPeople, spacingAt, spreadPlaces } from './declutter';
+import { maxPeople, minDistanceM, spreadPlaces } from './declutter';
 import { HomeMap } from './HomeMap';
 
 const here = { latitude: 31.23, longitude: 121.47 };
@@ -27,6 +27,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
+/** As the server returns people on the map. */
 interface Neighbour {
   userId: number;
   lat: number;
@@ -36,13 +37,13 @@ interface Neighbour {
 }
 
 /** Opens a map with these people on it, and records its requests. */
-async function openMap(neighbours: Neighbour[], answer = async () => {}) {
+async function openMap(neighbours: Neighbour[], beforeResponse = async () => {}) {
   const requests: QueryMapHomeReq[] = [];
   const places = [{ id: 1, lat: 31.23, lng: 121.47, logoUrl: '' }];
   const backEnd = (router: ConnectRouter) =>
     router.rpc(Search.method.queryMapHome, async (request) => {
       requests.push(request);
-      await answer();
+      await beforeResponse();
       const { latMin, latMax, lngMin, lngMax } = request;
       const isInside = ({ lat, lng }: Neighbour) =>
         lat > latMin && lat < latMax && lng > lngMin && lng < lngMax;
@@ -91,23 +92,23 @@ test('shows an error when the user refreshes the map and the request fails', asy
   const { map } = await openMap([], async () => {
     throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);
   });
-  void map.update();
+  void map.reload();
   await vi.advanceTimersByTimeAsync(100);
   expect(overlay.toast?.text).toBe(t('loadFailed'));
 });
 
 test('leaves the map where the user has moved it during a search', async () => {
-  let answer = () => {};
-  const slow = () => new Promise<void>((resolve) => (answer = resolve));
+  let respond = () => {};
+  const slow = () => new Promise<void>((resolve) => (respond = resolve));
   const { map, requests } = await openMap([], slow);
-  void map.refresh();
+  void map.reload();
   await vi.advanceTimersByTimeAsync(10);
   drag(map, 31.5);
-  answer();
+  respond();
   await vi.advanceTimersByTimeAsync(900);
   expect(requests).toHaveLength(1);
   await vi.advanceTimersByTimeAsync(200);
-  answer();
+  respond();
   await vi.advanceTimersByTimeAsync(1000);
   expect(requests).toHaveLength(2);
   expect(requests[1]!.latMin).toBeGreaterThan(31.4);
@@ -189,7 +190,7 @@ test('follows the user’s position while the app is open, unless the map shows 
   expect(map.isAway).toBe(false);
 });
 
-test('completes a camera movement when the user switches tabs', async () => {
+test('jumps to the end of a running camera movement, but doesn’t undo a later move of the user', async () => {
   const { map } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
   drag(map, 30.2);
   void map.locateMe();
@@ -202,47 +203,56 @@ test('completes a camera movement when the user switches tabs', async () => {
   expect(map.camera.position.latitude).toBeCloseTo(31.5);
 });
 
-test('limits the number of people on the map and removes those who have left or are blocked', async () => {
+test('limits the number of people on the map, and removes those who have left', async () => {
   const street: Neighbour[] = Array.from({ length: 15 }, (_, index) => ({
     userId: index + 1,
     lat: 31.19 + index * 0.0055,
     lng: 121.47,
   }));
-  const { map, services, ids } = await openMap(street);
-  await map.refresh();
+  const { map, ids } = await openMap(street);
+  await map.reload();
   expect(ids()).toHaveLength(15);
   street.push(...street.map((other) => ({ ...other, userId: other.userId + 100, lng: 121.455 })));
   street[14]!.lat = 31.2;
   street.push({ userId: 500, lat: 31.25, lng: 121.48, avatar: 'https://oss.quon.test/new.jpg' });
-  await map.refresh();
+  await map.reload();
   expect(ids()).toHaveLength(20);
   expect(ids()[0]).toBe(11);
 
   const placeOf = (userId: number) => map.markers.shownPeople.find((person) => person.userId === userId);
   expect(placeOf(15)?.latitude).toBe(31.2);
   const [gone] = street.splice(13, 1);
-  await map.refresh();
+  await map.reload();
   expect(ids()).not.toContain(gone!.userId);
+});
 
+test('removes a person from the map when the user blocks them', async () => {
+  const { map, services, ids } = await openMap([{ userId: 11, lat: 31.23, lng: 121.47 }]);
+  await map.reload();
+  expect(ids()).toEqual([11]);
   peopleOf(services).patch({ userId: 11, isBlocking: true });
-  expect(ids()).not.toContain(11);
+  expect(ids()).toEqual([]);
+});
 
-  let answer = () => {};
-  const late = openMap(street, () => new Promise<void>((resolve) => (answer = resolve)));
-  const other = await late;
-  void other.map.refresh();
+test('ignores a response to a request that was sent before the filter changed', async () => {
+  let respond = () => {};
+  const { map, ids } = await openMap(
+    [{ userId: 11, lat: 31.23, lng: 121.47 }],
+    () => new Promise<void>((resolve) => (respond = resolve)),
+  );
+  void map.reload();
   await vi.advanceTimersByTimeAsync(10);
-  other.map.markers.clearPeople();
-  answer();
+  map.markers.clearPeople();
+  respond();
   await vi.advanceTimersByTimeAsync(10);
-  expect(other.ids()).toEqual([]);
+  expect(ids()).toEqual([]);
 });
 
 test('updates a place on the map, and removes a closed one, with the next response', async () => {
   const { map, places } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
   places.push({ id: 2, lat: 31.24, lng: 121.47, logoUrl: 'old' });
-  await map.refresh();
-  const logos = () => map.markers.shownPlaces.map(({ place }) => place.logoUrl);
+  await map.reload();
+  const logos = () => map.markers.shownPlaces.map(({ logoUrl }) => logoUrl);
   expect(logos()).toEqual(['', 'old']);
   places[1]!.logoUrl = 'new';
   drag(map, 31.231);
@@ -273,7 +283,7 @@ test('shows all people and places in view after the user has looked at a crowded
   }
   const here = home.map(({ id }) => id);
   expect(ids()).toEqual(expect.arrayContaining(here));
-  expect(map.markers.shownPlaces.map(({ place }) => place.id)).toEqual(expect.arrayContaining(here));
+  expect(map.markers.shownPlaces.map(({ id }) => id)).toEqual(expect.arrayContaining(here));
 });
 
 test('removes cached people who are missing in the first response, even outside the viewport', async () => {
@@ -282,14 +292,14 @@ test('removes cached people who are missing in the first response, even outside 
   await services.cache.cacheReplyJson('map_marker_list', { userList: cached });
   await map.markers.restore();
   expect(ids()).toEqual([1, 2]);
-  await map.refresh();
+  await map.reload();
   expect(ids()).toEqual([1]);
 });
 
 test('removes people from the open map when they are missing in the next response', async () => {
   const neighbours = [1, 2].map((userId) => ({ userId, lat: 31.23 + userId / 100, lng: 121.47 }));
   const { map, ids } = await openMap(neighbours);
-  await map.refresh();
+  await map.reload();
   neighbours.shift();
   drag(map, 31.231);
   await vi.advanceTimersByTimeAsync(1100);
@@ -299,7 +309,7 @@ test('removes people from the open map when they are missing in the next respons
 test('removes people who have left when the map refreshes after hours, even outside the viewport', async () => {
   const neighbours = [1, 2].map((userId) => ({ userId, lat: 31.23 + (userId - 1) / 2, lng: 121.47 }));
   const { map, ids } = await openMap(neighbours);
-  await map.refresh();
+  await map.reload();
   drag(map, 31.73);
   await vi.advanceTimersByTimeAsync(1100);
   expect(ids()).toEqual([1, 2]);
@@ -357,7 +367,12 @@ test('stops locating when no position is found, and moves the map once there is 
 });
 
 test('requires a larger distance between people on the map the further it is zoomed out', () => {
-  expect([6, 8, 8.5, 11, 14, 14.5, 17].map(spacingAt)).toEqual([80_000, 40_000, 6750, 3000, 300, 67.5, 30]);
+  expect([6, 8, 8.5, 11, 14, 14.5, 17].map(minDistanceM)).toEqual([
+    80_000, 40_000, 6750, 3000, 300, 67.5, 30,
+  ]);
+});
+
+test('keeps fewer people on the map if the phone has little memory', () => {
   expect([0, 2, 4.7, 8, 10, 3, 12].map(maxPeople)).toEqual([80, 20, 40, 80, 100, 120, 120]);
 });
 

@@ -30,7 +30,7 @@ export default observer(function HomePage() {
           </div>
         </div>
       )}
-      <header className={styles.bar} data-faint={home.map.isHeld}>
+      <header className={styles.bar} data-faint={home.map.isGestureActive}>
         <ViewSwitch home={home} />
         <FilterPanelButton home={home} />
       </header>

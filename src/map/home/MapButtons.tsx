@@ -11,11 +11,11 @@ import styles from './MapButtons.module.css';
 
 /** The round buttons at the edge of the map. */
 export const MapButtons = observer(function MapButtons({ home }: { home: HomeController }) {
-  const { map, filter, pinCount, areDisplayOptionsOpen } = home;
+  const { map, filter, areDisplayOptionsOpen } = home;
   const { showsPeople, showsPlaces } = map.markers;
   return (
-    <div className={styles.buttons} data-faint={map.isHeld}>
-      {pinCount > 0 && (
+    <div className={styles.buttons} data-faint={map.isGestureActive}>
+      {home.pinCount > 0 && (
         <div className={styles.card}>
           <MapButton icon="shadow" label="myQuonPin" onClick={() => void openPinList(home)} />
         </div>
@@ -31,7 +31,7 @@ export const MapButtons = observer(function MapButtons({ home }: { home: HomeCon
           icon="filter"
           label="filters"
           isOn={filter.current.isOpen}
-          onClick={home.filter.openFilterPage}
+          onClick={filter.openFilterPage}
         />
         <DisplayOptions home={home} isShown={areDisplayOptionsOpen} />
       </div>
@@ -44,7 +44,7 @@ export const MapButtons = observer(function MapButtons({ home }: { home: HomeCon
         />
       </div>
       <div className={styles.card}>
-        <MapButton icon="refresh" label="update" isBusy={map.isLoading} onClick={() => void map.update()} />
+        <MapButton icon="refresh" label="update" isBusy={map.isLoading} onClick={() => void map.reload()} />
       </div>
     </div>
   );

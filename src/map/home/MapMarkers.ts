@@ -13,25 +13,27 @@ import type { Position } from '@/device/positioning';
 import type { People } from '@/people/People';
 import type { NearbyFilter } from '../NearbyFilter';
 import { declutterPeople, maxPeople, spreadPlaces } from './declutter';
+import { isInRegion, wholeWorld } from './mapRegion';
 
 const CACHE_KEY = 'map_marker_list';
 const MAX_PLACES = 100;
 /** While people are shown, there is only room for the newest places. */
 const MAX_PLACES_BESIDE_PEOPLE = 15;
 
-interface OnMap extends Position {
+interface MapItem extends Position {
   /** Found while the map was open, not restored from the cache. New markers appear with an animation. */
   isNew: boolean;
 }
 
-export interface MapPerson extends OnMap {
+export interface MapPerson extends MapItem {
   userId: number;
   /** The pin that shows this person here. 0 if this is their own position. */
   pinNumber: number;
 }
 
-export interface MapPlace extends OnMap {
-  place: ClubMeta;
+export interface MapPlace extends MapItem {
+  id: number;
+  logoUrl: string;
 }
 
 /** How a response is merged into the markers. */
@@ -60,7 +62,7 @@ export class MapMarkers {
   constructor(
     private readonly services: Pick<Services, 'cache' | 'store'>,
     private readonly filter: NearbyFilter,
-    private readonly known: People,
+    private readonly profiles: People,
   ) {
     this.showsPeople = !services.store.getBool('is_hidden_user');
     this.showsPlaces = !services.store.getBool('is_hidden_club');
@@ -69,7 +71,7 @@ export class MapMarkers {
 
   get shownPeople(): readonly MapPerson[] {
     if (!this.showsPeople) return [];
-    const people = this.people.filter(({ userId }) => !this.known.isHidden(userId));
+    const people = this.people.filter(({ userId }) => !this.profiles.isHidden(userId));
     return declutterPeople(people, this.zoom);
   }
 
@@ -79,13 +81,17 @@ export class MapMarkers {
     return spreadPlaces(this.places.slice(-limit), this.zoom);
   }
 
+  setZoom(zoom: number): void {
+    this.zoom = zoom;
+  }
+
   /** Shows the cached markers of the last visit. */
   async restore(): Promise<void> {
     const cached = await this.services.cache.readMessage(CACHE_KEY, QueryMapHomeReplySchema);
     if (!cached || this.people.length > 0) return;
-    for (const user of cached.userList) this.known.merge(user, FROM_CACHE);
+    for (const user of cached.userList) this.profiles.merge(user, FROM_CACHE);
     runInAction(() => {
-      this.add(cached, { region: everywhere, isNew: false, updatesPositions: false });
+      this.merge(cached, { region: wholeWorld, isNew: false, updatesPositions: false });
       this.isOutdated = true;
     });
   }
@@ -100,25 +106,25 @@ export class MapMarkers {
     this.people = [];
   }
 
-  /** Loads the people and places of a region. Resolves to false if nobody is there, so that callers can widen it. */
+  /** Loads the people and places of a region. Resolves to true if nobody is there, so that callers can enlarge it. */
   async load(region: MapRegion, { savesToCache = false, updatesPositions = false } = {}): Promise<boolean> {
     const { generation } = this;
     this.hasFailed = false;
     await this.filter.restore();
     const request = Search.queryMapHome({ ...region, ...this.filter.requestFields });
-    const reply = await this.known.mergeReply(request, ({ userList }) => userList);
+    const reply = await this.profiles.mergeReply(request, ({ userList }) => userList);
     runInAction(() => {
       this.hasFailed = !reply;
     });
-    if (!reply || generation !== this.generation) return true;
+    if (!reply || generation !== this.generation) return false;
     const options = this.isOutdated
-      ? { region: everywhere, updatesPositions: true }
+      ? { region: wholeWorld, updatesPositions: true }
       : { region, updatesPositions };
-    runInAction(() => this.add(reply, { ...options, isNew: true }));
+    runInAction(() => this.merge(reply, { ...options, isNew: true }));
     if (savesToCache) {
       void this.services.cache.cacheReplyJson(CACHE_KEY, messageToJsonMap(QueryMapHomeReplySchema, reply));
     }
-    return reply.userList.length > 0;
+    return reply.userList.length === 0;
   }
 
   /** Shows or hides people or places. Returns false if that would hide both. */
@@ -135,64 +141,55 @@ export class MapMarkers {
     return maxPeople(this.services.store.getDouble('device_memory_level'));
   }
 
-  private add({ userList, clubList }: QueryMapHomeReply, options: MergeOptions): void {
+  /** Adds what a response contains, and removes what is missing although it was in the response's region. */
+  private merge({ userList, clubList }: QueryMapHomeReply, options: MergeOptions): void {
     this.isOutdated = false;
-    this.addPeople(userList, options);
-    this.addPlaces(clubList, options);
+    this.mergePeople(userList, options);
+    this.mergePlaces(clubList, options);
   }
 
-  /**
-   * Merges the people of a response. Those who were in its region but are missing now have left, and are removed. Those
-   * who are still there keep their position, so that markers don't jump, unless `updatesPositions` is set. People
-   * outside the region come first in the list, because the limit removes the first ones.
-   */
-  private addPeople(users: readonly UserMeta[], { region, isNew, updatesPositions }: MergeOptions): void {
-    const knownIds = new Set(this.people.map(({ userId }) => userId));
-    const pins = new Map(users.map(({ userId, shadowNumber }) => [userId, shadowNumber]));
-    const elsewhere = this.people.filter((person) => !isWithin(region, person) && !pins.has(person.userId));
-    const here = this.people.filter(
+  private mergePeople(users: readonly UserMeta[], { region, isNew, updatesPositions }: MergeOptions): void {
+    const usersById = new Map<number, UserMeta>();
+    for (const user of users) if (!usersById.has(user.userId)) usersById.set(user.userId, user);
+
+    const outside = this.people.filter(
+      (person) => !isInRegion(region, person) && !usersById.has(person.userId),
+    );
+    // People who are still there keep their position, so that their markers don't jump.
+    const unchanged = this.people.filter(
       (person) =>
-        !updatesPositions && isWithin(region, person) && pins.get(person.userId) === person.pinNumber,
+        !updatesPositions &&
+        isInRegion(region, person) &&
+        usersById.get(person.userId)?.shadowNumber === person.pinNumber,
     );
-    const newPeople = users.filter(
-      (user, index) =>
-        !isDefaultAvatar(user) &&
-        users.findIndex(({ userId }) => userId === user.userId) === index &&
-        !here.some((known) => known.userId === user.userId),
-    );
-    const people = newPeople.map(({ lat, lng, userId, shadowNumber }) => ({
-      latitude: lat,
-      longitude: lng,
-      isNew: isNew && !knownIds.has(userId),
-      userId,
-      pinNumber: shadowNumber,
-    }));
-    this.people = [...elsewhere, ...here, ...people].slice(-this.maxPeople);
+    const unchangedIds = new Set(unchanged.map(({ userId }) => userId));
+    const previousIds = new Set(this.people.map(({ userId }) => userId));
+    const updated = [...usersById.values()]
+      .filter((user) => !unchangedIds.has(user.userId) && !isDefaultAvatar(user))
+      .map(({ userId, shadowNumber, lat, lng }) => ({
+        userId,
+        pinNumber: shadowNumber,
+        latitude: lat,
+        longitude: lng,
+        isNew: isNew && !previousIds.has(userId),
+      }));
+    // The limit removes the people outside the region first.
+    this.people = [...outside, ...unchanged, ...updated].slice(-this.maxPeople);
   }
 
-  /** Merges the places of a response. Known ones get their current data, and closed ones are removed. */
-  private addPlaces(list: readonly ClubMeta[], { region, isNew }: MergeOptions): void {
-    const placesById = new Map(list.map((place) => [place.id, place]));
-    const isHere = (shown: MapPlace) => placesById.has(shown.place.id) || isWithin(region, shown);
-    const elsewhere = this.places.filter((shown) => !isHere(shown));
-    const here = this.places.filter(isHere).flatMap((shown) => {
-      const place = placesById.get(shown.place.id);
-      placesById.delete(shown.place.id);
-      return place ? asPlace(place, shown.isNew) : [];
+  private mergePlaces(clubs: readonly ClubMeta[], { region, isNew }: MergeOptions): void {
+    const placesById = new Map(
+      clubs.map(({ id, logoUrl, lat, lng }) => [id, { id, logoUrl, latitude: lat, longitude: lng }]),
+    );
+    const outside = this.places.filter((place) => !isInRegion(region, place) && !placesById.has(place.id));
+    const updated = this.places.flatMap(({ id, isNew }) => {
+      const place = placesById.get(id);
+      return place ? { ...place, isNew } : [];
     });
-    const newPlaces = [...placesById.values()].map((place) => asPlace(place, isNew));
-    this.places = [...elsewhere, ...here, ...newPlaces].slice(-MAX_PLACES);
+    const previousIds = new Set(this.places.map(({ id }) => id));
+    const added = [...placesById.values()]
+      .filter(({ id }) => !previousIds.has(id))
+      .map((place) => ({ ...place, isNew }));
+    this.places = [...outside, ...updated, ...added].slice(-MAX_PLACES);
   }
 }
-
-const asPlace = (place: ClubMeta, isNew: boolean): MapPlace => ({
-  latitude: place.lat,
-  longitude: place.lng,
-  isNew,
-  place,
-});
-
-const everywhere: MapRegion = { latMin: -90, latMax: 90, lngMin: -180, lngMax: 180 };
-
-const isWithin = ({ latMin, latMax, lngMin, lngMax }: MapRegion, { latitude, longitude }: Position) =>
-  latitude >= latMin && latitude <= latMax && longitude >= lngMin && longitude <= lngMax;

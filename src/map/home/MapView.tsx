@@ -21,13 +21,13 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
   useEffect(() => void home.startMap(), [home]);
   useAutoRetry(map.markers.hasFailed, map.onMoveEnd);
   return (
-    <div className={styles.view} data-held={map.isHeld}>
+    <div className={styles.view} data-moving={map.isGestureActive}>
       <TileMap
         className={styles.map}
         camera={map.camera}
         loadTile={mapTiles(settings.isDark, texts.language)}
-        onGestureChange={(isHeld) => {
-          map.onGestureChange(isHeld);
+        onGestureChange={(isActive) => {
+          map.onGestureChange(isActive);
           home.showDisplayOptions(false);
         }}
         onTap={() => home.showDisplayOptions(false)}
@@ -35,9 +35,9 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
       >
         <Markers home={home} />
       </TileMap>
-      <Centre home={home} />
+      <CentreMarker home={home} />
       <div className={styles.fade} />
-      <MapAttribution className={styles.data} />
+      <MapAttribution className={styles.attribution} />
       <MapButtons home={home} />
     </div>
   );
@@ -54,7 +54,7 @@ const Markers = observer(function Markers({ home }: { home: HomeController }) {
         </MapMarker>
       ))}
       {shownPlaces.map((place) => (
-        <MapMarker key={`club_${place.place.id}`} {...place}>
+        <MapMarker key={`club_${place.id}`} {...place}>
           <PlaceMarker place={place} />
         </MapMarker>
       ))}
@@ -71,14 +71,15 @@ const Markers = observer(function Markers({ home }: { home: HomeController }) {
   );
 });
 
-const Centre = observer(function Centre({ home }: { home: HomeController }) {
+/** The fixed pointer, with the button that places a pin there. */
+const CentreMarker = observer(function CentreMarker({ home }: { home: HomeController }) {
   const { settings } = useServices();
   const theme = settings.isDark ? '_dark' : '';
   return (
     <div className={styles.centre}>
       <AppImage source="asset" path={`assets/images/home_location_self${theme}.svg`} width={23} height={32} />
       <Pressable
-        className={styles.bubble}
+        className={styles.addPin}
         data-shown={home.showsPinButton}
         inert={!home.showsPinButton}
         onClick={() => void addPin(home)}

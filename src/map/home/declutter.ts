@@ -3,8 +3,8 @@ import { TILE_SIZE } from '@/ui_kit/map/MapCamera';
 import { toPosition, toWorld, type WorldPoint } from '@/ui_kit/map/mercator';
 import { distanceBetween } from '../distances';
 
-/** The minimum distance between two people on the map, in metres, so that their avatars don't overlap. */
-export function spacingAt(zoom: number): number {
+/** Returns the distance that two people on the map must have so that their avatars don't overlap. */
+export function minDistanceM(zoom: number): number {
   if (zoom <= 8) return 80_000 - (zoom - 6) * 20_000;
   if (zoom <= 11) return 6000 - (zoom - 9) * 1500;
   if (zoom <= 14) return 800 - (zoom - 12) * 250;
@@ -13,51 +13,55 @@ export function spacingAt(zoom: number): number {
 
 /** Hides people who are too close to an earlier one. They appear when the user zooms in. */
 export function declutterPeople<Marker extends Position>(people: readonly Marker[], zoom: number): Marker[] {
-  const spacing = spacingAt(zoom);
+  const minDistance = minDistanceM(zoom);
   const shown: Marker[] = [];
   for (const person of people) {
-    if (shown.every((other) => distanceBetween(person, other) >= spacing)) shown.push(person);
+    if (shown.every((other) => distanceBetween(person, other) >= minDistance)) shown.push(person);
   }
   return shown;
 }
 
 /** From this zoom on, places in the same building are moved apart: zooming in further would hardly separate them. */
 const MIN_SPREAD_ZOOM = 16;
-/** In pixels. Closer together, the markers of two places would cover each other. */
-const MIN_PLACE_DISTANCE = 45;
+/** Closer together, the markers of two places would cover each other. */
+const MIN_PLACE_DISTANCE_PX = 45;
 
-/** Moves overlapping places apart at a close zoom. Otherwise they may overlap, with the newer ones on top. */
+/** Moves overlapping places apart at a close zoom. Further out they may overlap, with the newer ones on top. */
 export function spreadPlaces<Marker extends Position>(
   places: readonly Marker[],
   zoom: number,
 ): readonly Marker[] {
   if (zoom < MIN_SPREAD_ZOOM) return places;
-  const spacing = MIN_PLACE_DISTANCE / (TILE_SIZE * 2 ** zoom);
+  const spacing = MIN_PLACE_DISTANCE_PX / (TILE_SIZE * 2 ** zoom);
   const taken: WorldPoint[] = [];
   return places.map((place) => {
     const original = toWorld(place);
     const isFree = ({ x, y }: WorldPoint) =>
       taken.every((other) => Math.hypot(other.x - x, other.y - y) >= 0.99 * spacing);
-    const point = firstFree(original, spacing, isFree);
+    const point = findFreePoint(original, spacing, isFree);
     taken.push(point);
     return point === original ? place : { ...place, ...toPosition(point) };
   });
 }
 
 /** Returns the point itself, or the nearest free one on rings around it. */
-function firstFree(middle: WorldPoint, spacing: number, isFree: (point: WorldPoint) => boolean): WorldPoint {
-  if (isFree(middle)) return middle;
+function findFreePoint(
+  centre: WorldPoint,
+  spacing: number,
+  isFree: (point: WorldPoint) => boolean,
+): WorldPoint {
+  if (isFree(centre)) return centre;
   for (let ring = 1; ; ring++) {
     for (let step = 0; step < 6 * ring; step++) {
       const angle = (step / (6 * ring)) * 2 * Math.PI;
-      const reach = ring * spacing;
-      const point = { x: middle.x + Math.cos(angle) * reach, y: middle.y + Math.sin(angle) * reach };
+      const radius = ring * spacing;
+      const point = { x: centre.x + Math.cos(angle) * radius, y: centre.y + Math.sin(angle) * radius };
       if (isFree(point)) return point;
     }
   }
 }
 
-/** How many people the map keeps at most, depending on the phone's memory. */
+/** Returns how many people the map keeps at most. Phones with little memory keep fewer. */
 export function maxPeople(memoryGb: number): number {
   const level = memoryGb > 0 ? Math.trunc(memoryGb) : 8;
   return [2, 4, 6, 8, 10].includes(level) ? level * 10 : 120;

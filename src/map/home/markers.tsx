@@ -37,18 +37,18 @@ export const PersonMarker = observer(function PersonMarker({ person }: { person:
   );
 });
 
-export const PlaceMarker = observer(function PlaceMarker({ place: marker }: { place: MapPlace }) {
-  const { place, isNew, latitude, longitude } = marker;
+export const PlaceMarker = observer(function PlaceMarker({ place }: { place: MapPlace }) {
+  const { id, logoUrl, isNew, latitude, longitude } = place;
   const distance = formatDistanceFromMe(useServices().store, latitude, longitude);
   return (
-    <Marker className={styles.place} isNew={isNew} testId={`club_marker_${place.id}`}>
+    <Marker className={styles.place} isNew={isNew} testId={`club_marker_${id}`}>
       <Pressable
         className={styles.logo}
         press="none"
         label={distance ? t('placeAt', { x: distance }) : t('places')}
-        onClick={() => openNamedRoute('/nearby_club_index', { placeId: place.id })}
+        onClick={() => openNamedRoute('/nearby_club_index', { placeId: id })}
       >
-        <PlaceLogo url={place.logoUrl} size={44.7} />
+        <PlaceLogo url={logoUrl} size={44.7} />
       </Pressable>
       <AppImage className={styles.kind} source="asset" path="assets/images/icon_pub_15.svg" width={15} />
     </Marker>
@@ -71,7 +71,7 @@ export const PinMarker = observer(function PinMarker({ number }: { number: numbe
   );
 });
 
-const hidden = { transform: 'scale(0)' };
+const invisible = { transform: 'scale(0)' };
 const timing: KeyframeAnimationOptions = {
   delay: 500,
   duration: 500,
@@ -89,7 +89,11 @@ interface MarkerProps {
 /** The container of every marker. New ones appear with an animation. */
 function Marker({ isNew, className, children, testId }: MarkerProps) {
   return (
-    <div ref={useEntrance<HTMLDivElement>(isNew, hidden, timing)} className={className} data-testid={testId}>
+    <div
+      ref={useEntrance<HTMLDivElement>(isNew, invisible, timing)}
+      className={className}
+      data-testid={testId}
+    >
       {children}
     </div>
   );

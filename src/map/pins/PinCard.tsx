@@ -13,20 +13,20 @@ import type { Pin, Pins } from './Pins';
 interface PinCardProps {
   pins: Pins;
   pin: Pin;
-  /** On the page of the pins, where there is room for a name. */
+  /** Only the page of the pins has room for a title. */
   title?: string;
   onPlace: () => void;
   onShow: () => void;
 }
 
-/** A pin: where it is, whether others see it, and what can be done with it. */
+/** Shows where a pin is and whether others see it. Its buttons place, show or remove the pin. */
 export const PinCard = observer(function PinCard({ pins, pin, title, onPlace, onShow }: PinCardProps) {
   const { position, isOn } = pin;
   const remove = async () => {
     if (await showConfirmDialog({ content: t('pinRemoveQuestion') })) await pins.remove(pin);
   };
   return (
-    <section className={styles.card} data-ground={title ? 'surface' : 'fill'} data-testid="shadow_card">
+    <section className={styles.card} data-background={title ? 'surface' : 'fill'} data-testid="shadow_card">
       {title && (
         <header className={styles.head}>
           <h2 className={styles.title}>{title}</h2>

@@ -4,7 +4,7 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import styles from './PinIllustration.module.css';
 
-/** The user in two places at once. */
+/** A picture of the user in two places at once, made of their avatar. */
 export const PinIllustration = observer(function PinIllustration() {
   const { avatar } = useServices().currentUser.profile;
   return (

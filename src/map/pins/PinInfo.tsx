@@ -16,12 +16,12 @@ const perks = [
   { picture: 'fire', title: 'pinPerkNotice', hint: 'pinPerkNoticeHint' },
 ] as const;
 
-/** What a pin is good for, for those who can still buy one, and what everybody should know. */
+/** Explains the benefits of pins to users who can still buy one, and the rules to everybody. */
 export const PinInfo = observer(function PinInfo() {
-  const { shadowCount } = useServices().currentUser.profile;
+  const { pinCount } = useServices().currentUser;
   return (
     <>
-      {shadowCount < MAX_PINS && (
+      {pinCount < MAX_PINS && (
         <section className={styles.card}>
           <header className={styles.head}>
             <h2 className={styles.title}>{t('pinWhatIsIt')}</h2>

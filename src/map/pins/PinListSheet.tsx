@@ -11,7 +11,7 @@ import styles from './PinListSheet.module.css';
 import { MAX_PINS } from './Pins';
 
 export async function openPinList(home: HomeController): Promise<void> {
-  // Another phone may have turned them. Whoever starts without a network has them later.
+  // Also refreshes the pins: the user may have changed them on another device.
   await home.pins.ensureLoaded();
   if (home.pins.list.length > 0) await showRoundedBottomSheet(<PinListSheet home={home} />);
 }

@@ -10,11 +10,11 @@ import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
 import type { HomeController } from '../home/HomeController';
 import styles from './PinOfferDialog.module.css';
 
-/** Tells somebody without a pin what it is. */
+/** Explains pins to users who have none. */
 export const PinOfferDialog = observer(function PinOfferDialog({ home }: { home: HomeController }) {
   const close = useClose();
   const [hidesThisWeek, setHidesThisWeek] = useState(false);
-  const leave = () => {
+  const closeDialog = () => {
     close();
     if (hidesThisWeek) home.setPinButtonHidden(true);
   };
@@ -36,13 +36,13 @@ export const PinOfferDialog = observer(function PinOfferDialog({ home }: { home:
           radius={21}
           labelSize={14}
           onClick={() => {
-            leave();
+            closeDialog();
             void openNamedRoute('/map_shadow_info');
           }}
         >
           {t('pinOfferView')}
         </AppButton>
-        <Pressable className={styles.later} onClick={leave}>
+        <Pressable className={styles.later} onClick={closeDialog}>
           {t('pinOfferLater')}
         </Pressable>
       </section>

@@ -19,16 +19,16 @@ import styles from './PinPage.module.css';
 import { PinPurchaseSheet } from './PinPurchaseSheet';
 import { MAX_PINS } from './Pins';
 
-/** What a pin is and how to get one; for whoever has one, his pins. */
+/** Shows the user's pins. If they have none, explains what pins are and sells them. */
 export default observer(function PinPage() {
-  const { shadowCount } = useServices().currentUser.profile;
-  return shadowCount === 0 ? <PinIntroduction /> : <PinOverview count={shadowCount} />;
+  const { pinCount } = useServices().currentUser;
+  return pinCount === 0 ? <PinIntroduction /> : <PinOverview count={pinCount} />;
 });
 
-const buy = () => void showRoundedBottomSheet(<PinPurchaseSheet />);
+const openPurchase = () => void showRoundedBottomSheet(<PinPurchaseSheet />);
 
 const PinIntroduction = observer(function PinIntroduction() {
-  // The header gives way to a plain bar.
+  // The transparent bar becomes opaque once the picture behind it has scrolled away.
   const [isScrolled, setIsScrolled] = useState(false);
   useStatusBarTone(isScrolled ? 'theme' : 'light');
   return (
@@ -47,7 +47,7 @@ const PinIntroduction = observer(function PinIntroduction() {
           <p className={styles.offer}>{t('pinOffer')}</p>
           <div className={styles.price}>
             <b>{t('pinOnlyCosts')}</b>
-            <Pressable className={styles.get} onClick={buy}>
+            <Pressable className={styles.get} onClick={openPurchase}>
               {t('getNow')}
             </Pressable>
           </div>
@@ -65,7 +65,7 @@ const PinOverview = observer(function PinOverview({ count }: { count: number }) 
   const services = useServices();
   const close = useClose();
   const pins = pinsOf(services);
-  // Another phone may have turned them.
+  // The user may have changed the pins on another device.
   useEffect(() => void pins.load(), [pins]);
   const nameOf = (index: number) => `${t('myQuonPin')}${index > 0 ? ` ${index + 1}` : ''}`;
   return (
@@ -94,7 +94,13 @@ const PinOverview = observer(function PinOverview({ count }: { count: number }) 
               <h2 className={styles.nextName}>{nameOf(count)}</h2>
               <p className={styles.nextState}>{t('pinNotActivated')}</p>
             </div>
-            <AppButton className={styles.activate} height={32} radius={8} labelSize={10.5} onClick={buy}>
+            <AppButton
+              className={styles.activate}
+              height={32}
+              radius={8}
+              labelSize={10.5}
+              onClick={openPurchase}
+            >
               {t('pinActivate')}
             </AppButton>
           </section>

@@ -7,8 +7,8 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { PinIllustration } from './PinIllustration';
 import styles from './PinPurchaseSheet.module.css';
 
-/** In yuan, as the back end takes it. */
-const PRICE = 15;
+/** The price that the server charges. */
+const PRICE_YUAN = 15;
 
 export const PinPurchaseSheet = observer(function PinPurchaseSheet() {
   const close = useClose();
@@ -18,7 +18,7 @@ export const PinPurchaseSheet = observer(function PinPurchaseSheet() {
         <Icon name="assets/images/button_clear_44.svg" width={44} />
       </Pressable>
       <PinIllustration />
-      <h2 className={styles.price}>{t('pinPrice', { x: PRICE })}</h2>
+      <h2 className={styles.price}>{t('pinPrice', { x: PRICE_YUAN })}</h2>
       <p className={styles.hint}>{t('pinGetsYouSeen')}</p>
       <div className={styles.pay}>
         <PayButtons product="quon_shadow" consent={t('pinPurchaseConsent')} onStart={close} />

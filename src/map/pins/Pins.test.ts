@@ -10,18 +10,18 @@ import { addPin } from './addPin';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** Two pins: one in Hangzhou, which others see, and one that has no place yet. */
+/** The user has two pins: one that others see in Hangzhou, and one that was never placed. */
 async function openPins() {
   const stored = [
     { shadowNumber: 701, valid: true, latitude: 30.25, longitude: 120.16, city: '杭州' },
     { shadowNumber: 702, valid: false, latitude: 0, longitude: 0, city: '' },
   ];
-  const server = { refuses: false, isGone: false, requests: [] as string[] };
-  const answer = () => {
-    if (server.isGone) throw new ConnectError('', Code.Unavailable);
+  const server = { refuses: false, isOffline: false, requests: [] as string[] };
+  const checkConnection = () => {
+    if (server.isOffline) throw new ConnectError('', Code.Unavailable);
   };
   const change = (shadowNumber: number, changes: Partial<(typeof stored)[0]>) => {
-    answer();
+    checkConnection();
     server.requests.push(`${shadowNumber} ${Object.values(changes)}`);
     if (server.refuses) throw new ConnectError('Not now', Code.InvalidArgument);
     Object.assign(stored.find((pin) => pin.shadowNumber === shadowNumber)!, changes);
@@ -31,7 +31,7 @@ async function openPins() {
     backEnd: (router) =>
       router.service(Product, {
         getShadowList() {
-          answer();
+          checkConnection();
           return { list: stored };
         },
         updateShadowLocation: ({ shadowNumber, latitude, longitude }) =>
@@ -42,40 +42,42 @@ async function openPins() {
   services.currentUser.profile.shadowCount = 2;
   const pins = pinsOf(services);
   await pins.load();
-  const [placed, spare] = pins.list;
-  return { pins, placed: placed!, spare: spare!, server };
+  const [placed, unplaced] = pins.list;
+  return { pins, placed: placed!, unplaced: unplaced!, server };
 }
 
-test('a spare pin is placed and seen, a removed one can be placed again', async () => {
-  const { pins, placed, spare } = await openPins();
-  expect(pins.unplaced).toBe(spare);
+test('turns a pin on when it is placed, and off when it is removed from the map', async () => {
+  const { pins, placed, unplaced } = await openPins();
+  expect(pins.unplaced).toBe(unplaced);
   const shanghai = { latitude: 31.23, longitude: 121.47 };
   expect(pins.hasPinNear({ latitude: 30.2505, longitude: 120.16 })).toBe(true);
   expect(pins.hasPinNear(shanghai)).toBe(false);
-  expect(await pins.place(spare, shanghai)).toBe(true);
-  expect(spare).toMatchObject({ position: shanghai, isOn: true });
+  expect(await pins.place(unplaced, shanghai)).toBe(true);
+  expect(unplaced).toMatchObject({ position: shanghai, isOn: true });
   expect(pins.unplaced).toBeUndefined();
 
   expect(await pins.remove(placed)).toBe(true);
   expect(placed).toMatchObject({ position: undefined, isOn: false });
 });
 
-test.each([0, 1])('a spare pin is placed also when the phone only knows %i yet', async (known) => {
-  const { pins, spare } = await openPins();
-  pins.list = pins.list.slice(0, known);
-  const placePin = vi.fn();
-  const offered = addPin({ pins, pinCount: 2, placePin } as unknown as HomeController);
-  // A second tap meanwhile does nothing.
-  expect(overlay.isBlocking).toBe(true);
-  await offered;
-  expect(placePin).toHaveBeenCalledWith(expect.objectContaining({ number: spare.number }));
-});
+test.each([0, 1])(
+  'loads the missing pins before it places one when only %i of 2 are loaded',
+  async (loadedCount) => {
+    const { pins, unplaced } = await openPins();
+    pins.list = pins.list.slice(0, loadedCount);
+    const placePin = vi.fn();
+    const adding = addPin({ pins, pinCount: 2, placePin } as unknown as HomeController);
+    expect(overlay.isBlocking).toBe(true);
+    await adding;
+    expect(placePin).toHaveBeenCalledWith(expect.objectContaining({ number: unplaced.number }));
+  },
+);
 
-test('what the server refuses is taken back', async () => {
-  const { pins, placed, spare, server } = await openPins();
+test('rolls back changes of a pin that the server refuses', async () => {
+  const { pins, placed, unplaced, server } = await openPins();
   server.refuses = true;
-  expect(await pins.place(spare, { latitude: 31.23, longitude: 121.47 })).toBe(false);
-  expect(spare.position).toBeUndefined();
+  expect(await pins.place(unplaced, { latitude: 31.23, longitude: 121.47 })).toBe(false);
+  expect(unplaced.position).toBeUndefined();
   expect(await pins.remove(placed)).toBe(false);
   expect(placed.position).toBeDefined();
 
@@ -85,23 +87,23 @@ test('what the server refuses is taken back', async () => {
   expect(placed.isOn).toBe(true);
 });
 
-test('whoever takes a pin away just as the line is gone isn’t told to try again: it holds, and its city follows', async () => {
+test('removes a pin without an error while the phone is offline, and updates its city afterwards', async () => {
   vi.stubGlobal('navigator', { userActivation: { isActive: true } });
   onTestFinished(() => void vi.unstubAllGlobals());
   const { pins, placed, server } = await openPins();
   overlay.closeToast();
-  server.isGone = true;
+  server.isOffline = true;
   expect(await pins.remove(placed)).toBe(true);
   await vi.advanceTimersByTimeAsync(1000);
   expect([placed.position, overlay.toast]).toEqual([undefined, undefined]);
-  server.isGone = false;
+  server.isOffline = false;
   await vi.advanceTimersByTimeAsync(10_000);
   expect(placed.city).toBe('');
 });
 
-test('a switch is sent once, and never again after the pin has got another place', async () => {
-  const { pins, placed, spare, server } = await openPins();
-  // Whoever doesn't want to be seen there waits for nothing.
+test('sends a quickly repeated switch once, and drops it when the pin is moved', async () => {
+  const { pins, placed, unplaced, server } = await openPins();
+  // Hiding is sent immediately, to protect the user.
   pins.setOn(placed, false);
   await vi.advanceTimersByTimeAsync(100);
   expect(server.requests).toEqual(['701 false']);
@@ -111,7 +113,7 @@ test('a switch is sent once, and never again after the pin has got another place
   expect(server.requests).toEqual(['701 false']);
   await pins.remove(placed);
   await pins.place(placed, { latitude: 31.23, longitude: 121.47 });
-  pins.setOn(spare, true);
+  pins.setOn(unplaced, true);
   await vi.advanceTimersByTimeAsync(3000);
   expect(server.requests.at(-1)).toBe('702 true');
   expect(placed.isOn).toBe(true);

@@ -10,19 +10,19 @@ import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 import { distanceBetween } from '../distances';
 
 export const MAX_PINS = 5;
-/** In metres. */
-const APART = 500;
+const MIN_DISTANCE_M = 500;
 
-/** A second place on the map that the user has bought. */
+/** A place on the map where others see the user in addition to their real position. Users buy pins. */
 export interface Pin {
   readonly number: number;
-  /** Missing while it isn't on the map. */
+  /** Undefined until the user has placed the pin. */
   position?: Position;
   city: string;
+  /** Whether others see the user there. */
   isOn: boolean;
 }
 
-/** The signed-in user's pins, in the order in which he bought them. */
+/** The signed-in user's pins, in the order in which they were bought. */
 export class Pins {
   list: readonly Pin[] = [];
   private readonly mutationQueue: MutationQueue;
@@ -30,11 +30,11 @@ export class Pins {
   constructor(private readonly services: Services) {
     this.mutationQueue = mutationQueueOf(services);
     this.mutationQueue.subscribe('pinPlace', (number, place) =>
-      this.patch(number, { position: positionAt(place) }),
+      this.patch(number, { position: toPosition(place) }),
     );
     this.mutationQueue.subscribe('pinPower', (number, isOn) => this.patch(number, { isOn }));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-    // The server says in which city it stands.
+    // Only the server knows the city of the new place.
     this.mutationQueue.onSettled('pinPlace', this.load);
   }
 
@@ -42,10 +42,10 @@ export class Pins {
     return this.list.find((pin) => !pin.position);
   }
 
-  /** Shows what was there last, then what the server has. */
+  /** Shows the cached pins until the server responds. */
   async load(): Promise<void> {
     const { currentUser } = this.services;
-    if (currentUser.profile.shadowCount === 0) return;
+    if (currentUser.pinCount === 0) return;
     const requestedAt = nextTimestamp();
     const loading = Product.getShadowList();
     const cached = await cachedReply(Product.getShadowList);
@@ -54,37 +54,37 @@ export class Pins {
     if (reply) this.merge(reply.list, requestedAt);
   }
 
-  /** For a tap that may come before they do: the app waits for them then, and a second tap does nothing. */
+  /** Waits for the pins if some are missing. The loading indicator blocks further taps. */
   async ensureLoaded(): Promise<void> {
     const loading = this.load();
-    if (this.list.length >= this.services.currentUser.profile.shadowCount) return;
+    if (this.list.length >= this.services.currentUser.pinCount) return;
     showLoading();
     await loading.finally(hideLoading);
   }
 
   hasPinNear(position: Position): boolean {
-    return this.list.some((pin) => pin.position && distanceBetween(pin.position, position) <= APART);
+    return this.list.some((pin) => pin.position && distanceBetween(pin.position, position) <= MIN_DISTANCE_M);
   }
 
   setOn({ number }: Pin, isOn: boolean): void {
     void this.mutationQueue.mutate('pinPower', number, isOn, !isOn, MUTATION_DEBOUNCE_MS);
   }
 
-  /** Puts a pin on the map and turns it on. False when the server refused; the user has been told. */
+  /** Puts a pin on the map and turns it on. Resolves to false if the server refuses. */
   place(pin: Pin, { latitude, longitude }: Position): Promise<boolean> {
-    return this.put(pin, { latitude, longitude }, true);
+    return this.moveTo(pin, { latitude, longitude }, true);
   }
 
-  /** Takes it off the map; it can be placed again. */
+  /** Removes a pin from the map. The user can place it again. */
   remove(pin: Pin): Promise<boolean> {
-    return this.put(pin, NOWHERE, false);
+    return this.moveTo(pin, NOT_ON_MAP, false);
   }
 
-  /** The user waits for one answer: whether it may stand there. */
-  private put({ number, position = NOWHERE, isOn }: Pin, place: Position, turnsOn: boolean) {
-    const answer = this.mutationQueue.mutate('pinPlace', number, place, position);
+  /** Resolves when the server has accepted or refused the place. The switch follows in the background. */
+  private moveTo({ number, position = NOT_ON_MAP, isOn }: Pin, place: Position, turnsOn: boolean) {
+    const isAccepted = this.mutationQueue.mutate('pinPlace', number, place, position);
     void this.mutationQueue.mutate('pinPower', number, turnsOn, isOn);
-    return answer;
+    return isAccepted;
   }
 
   private patch(number: number, changes: Partial<Pin>): void {
@@ -98,7 +98,7 @@ export class Pins {
         const pin =
           this.list.find((one) => one.number === number) ??
           observable<Pin>({ number, city: '', isOn: false }, {}, SHALLOW);
-        const position = positionAt(this.mutationQueue.reconcile('pinPlace', number, place, requestedAt));
+        const position = toPosition(this.mutationQueue.reconcile('pinPlace', number, place, requestedAt));
         const isOn = this.mutationQueue.reconcile('pinPower', number, valid, requestedAt);
         return Object.assign(pin, { position, isOn, city });
       });
@@ -107,7 +107,8 @@ export class Pins {
 }
 
 const SHALLOW = { deep: false };
-const NOWHERE = { latitude: 0, longitude: 0 };
+/** The server stores this position for pins that aren't on the map. */
+const NOT_ON_MAP = { latitude: 0, longitude: 0 };
 
-const positionAt = ({ latitude, longitude }: Position) =>
+const toPosition = ({ latitude, longitude }: Position) =>
   latitude && longitude ? { latitude, longitude } : undefined;

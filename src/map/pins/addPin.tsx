@@ -6,7 +6,7 @@ import { openPinList } from './PinListSheet';
 import { PinOfferDialog } from './PinOfferDialog';
 import { MAX_PINS } from './Pins';
 
-/** The user wants a pin where the map looks: he has one to spare, or could buy one. */
+/** Places an unused pin at the centre of the map. If the user has none, offers to buy one. */
 export async function addPin(home: HomeController): Promise<void> {
   const { pins, pinCount } = home;
   await pins.ensureLoaded();

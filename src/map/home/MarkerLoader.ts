@@ -1,0 +1,93 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import type { MapRegion } from '@/api/client/search';
+import type { MapCamera } from '@/ui_kit/map/MapCamera';
+import type { MapMarkers } from './MapMarkers';
+import { EDGE_MARGIN_PX, scaleRegion, visibleRegion } from './mapRegion';
+
+const DEBOUNCE_MS = 1000;
+
+interface LoadOptions {
+  /** The next start of the app then shows this result until it has a newer one. */
+  savesToCache?: boolean;
+  /** Zooms out if nobody is in view, so that the user sees the people who are nearest. */
+  mayZoomOut?: boolean;
+}
+
+/** Loads the people and places in view. */
+export class MarkerLoader {
+  isLoading = false;
+  /** The id of the latest load. Earlier ones no longer move the map or end the loading state. */
+  private latestLoad = 0;
+  private loadTimer?: ReturnType<typeof setTimeout>;
+  private newcomersTimer?: ReturnType<typeof setTimeout>;
+
+  constructor(
+    private readonly camera: MapCamera,
+    private readonly markers: MapMarkers,
+  ) {
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  async load({ savesToCache = false, mayZoomOut = true }: LoadOptions = {}): Promise<void> {
+    const load = this.begin();
+    const view = visibleRegion(this.camera);
+    const regions = mayZoomOut ? [view, scaleRegion(view, 2), scaleRegion(view, 4)] : [view];
+    for (const region of regions) {
+      const isEmpty = await this.markers.load(region, { savesToCache, updatesPositions: true });
+      const isOutdated = load !== this.latestLoad;
+      if (isOutdated) return;
+      if (isEmpty) continue;
+      if (region !== view) await this.zoomOutTo(region);
+      break;
+    }
+    this.end(load);
+  }
+
+  /** Loads once the user has stopped moving the map. */
+  loadDebounced(): void {
+    const load = this.begin();
+    clearTimeout(this.loadTimer);
+    this.loadTimer = setTimeout(async () => {
+      await this.markers.load(visibleRegion(this.camera));
+      this.end(load);
+    }, DEBOUNCE_MS);
+  }
+
+  /** Adds newly announced people and places. Debounced, because many are announced at once after an absence. */
+  loadNewcomers(): void {
+    clearTimeout(this.newcomersTimer);
+    this.newcomersTimer = setTimeout(() => this.markers.load(visibleRegion(this.camera)), DEBOUNCE_MS);
+  }
+
+  /** Cancels a scheduled load. A running one still adds its markers, but no longer counts as loading. */
+  cancel(): void {
+    clearTimeout(this.loadTimer);
+    this.latestLoad++;
+    this.isLoading = false;
+  }
+
+  close(): void {
+    this.cancel();
+    clearTimeout(this.newcomersTimer);
+  }
+
+  private begin(): number {
+    this.isLoading = true;
+    return ++this.latestLoad;
+  }
+
+  private end(load: number): void {
+    if (load !== this.latestLoad) return;
+    runInAction(() => {
+      this.isLoading = false;
+    });
+  }
+
+  private zoomOutTo({ latMin, latMax, lngMin, lngMax }: MapRegion): Promise<void> {
+    const corners = [
+      { latitude: latMin, longitude: lngMin },
+      { latitude: latMax, longitude: lngMax },
+    ];
+    return this.camera.flyTo(this.camera.viewThatFits(corners, EDGE_MARGIN_PX));
+  }
+}
