@@ -10,7 +10,6 @@ import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 import { expectSamePlaceWhenTurned } from './support/turn';
 
-/** The two tabs, with the posts in them as cards or as tiles. */
 async function openFeeds(page: Page) {
   await page.getByTestId('tab_post').tap();
   const [hot, follow] = [page.getByTestId('public'), page.getByTestId('follow')];
@@ -28,7 +27,7 @@ async function openFeeds(page: Page) {
   };
 }
 
-it('a like is the same in both feeds and on the post’s page, whoever has heard of it yet', async () => {
+it('liking a post and removing the like on its page updates the post in both feeds', async () => {
   const { postId } = await newPost('雨停了，去江边走走');
   const { page } = await signedInPhone({}, await newUser());
   const { hot, follow, showHot, showFollow, changeLayout } = await openFeeds(page);
@@ -42,7 +41,7 @@ it('a like is the same in both feeds and on the post’s page, whoever has heard
   const liked = follow.getByTestId(`list_post_${postId}`).getByRole('button', { pressed: true });
   await expectSeen(liked);
   expect(await liked.innerText()).toBe('1');
-  // Here a given like leads to the page, where it can be taken back.
+  // In the feed, tapping the heart of a liked post opens the post, where the like can be removed.
   await liked.tap();
   await page.getByTestId('bottom').getByRole('button', { pressed: true }).tap();
   await page.goBack();
@@ -51,7 +50,7 @@ it('a like is the same in both feeds and on the post’s page, whoever has heard
   await expectSeen(card.getByRole('button', { name: '点赞' }));
 });
 
-it('a tile that a finger holds is liked, and neither opens nor follows a finger that scrolls', async () => {
+it('a long press on a tile likes the post without opening it, but a scroll gesture doesn’t like it', async () => {
   const { postId } = await newPost('按住就是喜欢');
   const { page } = await signedInPhone();
   const { hot } = await openFeeds(page);
@@ -65,7 +64,7 @@ it('a tile that a finger holds is liked, and neither opens nor follows a finger 
   await expectSeen(tile);
 });
 
-it('whoever likes what has just been hidden learns why he can’t, and it leaves the feed', async () => {
+it('liking a post that its author has just hidden shows the reason and removes the post from the feed', async () => {
   const { postId, hide } = await newPost('这条马上就藏起来');
   const { page } = await signedInPhone({}, await newUser());
   const { hot } = await openFeeds(page);
@@ -77,7 +76,7 @@ it('whoever likes what has just been hidden learns why he can’t, and it leaves
   await like.waitFor({ state: 'detached' });
 });
 
-it('a deleted post leaves every list, with what others forwarded of it', async () => {
+it('deleting a post removes it and its forwards from both feeds', async () => {
   const { author, postId } = await newPost('写错了两个字');
   const friend = await newUser({ nickname: '阿泽' });
   const as = ({ token }: { token: string }) => ({ headers: { Authorization: `Bearer ${token}` } });
@@ -102,7 +101,7 @@ it('a deleted post leaves every list, with what others forwarded of it', async (
   expect(await forwarded.count()).toBe(0);
 });
 
-it('without a network the feed says so, keeps what it has, and loads once it is back', async () => {
+it('without a network, an empty feed offers a retry, a loaded one keeps its posts, and both load when it returns', async () => {
   const { page, errors } = await signedInPhone();
   const { hot, follow, showHot, showFollow } = await openFeeds(page);
   await page.context().setOffline(true);
@@ -113,11 +112,11 @@ it('without a network the feed says so, keeps what it has, and loads once it is 
   await showFollow();
   await page.context().setOffline(false);
   await follow.getByRole('article').first().waitFor();
-  // Of the requests that could not leave.
+  // The browser reports the requests that failed without a network.
   errors.length = 0;
 });
 
-it('what has failed is tried again at once when its reader comes back to it', async () => {
+it('a feed that failed to load is requested again when the user returns to its tab', async () => {
   const { page, errors, restart } = await signedInPhone();
   let isDown = true;
   await page.routeWebSocket(/\/rpc/, (socket) => {
@@ -133,11 +132,11 @@ it('what has failed is tried again at once when its reader comes back to it', as
   isDown = false;
   await page.getByTestId('tab_post').tap();
   await hot.getByRole('article').first().waitFor({ timeout: 3000 });
-  // Of the requests that could not leave.
+  // The browser reports the requests that failed.
   errors.length = 0;
 });
 
-it('what could not be had without a network comes by itself once it is back', async () => {
+it('the next page and the pictures that failed without a network load by themselves when it returns', async () => {
   const { page, errors } = await signedInPhone();
   const { hot } = await openFeeds(page);
   await page.context().setOffline(true);
@@ -146,17 +145,17 @@ it('what could not be had without a network comes by itself once it is back', as
   await expect.poll(() => scrollToEnd().then(() => failed.isVisible()), { timeout: 20_000 }).toBe(true);
   const missing = hot.locator('img[src*="image_broken"]');
   await missing.first().waitFor();
-  // The phone has a network before it gets anything through.
+  // The phone is online again, but the first requests still fail.
   await page.route('**/fetch?*', (request) => request.fulfill({ status: 502 }));
   await page.context().setOffline(false);
   await failed.waitFor({ state: 'detached' });
   await page.unroute('**/fetch?*');
   await expect.poll(() => missing.count(), { timeout: 20_000 }).toBe(0);
-  // Of the requests that could not leave.
+  // The browser reports the requests that failed without a network.
   errors.length = 0;
 });
 
-it('tiles fill the screen wherever it is scrolled, also after a list or a page stood in their place', async () => {
+it('tiles fill the whole screen after a change of the layout, a visit to a post and a rotation', async () => {
   const { postId } = await newPost('My grandmother’s sauce takes five hours. Her patience takes longer.');
   const { page } = await signedInPhone();
   const { hot, changeLayout } = await openFeeds(page);
@@ -180,30 +179,30 @@ it('tiles fill the screen wherever it is scrolled, also after a list or a page s
   await expectSamePlaceWhenTurned(page, hot, 'article');
 });
 
-it('what comes at the end of a feed stands below what is read, as tiles and as cards', async () => {
+it('the next page of a feed is added below the visible posts, both as tiles and as cards', async () => {
   const { page } = await signedInPhone();
   const { hot, changeLayout } = await openFeeds(page);
-  const below = () => hot.evaluate((feed) => feed.scrollHeight - feed.clientHeight - feed.scrollTop);
+  const heightBelow = () => hot.evaluate((feed) => feed.scrollHeight - feed.clientHeight - feed.scrollTop);
   for (const layout of ['tiles', 'cards']) {
     await hot.evaluate((feed) => feed.scrollTo(0, feed.scrollHeight));
-    await expect.poll(below, { message: layout }).toBeGreaterThan(1000);
+    await expect.poll(heightBelow, { message: layout }).toBeGreaterThan(1000);
     await changeLayout();
   }
 });
 
-it('whoever comes back after hours finds what was written meanwhile above his place, once his line is back', async () => {
+it('after hours in the background, new posts are added above the visible one as soon as there is a network', async () => {
   const posts = await Promise.all(['雨', '风', '雪', '雾', '霜'].map((content) => newPost(content)));
   const { page, errors } = await signedInPhone({}, await newUser());
   const { hot, changeLayout } = await openFeeds(page);
   await changeLayout();
-  // An ad follows one of them, for whoever is no member.
+  // Users who aren't members see an ad after every fourth post, so there is one among these posts.
   const reading = await findInFeed(hot, `list_post_${posts[0]!.postId}`);
   await hot.evaluate((feed) => feed.scrollBy(0, 150));
   const { postId } = await newPost('昨夜雨声很大');
-  const place = async () => (await reading.boundingBox())!.y;
-  const before = await place();
-  const above = () => hot.evaluate((feed) => feed.scrollTop);
-  const aboveBefore = await above();
+  const cardTop = async () => (await reading.boundingBox())!.y;
+  const cardTopBefore = await cardTop();
+  const scrollTop = () => hot.evaluate((feed) => feed.scrollTop);
+  const scrollTopBefore = await scrollTop();
   await page.context().setOffline(true);
   await page.evaluate(() => {
     document.dispatchEvent(new Event('freeze'));
@@ -211,50 +210,50 @@ it('whoever comes back after hours finds what was written meanwhile above his pl
     Date.now = () => now() + 8 * 60 * 60_000;
     document.dispatchEvent(new Event('resume'));
   });
-  // The call has failed by then.
+  // Let the first request fail.
   await page.waitForTimeout(1500);
   await page.context().setOffline(false);
-  await expect.poll(above, { timeout: 20_000 }).toBeGreaterThan(aboveBefore + 10);
-  // Browsers scroll by whole pixels.
-  await expect.poll(place).toBeCloseTo(before, -1);
+  await expect.poll(scrollTop, { timeout: 20_000 }).toBeGreaterThan(scrollTopBefore + 10);
+  // Browsers round scroll positions to whole pixels.
+  await expect.poll(cardTop).toBeCloseTo(cardTopBefore, -1);
   await hot.evaluate((feed) => feed.scrollTo(0, 0));
   await expectSeen(hot.getByTestId(`list_post_${postId}`).getByRole('button', { name: '点赞' }));
   errors.length = 0;
 });
 
-it('a swipe leads from one feed to the other and back to where the first one stood', async () => {
+it('swiping to the other feed and back keeps the scroll position of the first one', async () => {
   const { page } = await signedInPhone();
   const { hot, follow } = await openFeeds(page);
   await drag(page, [200, 600], [200, 300], { rest: 150 });
-  const place = () => hot.evaluate((feed) => feed.scrollTop);
-  await expect.poll(place).toBeGreaterThan(200);
-  const before = await place();
+  const scrollTop = () => hot.evaluate((feed) => feed.scrollTop);
+  await expect.poll(scrollTop).toBeGreaterThan(200);
+  const scrollTopBefore = await scrollTop();
   await drag(page, [330, 400], [60, 400]);
   await expectSeen(follow);
   await drag(page, [60, 400], [330, 400]);
   await expectSeen(hot);
-  expect(await place()).toBe(before);
+  expect(await scrollTop()).toBe(scrollTopBefore);
 });
 
-it('whoever turns back just as the other feed arrives comes back', async () => {
+it('tapping the first tab at the moment when the second feed has slid in returns to the first feed', async () => {
   const { page } = await signedInPhone();
   const { hot } = await openFeeds(page);
-  const turned = page.getByRole('tab', { name: '热门' }).evaluate(
+  const isTapped = page.getByRole('tab', { name: '热门' }).evaluate(
     (tab: HTMLElement) =>
       new Promise<void>((resolve) => {
-        const turn = () => {
+        const returnToTab = () => {
           tab.click();
           resolve();
         };
-        window.addEventListener('scrollend', turn, { capture: true, once: true });
+        window.addEventListener('scrollend', returnToTab, { capture: true, once: true });
       }),
   );
   await page.getByRole('tab', { name: '关注' }).tap();
-  await turned;
+  await isTapped;
   await expectSeen(hot.getByRole('article').first());
 });
 
-it('who is blocked leaves the feed with his posts, and its reader stays where he was', async () => {
+it('blocking an author removes their posts from the feed, and the visible post of another author doesn’t move', async () => {
   const reader = await newUser();
   const authors = await Promise.all(['阿泽', '南风'].map((nickname) => newUser({ nickname })));
   const posts = createClient(Post, gateway());
@@ -270,16 +269,16 @@ it('who is blocked leaves the feed with his posts, and its reader stays where he
   await page.getByRole('tab', { name: '关注' }).tap();
   const feed = page.getByTestId('follow');
   const card = (number: number) => feed.getByRole('article').filter({ hasText: `第${number}篇` });
-  const read = card(8);
+  const visibleCard = card(8);
   await expect
     .poll(async () => {
       await feed.evaluate((list) => list.scrollBy(0, 200));
-      return read.count();
+      return visibleCard.count();
     })
     .toBe(1);
-  await read.evaluate((element) => element.scrollIntoView());
-  const place = async () => Math.round((await read.boundingBox())!.y);
-  const before = await place();
+  await visibleCard.evaluate((element) => element.scrollIntoView());
+  const cardTop = async () => Math.round((await visibleCard.boundingBox())!.y);
+  const cardTopBefore = await cardTop();
   await card(7).getByRole('button', { name: '头像' }).tap();
   const home = page.getByTestId('user_home');
   await home.getByRole('button', { name: '更多' }).tap();
@@ -289,5 +288,5 @@ it('who is blocked leaves the feed with his posts, and its reader stays where he
   await page.goBack();
   await home.waitFor({ state: 'detached' });
   await expect.poll(() => card(7).count()).toBe(0);
-  expect(await place()).toBe(before);
+  expect(await cardTop()).toBe(cardTopBefore);
 });

@@ -38,7 +38,7 @@ async function scrollDownTo(post: Locator, text: string | RegExp) {
   return comment;
 }
 
-it('a comment with a person and a picture in it is read by everybody', async () => {
+it('a comment is published with its mention and its picture', async () => {
   const { postId, comments } = await newPost('第一次在雨里跑完十公里');
   const member = await newUser({ nickname: '木野' });
   await control('member', { userId: member.userId, months: 1 });
@@ -76,7 +76,7 @@ it('a comment with a person and a picture in it is read by everybody', async () 
   expect(comment!.image).toMatch(/^https:/);
 });
 
-it('a like on a card is there on the post’s page, and the other way round', async () => {
+it('a like on a card also shows on the post’s page, and removing it there removes it from the card', async () => {
   const { postId } = await newPost('今天的云像一条鲸鱼');
   const { page } = await signedInPhone();
   const like = (await findCard(page, postId)).getByRole('button', { name: '点赞' });
@@ -90,7 +90,7 @@ it('a like on a card is there on the post’s page, and the other way round', as
   await expect.poll(() => like.getAttribute('aria-pressed')).toBe('false');
 });
 
-it('a finger on the lower edge of a short comment answers it, and likes nothing', async () => {
+it('a tap on the lower edge of a short comment opens the reply field and doesn’t hit the like button', async () => {
   const { author, postId } = await newPost('今天的晚霞');
   const headers = { Authorization: `Bearer ${author.token}` };
   await createClient(Comment, gateway()).publish({ postId, content: '好看' }, { headers });
@@ -106,7 +106,7 @@ it('a finger on the lower edge of a short comment answers it, and likes nothing'
     .toEqual([1, 'false']);
 });
 
-it('a refused comment stays with its writer, also when he leaves the page', async () => {
+it('a comment that the server refuses stays in the field, even after the page was closed', async () => {
   const { postId, limitComments, comments } = await newPost('有人一起修旧相机吗？'.repeat(80));
   const { page } = await signedInPhone();
   const { post, field } = await openPost(page, postId);
@@ -129,7 +129,7 @@ it('a refused comment stays with its writer, also when he leaves the page', asyn
   expect((await comments()).map(({ content }) => content)).toEqual(['我有一台坏了三年的']);
 });
 
-it('whoever turns his phone goes on reading the comments where he was', async () => {
+it('the visible comment stays on the screen when the phone is rotated', async () => {
   const { author, postId } = await newPost('说点什么');
   const headers = { Authorization: `Bearer ${author.token}` };
   for (let number = 1; number <= 15; number++) {
@@ -142,7 +142,7 @@ it('whoever turns his phone goes on reading the comments where he was', async ()
   await expectSamePlaceWhenTurned(page, post.locator('[data-scroller]'), '[data-testid^="comment_"]');
 });
 
-it('comments that the reader has scrolled past are no longer rendered, and a new comment scrolls into view', async () => {
+it('comments far above the screen are not rendered, and the list scrolls to the user’s new comment', async () => {
   const { author, postId } = await newPost('接龙：一人一句');
   const headers = { Authorization: `Bearer ${author.token}` };
   for (let number = 1; number <= 60; number++)
@@ -161,7 +161,7 @@ it('comments that the reader has scrolled past are no longer rendered, and a new
   await expect.poll(() => oldest.count()).toBe(0);
 });
 
-it('a deleted post has left the list when its page closes', async () => {
+it('deleting a post closes its page and removes it from the feed', async () => {
   const { author, postId } = await newPost('写错了，马上删');
   const { page } = await signedInPhone({}, author);
   const { card, post } = await openPost(page, postId);
@@ -173,22 +173,23 @@ it('a deleted post has left the list when its page closes', async () => {
   expect(await card.count()).toBe(0);
 });
 
-it('the field stands right above the keyboard, and the text behind it doesn’t move', async () => {
+it('the comment field and the mention picker move above the keyboard, and the post behind them doesn’t move', async () => {
   const { postId } = await newPost('风很大，海很近。'.repeat(60));
   const { page } = await signedInPhone();
   const { post } = await openPost(page, postId);
-  const top = async () => (await post.getByText('风很大').first().boundingBox())!.y;
-  const before = await top();
+  const topOfText = async () => (await post.getByText('风很大').first().boundingBox())!.y;
+  const topBefore = await topOfText();
   await post.getByText('友善的评论是交流的起点').tap();
   const panel = page.getByTestId('comment_panel');
-  const place = async () => (await panel.boundingBox())!;
-  expect(Math.round((await place()).y)).toBe(740);
+  const panelBox = async () => (await panel.boundingBox())!;
+  const bottomOf = ({ y, height }: { y: number; height: number }) => Math.round(y + height);
+  expect(Math.round((await panelBox()).y)).toBe(740);
+  // The viewport that an open keyboard leaves.
   await page.setViewportSize({ width: 375, height: 512 });
-  await expect.poll(async () => Math.round((await place()).y + (await place()).height)).toBe(512);
-  expect((await place()).height).toBeLessThan(56);
-  expect(await top()).toBe(before);
+  await expect.poll(async () => bottomOf(await panelBox())).toBe(512);
+  expect((await panelBox()).height).toBeLessThan(56);
+  expect(await topOfText()).toBe(topBefore);
   await page.keyboard.type('@');
   const picker = page.getByTestId('mention_picker');
-  const pickerBox = async () => (await picker.boundingBox())!;
-  await expect.poll(async () => Math.round((await pickerBox()).y + (await pickerBox()).height)).toBe(512);
+  await expect.poll(async () => bottomOf((await picker.boundingBox())!)).toBe(512);
 });

@@ -15,7 +15,7 @@ const openPost = async (page: Page, postId: number) => {
   return post;
 };
 
-it('photos fill the screen one after the other, are liked there, and go back when dragged away', async () => {
+it('a post’s photos can be zoomed, swiped, liked and dragged away in the full-screen viewer', async () => {
   const { postId, images } = await postWithPhotos(3);
   const { page, screenshot } = await signedInPhone();
   const post = await openPost(page, postId);
@@ -24,21 +24,21 @@ it('photos fill the screen one after the other, are liked there, and go back whe
   await post.getByRole('button', { name: '图片' }).first().tap();
   const viewer = page.getByTestId('viewer');
   await viewer.getByText(`1/${images.length}`).waitFor();
-  // Fingers above the author's name, too, mean the photo.
-  const width = async () => (await viewer.locator('[data-shown=true] img').first().boundingBox())!.width;
-  const whole = page.viewportSize()!.width;
-  await expect.poll(width).toBe(whole);
+  const photoWidth = async () => (await viewer.locator('[data-shown=true] img').first().boundingBox())!.width;
+  const screenWidth = page.viewportSize()!.width;
+  await expect.poll(photoWidth).toBe(screenWidth);
+  // The fingers are on the author's row, which must let them through to the photo.
   const pinch = (from: number, to: number) =>
     moveFingers(page, (share) => {
-      const apart = from + (to - from) * share;
+      const distance = from + (to - from) * share;
       return [
-        [187 - apart, 650],
-        [187 + apart, 650],
+        [187 - distance, 650],
+        [187 + distance, 650],
       ];
     });
   await pinch(40, 100);
-  await expect.poll(width).toBeGreaterThan(whole * 1.5);
-  // What was enlarged and moved aside fills the screen, too, when the phone is turned.
+  await expect.poll(photoWidth).toBeGreaterThan(screenWidth * 1.5);
+  // A photo that is zoomed and moved still fills the screen after the phone is rotated.
   await drag(page, [100, 600], [330, 600]);
   await page.setViewportSize({ width: 812, height: 375 });
   await expect
@@ -52,18 +52,17 @@ it('photos fill the screen one after the other, are liked there, and go back whe
     .toBe(true);
   await page.setViewportSize({ width: 375, height: 812 });
   await pinch(100, 20);
-  await expect.poll(width).toBe(whole);
+  await expect.poll(photoWidth).toBe(screenWidth);
   await drag(page, [300, 400], [60, 400]);
   await viewer.getByText(`2/${images.length}`).waitFor();
   await viewer.getByRole('button', { name: /^点赞/ }).tap();
   await screenshot('viewer');
-  // A phone that is turned on its side shows the same photo.
-  const { width: wide, height: tall } = page.viewportSize()!;
-  await page.setViewportSize({ width: tall, height: wide });
+  // The rotated phone shows the same photo.
+  await page.setViewportSize({ width: 812, height: 375 });
   const leftOf = async (part: Locator) => (await part.boundingBox())!.x;
   await expect.poll(() => leftOf(viewer.locator('[data-shown=true]'))).toBeCloseTo(await leftOf(viewer));
-  await page.setViewportSize({ width: wide, height: tall });
-  // A little is no farewell.
+  await page.setViewportSize({ width: 375, height: 812 });
+  // A short drag doesn't close the viewer.
   await drag(page, [180, 400], [180, 450], { rest: 150 });
   await viewer.getByText(`2/${images.length}`).waitFor();
   await drag(page, [180, 400], [180, 600]);
@@ -71,37 +70,38 @@ it('photos fill the screen one after the other, are liked there, and go back whe
   expect(await liked.getAttribute('aria-pressed')).toBe(String(before !== 'true'));
 });
 
-it('a video plays as long as its page is seen, with the comments over it', async () => {
+it('a video post plays only while its page is visible, and shrinks above the comments', async () => {
   const { postId } = await postWithVideo();
   const reader = await newUser();
   const { page, screenshot } = await signedInPhone({}, reader);
   const isPaused = () => page.evaluate(() => document.querySelector('video')?.paused ?? true);
   const expectPaused = (paused: boolean) => expect.poll(isPaused, { timeout: 10_000 }).toBe(paused);
-  const tellApp = (event: string) => page.evaluate((name) => document.dispatchEvent(new Event(name)), event);
-  // It comes while the app is away.
+  const dispatch = (event: string) => page.evaluate((name) => document.dispatchEvent(new Event(name)), event);
+  // The video arrives while the app is in the background.
   await disturb(reader, '/feed.v1.Post/GetDetail', { delay: 1000 });
   await openLink(page, `quonapp://post/video?id=${postId}`);
-  await tellApp('freeze');
+  await dispatch('freeze');
   const post = page.getByTestId('post_video');
   await post.locator('video').waitFor();
   await expectPaused(true);
-  await tellApp('resume');
+  await dispatch('resume');
   await expectPaused(false);
-  const key = post.getByRole('button', { name: '视频' });
-  await key.press('Enter');
+  const playButton = post.getByRole('button', { name: '视频' });
+  await playButton.press('Enter');
   await expectPaused(true);
-  await key.press('Enter');
+  await playButton.press('Enter');
   await expectPaused(false);
-  const line = post.getByRole('slider');
-  await expectSeen(line);
-  const { y } = (await line.boundingBox())!;
+  const slider = post.getByRole('slider');
+  await expectSeen(slider);
+  const { y } = (await slider.boundingBox())!;
   await drag(page, [20, y + 10], [300, y + 10]);
-  // Between the author's words and the buttons, too, a finger means the video.
+  // Taps between the text and the buttons reach the video.
   await page.touchscreen.tap(250, y - 150);
   await expectPaused(true);
   await page.touchscreen.tap(250, y - 150);
   await expectPaused(false);
-  // A busy phone hears of two slow taps at once: no double one, which would like it.
+  // A busy phone receives two slow taps at once. They must not count as a double tap, which would like the
+  // post.
   const like = post.getByRole('button', { name: /^点赞/ }).first();
   if ((await like.getAttribute('aria-pressed')) === 'true') await like.tap();
   const busy = page.evaluate(() => {
@@ -118,17 +118,17 @@ it('a video plays as long as its page is seen, with the comments over it', async
   await expectSeen(title);
   await screenshot('video');
   await comments.getByRole('button', { name: '回复' }).first().tap();
-  const place = () => post.locator('video').boundingBox();
-  const before = await place();
-  // The keyboard takes the rest.
+  const videoBox = () => post.locator('video').boundingBox();
+  const boxBefore = await videoBox();
+  // An open keyboard leaves less room, but doesn't move the video.
   await page.setViewportSize({ width: 375, height: 470 });
   await expectSeen(title);
-  expect(await place()).toEqual(before);
+  expect(await videoBox()).toEqual(boxBefore);
   await page.setViewportSize({ width: 375, height: 812 });
-  // On its side the phone shows both as well, and smaller.
+  // On a rotated phone, the video shrinks further, so that it isn't cut off at the top.
   await page.setViewportSize({ width: 812, height: 375 });
   await expect
-    .poll(async () => (await place())!.y)
+    .poll(async () => (await videoBox())!.y)
     .toBeGreaterThanOrEqual((await page.getByTestId('screen').boundingBox())!.y);
   await page.setViewportSize({ width: 375, height: 812 });
   await page.goBack();
@@ -141,23 +141,23 @@ it('a video plays as long as its page is seen, with the comments over it', async
   await expectSeen(post.getByRole('button', { name: /^转发/ }));
 });
 
-it('a video whose first request gets lost plays all the same, and isn’t taken for an unknown format', async () => {
+it('a video whose first request fails is requested again, not converted from an unknown format', async () => {
   const { postId } = await postWithVideo();
   const { page, errors } = await signedInPhone({ permissions: ['camera'] });
   let requests = 0;
   await page.route(/fetch.*\.mp4/, (route) => (requests++ === 0 ? route.abort() : route.continue()));
-  let converters = 0;
+  let converterRequests = 0;
   page.context().on('request', (request) => {
-    if (request.url().includes('ffmpeg')) converters++;
+    if (request.url().includes('ffmpeg')) converterRequests++;
   });
   await openLink(page, `quonapp://post/video?id=${postId}`);
   const time = () => page.locator('video').evaluate((video) => (video as HTMLVideoElement).currentTime);
   await expect.poll(time, { timeout: 20_000 }).toBeGreaterThan(0);
-  expect(converters).toBe(0);
+  expect(converterRequests).toBe(0);
   expect(errors.splice(0).every((error) => error.includes('ERR_FAILED'))).toBe(true);
 });
 
-it('a post goes into a friend’s chat, opens from there, and leaves it once its author hides it', async () => {
+it('a post that was sent to a chat opens from there, and disappears from the chat when its author hides it', async () => {
   const { postId, hide } = await newPost('周六六点半，城东出发，还有两个座位');
   const { page } = await signedInPhone();
   const post = await openPost(page, postId);
@@ -192,7 +192,7 @@ it('a post goes into a friend’s chat, opens from there, and leaves it once its
   expect(await chat.getByText('周六六点半').count()).toBe(0);
 });
 
-it('a complaint with a screenshot isn’t lost on the way, and reaches the back end', async () => {
+it('a report with a screenshot reaches the server, and its form asks before it discards the text', async () => {
   const { postId } = await newPost('转发此条领十倍好运');
   const { page, screenshot } = await signedInPhone();
   const post = await openPost(page, postId);
@@ -201,14 +201,14 @@ it('a complaint with a screenshot isn’t lost on the way, and reaches the back 
   await page.getByText('肖像侵权').tap();
   const form = page.getByTestId('report_form');
   await form.getByRole('textbox').fill('这是我的照片');
-  const stay = async () => {
-    const question = page.getByTestId('confirm_dialog');
-    await question.getByRole('button', { name: '取消' }).tap();
-    await question.waitFor({ state: 'detached' });
+  const declineToDiscard = async () => {
+    const dialog = page.getByTestId('confirm_dialog');
+    await dialog.getByRole('button', { name: '取消' }).tap();
+    await dialog.waitFor({ state: 'detached' });
   };
   await page.goBack();
   await page.getByTestId('report_reasons').getByRole('button', { name: '取消' }).tap();
-  await stay();
+  await declineToDiscard();
   await page.getByText('肖像侵权').tap();
   await form.getByRole('button', { name: '提交' }).tap();
   await page.getByText('请上传至少一张').last().waitFor();
@@ -223,7 +223,7 @@ it('a complaint with a screenshot isn’t lost on the way, and reaches the back 
   await done.waitFor();
   await expect.poll(() => form.isVisible()).toBe(false);
   await openLink(page, `quonapp://post?id=${postId}&from=banner`);
-  await stay();
+  await declineToDiscard();
   await done.tap();
   await form.getByText('截图证据(1/3)').waitFor();
   await screenshot('report');

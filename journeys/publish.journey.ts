@@ -11,10 +11,10 @@ import { signedInPhone } from './support/signIn';
 
 const photo = (name: string) => `backend/seed/photos/${name}.jpg`;
 
-/** Tells posts apart. In longer numbers some stand that nobody may write. */
+/** Makes the texts of posts unique. A longer number could contain a blocked word. */
 const clock = () => new Date().toTimeString().slice(0, 8);
 
-/** Opens the page of a new post from the Posts tab. */
+/** Opens the form for a new post from the Posts tab. */
 async function openPublish(page: Page) {
   await page.getByTestId('tab_post').tap();
   await page.getByRole('button', { name: '发布' }).tap();
@@ -23,18 +23,19 @@ async function openPublish(page: Page) {
   return { publish, post: publish.getByRole('button', { name: '发布' }) };
 }
 
-/** From the phone's files into its library, and chosen there. */
+/** Adds files to the phone's photo library, and selects them for the post. */
 async function choose(page: Page, ...files: string[] | [{ name: string; mimeType: string; buffer: Buffer }]) {
   const chooser = page.waitForEvent('filechooser');
   await page.getByTestId('publish').getByRole('button', { name: '相册' }).tap();
   await page.getByTestId('permission_notice').getByRole('button').first().tap();
   await (await chooser).setFiles(files);
   const album = page.getByTestId('album');
-  // They come one after the other; nobody waits for the last one.
+  // The button shows the number of added photos. One is enough to continue, the others are selected when they
+  // arrive.
   await album.getByRole('button', { name: '完成 (' }).tap();
 }
 
-it('photos in the order into which they were dragged reach another phone, and are liked there', async () => {
+it('photos are published in the order into which the user has dragged them, and another user can like the post', async () => {
   const ann = await signedInPhone({}, demoAccounts[0]);
   const { publish, post } = await openPublish(ann.page);
   await choose(ann.page, photo('autumn-hills'), photo('blue-brush'), photo('bridge-cables'));
@@ -43,7 +44,7 @@ it('photos in the order into which they were dragged reach another phone, and ar
   await ann.page.getByTestId('album').waitFor({ state: 'detached' });
   const [from, to] = [await photos.nth(2).boundingBox(), await photos.nth(0).boundingBox()];
   const place = [from!.x + 50, from!.y + 50] as const;
-  // Held and let go, it stays where it is and doesn't open.
+  // A long press without a movement neither moves nor opens the photo.
   await drag(ann.page, place, place, { hold: 700 });
   const hold = () => publish.locator('[data-dragged]').waitFor();
   await drag(ann.page, place, [to!.x + 50, to!.y + 50], { hold, rest: 300 });
@@ -57,7 +58,7 @@ it('photos in the order into which they were dragged reach another phone, and ar
 
   const sent = await ownPosts(demoAccounts[0]!);
   const written = sent.withText(text);
-  // Of the three, only the bridge is as wide as high.
+  // Only the photo of the bridge is square. It was dragged to the first place.
   expect(written.images.map(({ width, height }) => width === height)).toEqual([true, false, false]);
   await sent.approve(written.postId);
   const ben = await signedInPhone();
@@ -69,10 +70,10 @@ it('photos in the order into which they were dragged reach another phone, and ar
   await expect.poll(likes, { timeout: 15_000 }).toBe(1);
 });
 
-it('a long video is cut to half a minute, given a cover, published and played', async () => {
+it('a video that is too long is cut to 30 seconds, gets a cover, and can be played after it was published', async () => {
   const { page, screenshot } = await signedInPhone({}, demoAccounts[1]);
   const { publish, post } = await openPublish(page);
-  // Of 63.6 seconds, which the library counts as 64.
+  // The video has 63.6 seconds. The photo library rounds this up to 64.
   const buffer = await repeatVideo('backend/seed/videos/brook.mp4', 7);
   await choose(page, { name: 'brook.mp4', mimeType: 'video/mp4', buffer });
   const trim = page.getByTestId('video_trim');
@@ -90,7 +91,7 @@ it('a long video is cut to half a minute, given a cover, published and played', 
   const time = () => trim.locator('video').evaluate((video) => (video as HTMLVideoElement).currentTime);
   await expect.poll(async () => Math.floor(await time())).toBe(34);
   await trim.getByRole('button', { name: '下一步' }).tap();
-  // What is being cut out stays as long as it was, wherever the finger goes now.
+  // The selection can't be changed any more once the video is being cut.
   await drag(page, [367, y + 20], [250, y + 20], { steps: 4 });
   const cover = page.getByTestId('video_cover');
   const strip = cover.getByTestId('cover_strip');
@@ -115,9 +116,9 @@ it('a long video is cut to half a minute, given a cover, published and played', 
 });
 
 it.each([
-  ['while its third photo was sent', 'PUT'],
-  ['before it heard that all was there', 'Publish'],
-])('a post stands there once although the app was killed %s', async (_, lost) => {
+  ['while it uploads the third photo', 'PUT'],
+  ['before it receives the response to the post', 'Publish'],
+])('a post is published exactly once if the app is killed %s', async (_, lostRequest) => {
   const account = await newUser();
   const { page, restart, errors } = await signedInPhone({}, account);
   let isLost = false;
@@ -127,11 +128,12 @@ it.each([
     host.onMessage((data) => isLost || phone.send(data));
     phone.onMessage((data) => {
       host.send(data);
-      if (readCall(data)?.path.endsWith(`Post/${lost}`)) isLost = true;
+      if (readCall(data)?.path.endsWith(`Post/${lostRequest}`)) isLost = true;
     });
   });
   await page.route(/quon-audit/, (route) => {
-    if (route.request().method() !== 'PUT' || ++uploads !== 3 || lost !== 'PUT') return route.continue();
+    if (route.request().method() !== 'PUT' || ++uploads !== 3 || lostRequest !== 'PUT')
+      return route.continue();
     isLost = true;
   });
   await restart();
@@ -146,13 +148,14 @@ it.each([
   await restart();
   errors.length = 0;
   await page.getByText('发布成功').waitFor();
-  expect(uploads).toBe(lost === 'PUT' ? 4 : 3);
+  // Photos that were uploaded before aren't uploaded again.
+  expect(uploads).toBe(lostRequest === 'PUT' ? 4 : 3);
   expect((await ownPosts(account)).count(text)).toBe(1);
-  const again = await openPublish(page);
-  await expect.poll(() => again.publish.getByTestId('publish_text').textContent()).not.toContain(text);
+  const nextForm = await openPublish(page);
+  await expect.poll(() => nextForm.publish.getByTestId('publish_text').textContent()).not.toContain(text);
 });
 
-it('a video is recorded as long as the shutter is held, and keeps its sound, though the network is gone', async () => {
+it('holding the shutter records a video with sound, even without a network', async () => {
   const { page, errors } = await signedInPhone({ permissions: ['camera', 'microphone'] });
   const { publish } = await openPublish(page);
   const encoder = page.waitForResponse(/aacEncoderWorker/);
@@ -166,18 +169,20 @@ it('a video is recorded as long as the shutter is held, and keeps its sound, tho
   await page.mouse.down();
   await page.waitForTimeout(4500);
   await page.mouse.up();
-  // It is ready only after its user has left the app.
+  // The user leaves the app before the recording has been processed. The video must not start to play then.
   await page.evaluate(() => document.dispatchEvent(new Event('freeze')));
   const taken = page.getByTestId('taken');
-  const halted = taken.getByRole('button', { name: '视频', pressed: false });
-  await halted.waitFor();
+  const playButton = taken.getByRole('button', { name: '视频', pressed: false });
+  await playButton.waitFor();
   await page.evaluate(() => document.dispatchEvent(new Event('resume')));
-  await halted.tap();
-  const sound = () =>
-    taken.locator('video').evaluate((video) => (video as unknown as Heard).webkitAudioDecodedByteCount);
-  await expect.poll(sound).toBeGreaterThan(0);
+  await playButton.tap();
+  const decodedAudioBytes = () =>
+    taken
+      .locator('video')
+      .evaluate((video) => (video as unknown as ChromiumVideo).webkitAudioDecodedByteCount);
+  await expect.poll(decodedAudioBytes).toBeGreaterThan(0);
   await page.context().setOffline(false);
-  // Under another page it isn't heard any more.
+  // The video pauses while another page covers it.
   await openLink(page, '/me_setting_index');
   const isPaused = () => taken.locator('video').evaluate((video) => (video as HTMLVideoElement).paused);
   await expect.poll(isPaused, { timeout: 5000 }).toBe(true);
@@ -188,15 +193,15 @@ it('a video is recorded as long as the shutter is held, and keeps its sound, tho
   expect(errors.splice(0).filter((error) => !error.includes('ERR_INTERNET_DISCONNECTED'))).toEqual([]);
 });
 
-it('a video in a format that no browser knows is shown and saved all the same', async () => {
+it('a video in a format that browsers don’t support is converted, so that it can be played and saved', async () => {
   const { postId } = await postWithVideo();
   const { page, errors } = await signedInPhone();
   await page.route(/fetch.*\.mp4/, (route) => route.fulfill({ path: 'journeys/support/oldFormat.mp4' }));
-  // What converts it is large: the line may break off meanwhile.
+  // The connection breaks while the large converter is being downloaded.
   await page.context().route(/ffmpeg-core.*wasm/, (route) => route.abort(), { times: 1 });
   await openLink(page, `quonapp://post/video?id=${postId}`);
-  const isMissed = () => errors.some((error) => error.includes('Failed to fetch'));
-  await expect.poll(isMissed, { timeout: 20_000 }).toBe(true);
+  const hasFailed = () => errors.some((error) => error.includes('Failed to fetch'));
+  await expect.poll(hasFailed, { timeout: 20_000 }).toBe(true);
   errors.length = 0;
   await page.evaluate(() => dispatchEvent(new Event('online')));
   const width = () => page.locator('video').evaluate((video) => (video as HTMLVideoElement).videoWidth);
@@ -210,26 +215,27 @@ it('a video in a format that no browser knows is shown and saved all the same', 
   await page.getByText('保存成功').waitFor();
 });
 
-it('a video that nobody can read is given up, and not tried again whenever the line is back', async () => {
+it('a damaged video is converted only once, and not again whenever the network returns', async () => {
   const { postId } = await postWithVideo();
   const { page, errors } = await signedInPhone();
   const body = Buffer.from('\0\0\0\x18ftypmp42\0\0\0\0mp42isom and no pictures');
   await page.route(/fetch.*\.mp4/, (route) => route.fulfill({ body, contentType: 'video/mp4' }));
   await openLink(page, `quonapp://post/video?id=${postId}`);
-  const isGivenUp = () => errors.some((error) => error.includes('in no known format'));
-  await expect.poll(isGivenUp, { timeout: 40_000 }).toBe(true);
+  const isRejected = () => errors.some((error) => error.includes('in no known format'));
+  await expect.poll(isRejected, { timeout: 40_000 }).toBe(true);
   const predicate = (worker: Worker) => worker.url().includes('conversionWorker');
-  const again = page.waitForEvent('worker', { predicate, timeout: 3000 }).catch(() => undefined);
+  const secondWorker = page.waitForEvent('worker', { predicate, timeout: 3000 }).catch(() => undefined);
   await page.evaluate(() => dispatchEvent(new Event('online')));
-  expect(await again).toBeUndefined();
+  expect(await secondWorker).toBeUndefined();
   errors.length = 0;
 });
 
-interface Heard {
+/** Chromium's video elements count the audio bytes that they have decoded. */
+interface ChromiumVideo {
   webkitAudioDecodedByteCount: number;
 }
 
-it('stores the city of a post in one language and shows it in the reader’s', async () => {
+it('a post’s city is stored in Chinese and shown in the reader’s language', async () => {
   const shanghai = { latitude: 31.2304, longitude: 121.4737 };
   const options = { geolocation: shanghai, permissions: ['geolocation'] };
   const { page } = await signedInPhone({ ...options, language: 'en' }, demoAccounts[0]);
