@@ -4,9 +4,23 @@ import { openLink } from '../support/openLink';
 import { signedInPhone } from '../support/signIn';
 import { filmFace } from './film';
 
-async function startCheck(film: string, lost?: RegExp) {
+interface Troubles {
+  /** The first request for a file like this fails. */
+  lost?: RegExp;
+  /** Names of browser features that this phone doesn't have. */
+  missing?: string[];
+}
+
+async function startCheck(film: string, { lost, missing }: Troubles = {}) {
   const user = await newUser({ isFace: true });
-  const { page } = await signedInPhone({ language: 'en', permissions: ['camera'], film }, user);
+  const { page, restart } = await signedInPhone({ language: 'en', permissions: ['camera'], film }, user);
+  if (missing) {
+    await page.addInitScript((names) => {
+      for (const name of names) Reflect.deleteProperty(globalThis, name);
+    }, missing);
+    await restart();
+    await page.getByTestId('main').waitFor();
+  }
   if (lost) await page.context().route(lost, (request) => request.abort(), { times: 1 });
   await openLink(page, '/me_verify_face');
   const start = page.getByRole('button', { name: 'I am ready' });
@@ -19,7 +33,9 @@ async function startCheck(film: string, lost?: RegExp) {
 }
 
 it('verifies whoever nods, once the reviewers agree, also when the line lost once what finds him', async () => {
-  const { page, user } = await startCheck(await filmFace('nod', { nod: 15 }), /facemesh.*\.bin/);
+  const { page, user } = await startCheck(await filmFace('nod', { nod: 15 }), {
+    lost: /facemesh.*\.bin/,
+  });
   await page.getByText('Keep Face in Frame').waitFor();
   await page.getByRole('button', { name: 'Submit' }).click();
   await page.getByText('Under Review').waitFor();
@@ -32,6 +48,13 @@ it('verifies whoever nods, once the reviewers agree, also when the line lost onc
   await page.getByText('Verification failed. Try again').waitFor();
   await review(true);
   await page.getByText('Verified', { exact: true }).waitFor();
+});
+
+it('verifies a nodding face in browsers that can’t read a camera frame by frame', async () => {
+  const missing = ['MediaStreamTrackProcessor', 'ImageCapture'];
+  const { page } = await startCheck(await filmFace('nod-in-video', { nod: 15 }), { missing });
+  await page.getByRole('button', { name: 'Submit' }).click();
+  await page.getByText('Under Review').waitFor();
 });
 
 it.each([

@@ -8,6 +8,14 @@ interface Range {
 
 /** Firefox doesn't support ImageCapture. */
 const hasImageCapture = 'ImageCapture' in globalThis;
+/** Firefox doesn't support MediaStreamTrackProcessor, and Safari only in workers. */
+const hasTrackProcessor = 'MediaStreamTrackProcessor' in globalThis;
+
+export interface FrameReader {
+  /** Resolves to no value when the camera has stopped. */
+  read(): Promise<{ value?: VideoFrame | ImageBitmap }>;
+  cancel(): Promise<void>;
+}
 
 /** The settings that a camera supports. Phones support most of them, webcams hardly any. */
 export interface CameraAbilities {
@@ -29,8 +37,8 @@ interface CameraSettings {
 
 /** The phone's cameras. Callers must `stop` the streams that they `open`. */
 export const camera = {
-  /** False in browsers that don't let a page read every frame of the camera: Firefox, and Safari outside of workers. */
-  canRecord: 'MediaStreamTrackProcessor' in globalThis,
+  /** Recording needs every frame of the camera. */
+  canRecord: hasTrackProcessor,
 
   /** Rejects with a NotFoundError if there is no camera. */
   async open(lens: Lens, { sound = false, height = 1080 } = {}): Promise<MediaStream> {
@@ -116,7 +124,8 @@ export const camera = {
   },
 
   /** Reads the video frame by frame. A reader that is slower than the camera skips frames. */
-  frames(stream: MediaStream): ReadableStreamDefaultReader<VideoFrame> {
+  frames(stream: MediaStream): FrameReader {
+    if (!hasTrackProcessor) return readFromVideoElement(stream);
     const track = stream.getVideoTracks()[0]!;
     return new MediaStreamTrackProcessor({ track, maxBufferSize: 1 }).readable.getReader();
   },
@@ -127,15 +136,32 @@ export const camera = {
 };
 
 async function grabFrame(stream: MediaStream): Promise<ImageBitmap> {
+  const frames = readFromVideoElement(stream);
+  try {
+    const { value } = await frames.read();
+    if (!value) throw new DOMException('The camera has stopped', 'InvalidStateError');
+    return value;
+  } finally {
+    await frames.cancel();
+  }
+}
+
+function readFromVideoElement(stream: MediaStream) {
   const video = document.createElement('video');
   video.muted = true;
+  // Otherwise iPhones show the video in full screen.
+  video.playsInline = true;
   video.srcObject = stream;
-  try {
-    await video.play();
-    return await createImageBitmap(video);
-  } finally {
-    video.srcObject = null;
-  }
+  return {
+    async read(): Promise<{ value?: ImageBitmap }> {
+      if (!stream.active) return {};
+      await video.play();
+      return { value: await createImageBitmap(video) };
+    },
+    async cancel() {
+      video.srcObject = null;
+    },
+  };
 }
 
 /** Chromium supports this, but TypeScript's types lack it. */
