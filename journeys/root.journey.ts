@@ -87,7 +87,7 @@ it('uncovers the app once its ad was seen, or skipped', async () => {
   await ad.waitFor();
   await ad.waitFor({ state: 'detached' });
   await restart();
-  await ad.getByRole('button', { name: 'Skip' }).tap();
+  await ad.getByRole('button', { name: '跳过' }).tap();
   await page.getByTestId('tab_post').tap({ timeout: 1500 });
 });
 
@@ -296,7 +296,7 @@ it('a website that leads its reader to somebody’s page doesn’t learn who he 
   for (const address of [`/#quonapp://user?id=${userId}`, `/?extMsg=user?id=${userId}`]) {
     await page.evaluate((text) => location.assign(text), address);
     const question = page.getByTestId('confirm_dialog');
-    await question.getByText('对方会知道你来过').waitFor();
+    await question.getByText('对方能看到你的访问').waitFor();
     await question.getByText('取消').tap();
     await question.waitFor({ state: 'detached' });
   }
