@@ -92,7 +92,7 @@ const pictures: Record<string, (services: Services, picture: string, postId: num
       media: media.map(({ path }) => path),
       arrived: { [picture]: picture },
     };
-    const prepared = { take: async () => new Blob(), shareOf: () => 1, stop() {} };
+    const prepared = { compress: async () => new Blob(), progressOf: () => 1, stop() {} };
     return postPublisherOf(services).publish({
       post,
       media,
@@ -343,7 +343,7 @@ async function publishWithoutReply(fault: NetworkFault) {
       return send(page);
     },
     'made private and sent'() {
-      page.draft.change({ visible: PostVisible.PRIVATE });
+      page.draft.changeSettings({ visible: PostVisible.PRIVATE });
       return send(page);
     },
     discarded: page.leave,

@@ -9,12 +9,12 @@ import type { MediaPicker } from './MediaPicker';
 
 /** The newest photos and videos on the phone. The strip opens by itself while the post is empty. */
 export const AlbumStrip = observer(function AlbumStrip({ media }: { media: MediaPicker }) {
-  const { albumStripOpen, recentAssets, capture } = media;
+  const { isAlbumStripOpen, recentAssets, capture } = media;
   return (
     <div
       className={styles.strip}
-      data-open={albumStripOpen}
-      inert={!albumStripOpen}
+      data-open={isAlbumStripOpen}
+      inert={!isAlbumStripOpen}
       data-testid="album_strip"
     >
       <div className={styles.grid}>

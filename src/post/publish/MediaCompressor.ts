@@ -4,18 +4,19 @@ import { compressVideoToSize } from '@/device/videos/videos';
 import { compressForUpload } from '@/media/upload/uploadImage';
 import type { StoredPostDraft } from './PostDrafts';
 
-export type MediaKind = 'post' | 'cover' | 'video';
+export type PostFileKind = 'post' | 'cover' | 'video';
 
-export interface MediaPiece {
+/** A photo, a video or a video's cover that must be uploaded for a post. */
+export interface PostFile {
   path: LocalPath;
-  kind: MediaKind;
+  kind: PostFileKind;
 }
 
 interface Compression {
   file: Promise<Blob>;
   /** From 0 to 1. */
-  share: number;
-  stop: AbortController;
+  progress: number;
+  controller: AbortController;
 }
 
 /** The size limit for videos in posts and chats. */
@@ -28,49 +29,53 @@ export class MediaCompressor {
   constructor(private readonly services: Pick<Services, 'device'>) {}
 
   /** Starts compressing these files, and cancels all others. */
-  setPieces(pieces: readonly MediaPiece[]): void {
-    const wanted = new Set(pieces.map(({ path }) => path as string));
-    for (const [path, { stop }] of this.tasks) {
-      if (wanted.has(path)) continue;
-      stop.abort();
+  compressOnly(files: readonly PostFile[]): void {
+    const paths = new Set(files.map(({ path }) => path as string));
+    for (const [path, { controller }] of this.tasks) {
+      if (paths.has(path)) continue;
+      controller.abort();
       this.tasks.delete(path);
     }
-    for (const piece of pieces) void this.take(piece).catch(() => {});
+    // An error is reported when the post is published, which tries to compress the file again.
+    for (const file of files) void this.compress(file).catch(() => {});
   }
 
-  /** Resolves to the compressed file. Tries again if compression has failed before. */
-  take({ path, kind }: MediaPiece): Promise<Blob> {
-    const known = this.tasks.get(path);
-    if (known) return known.file;
-    const stop = new AbortController();
+  /** Resolves to the compressed file. Compresses each file only once, unless that fails. */
+  compress({ path, kind }: PostFile): Promise<Blob> {
+    const existing = this.tasks.get(path);
+    if (existing) return existing.file;
+    const controller = new AbortController();
+    const onProgress = (progress: number) => {
+      compression.progress = progress;
+    };
     const compression: Compression = {
-      file: this.prepare(path, kind, stop.signal, (share) => (compression.share = share)),
-      share: 0,
-      stop,
+      file: this.readAndCompress(path, kind, controller.signal, onProgress),
+      progress: 0,
+      controller,
     };
     this.tasks.set(path, compression);
     compression.file.then(
-      () => (compression.share = 1),
+      () => (compression.progress = 1),
       () => this.tasks.get(path) === compression && this.tasks.delete(path),
     );
     return compression.file;
   }
 
   /** The progress of all these files together, from 0 to 1. */
-  shareOf(pieces: readonly MediaPiece[]): number {
-    if (pieces.length === 0) return 1;
-    return pieces.reduce((sum, { path }) => sum + (this.tasks.get(path)?.share ?? 0), 0) / pieces.length;
+  progressOf(files: readonly PostFile[]): number {
+    if (files.length === 0) return 1;
+    return files.reduce((sum, { path }) => sum + (this.tasks.get(path)?.progress ?? 0), 0) / files.length;
   }
 
   stop(): void {
-    this.setPieces([]);
+    this.compressOnly([]);
   }
 
-  private async prepare(
+  private async readAndCompress(
     path: LocalPath,
-    kind: MediaKind,
+    kind: PostFileKind,
     signal: AbortSignal,
-    onProgress: (share: number) => void,
+    onProgress: (progress: number) => void,
   ): Promise<Blob> {
     const file = await this.services.device.files.find(path);
     signal.throwIfAborted();
@@ -80,15 +85,18 @@ export class MediaCompressor {
   }
 }
 
-/** The files of a post in upload order. The cover comes first: if it fails, no time is lost on the large video. */
-export function piecesOf({ media, video }: Pick<StoredPostDraft, 'media' | 'video'>): MediaPiece[] {
+/**
+ * The files of a post in upload order. The cover comes first: if it fails, no time is lost on the large
+ * video.
+ */
+export function postFilesOf({ media, video }: Pick<StoredPostDraft, 'media' | 'video'>): PostFile[] {
   if (!video) return media.map((path) => ({ path, kind: 'post' }));
   return [
     { path: video.coverUrl, kind: 'cover' },
     { path: video.videoUrl, kind: 'video' },
-  ] as MediaPiece[];
+  ] as PostFile[];
 }
 
 /** The files that still have to be uploaded. */
-export const pendingUploads = (post: StoredPostDraft): MediaPiece[] =>
-  piecesOf(post).filter(({ path }) => !post.arrived?.[path]);
+export const pendingUploads = (post: StoredPostDraft): PostFile[] =>
+  postFilesOf(post).filter(({ path }) => !post.arrived?.[path]);

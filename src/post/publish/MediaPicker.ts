@@ -18,10 +18,10 @@ const MAX_RECENT = 19;
 export class MediaPicker {
   /** The newest photos and videos on the phone, for the strip at the bottom of the page. */
   recentAssets: readonly GalleryEntry[] = [];
-  albumStripOpen = false;
+  isAlbumStripOpen = false;
   /** Resolves once everything that was tapped in the strip has been read from the phone. */
   pendingSelection: Promise<unknown> = Promise.resolve();
-  editorOpen = false;
+  isEditorOpen = false;
 
   constructor(
     private readonly services: Services,
@@ -34,12 +34,12 @@ export class MediaPicker {
     await this.refreshStrip();
     const { input, media } = this.draft;
     runInAction(() => {
-      this.albumStripOpen = this.recentAssets.length > 0 && media.length === 0 && !input.isFocused;
+      this.isAlbumStripOpen = this.recentAssets.length > 0 && media.length === 0 && !input.isFocused;
     });
   }
 
   closeAlbumStrip(): void {
-    this.albumStripOpen = false;
+    this.isAlbumStripOpen = false;
   }
 
   isChosen({ path }: GalleryEntry): boolean {
@@ -112,12 +112,12 @@ export class MediaPicker {
 
   /** Adds a video after the user has trimmed it and chosen a cover. */
   private async edit(asset: GalleryAsset): Promise<void> {
-    if (this.editorOpen) return;
-    this.editorOpen = true;
+    if (this.isEditorOpen) return;
+    this.isEditorOpen = true;
     const { media, video } = this.draft;
     const part = media[0] === asset ? video?.part : undefined;
     const edited = await openNamedRoute('/other_common_video_edit', { asset, part }).finally(() => {
-      this.editorOpen = false;
+      this.isEditorOpen = false;
     });
     if (edited) this.draft.setVideo(asset, edited.video, edited.part);
   }

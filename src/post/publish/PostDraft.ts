@@ -6,7 +6,7 @@ import type { PickedLocation } from '@/map/places/LocationPickerController';
 import type { VideoPart } from '@/media/video/Clip';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { isBlank } from '@/ui_kit/text/isBlank';
-import { type MediaPiece, piecesOf } from './MediaCompressor';
+import { type PostFile, postFilesOf } from './MediaCompressor';
 import { chosenPlace, type StoredPostDraft, type StoredVideo } from './PostDrafts';
 
 const MAX_POST_LENGTH = 500;
@@ -40,9 +40,8 @@ export class PostDraft {
     return this.input.text === '' && this.media.length === 0;
   }
 
-  /** The files to upload. */
-  get pieces(): MediaPiece[] {
-    return piecesOf(this.snapshot);
+  get files(): PostFile[] {
+    return postFilesOf(this.snapshot);
   }
 
   get canSubmit(): boolean {
@@ -70,7 +69,9 @@ export class PostDraft {
     this.place = place;
   }
 
-  change(settings: Partial<Pick<PostDraft, 'visible' | 'replyPerm' | 'freeDownload' | 'hiddenInMap'>>): void {
+  changeSettings(
+    settings: Partial<Pick<PostDraft, 'visible' | 'replyPerm' | 'freeDownload' | 'hiddenInMap'>>,
+  ): void {
     Object.assign(this, settings);
   }
 
@@ -94,7 +95,10 @@ export class PostDraft {
     };
   }
 
-  /** `found` holds the media that still exist. The saved `clubId` is ignored: the page that opens the draft sets it. */
+  /**
+   * `found` holds the media that still exist. The saved `clubId` is ignored: the page that opens the draft
+   * sets it.
+   */
   restore(
     { text, mentions, media, clubId, ...settings }: StoredPostDraft,
     found: readonly GalleryAsset[],

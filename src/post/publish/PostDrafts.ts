@@ -29,8 +29,8 @@ export interface StoredPostDraft {
 }
 
 /**
- * The place that the author has chosen, or has chosen to hide. Undefined for a place without an address: that was only
- * the author's position at the last attempt, and may have changed by the next one.
+ * The place that the author has chosen, or has chosen to hide. Undefined for a place without an address: that
+ * was only the author's position at the last attempt, and may have changed by the next one.
  */
 export const chosenPlace = ({ place }: Pick<StoredPostDraft, 'place'>) =>
   place?.address || !place?.latitude ? place : undefined;
@@ -50,7 +50,10 @@ export interface StoredVideo {
 export class PostDrafts {
   constructor(
     private readonly services: Services,
-    /** Computed only once: pages save drafts even after a logout, when `currentUser` no longer knows the account. */
+    /**
+     * Computed only once: pages save drafts even after a logout, when `currentUser` no longer knows the
+     * account.
+     */
     private readonly key = services.currentUser.unsentKey('post_drafts'),
   ) {}
 

@@ -1,8 +1,7 @@
-import { create } from '@bufbuild/protobuf';
 import { ConnectError } from '@connectrpc/connect';
 import { FeedPost } from '@/api/client/feed';
 import { untilReachable } from '@/api/client/untilReachable';
-import { type PostPublicInfo, PostPublicInfoSchema, PostType } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Services } from '@/app/services';
 import { sessionScoped } from '@/app/session/sessionScoped';
 import { photoKey } from '@/app/sync/photoKey';
@@ -10,22 +9,27 @@ import { requireReply, type SubmissionKind, submissionsOf } from '@/app/sync/Sub
 import { type TextKey, t } from '@/app/texts/texts';
 import { canBeAfter } from '@/app/timeLabels';
 import type { GalleryAsset } from '@/device/gallery';
-import { isTemporaryFailure, UploadRefusal } from '@/device/http';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { uploadCompressed, uploadVideo } from '@/media/upload/uploadImage';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { showAlreadyPublished } from '../showAlreadyPublished';
-import { MediaCompressor, type MediaPiece, pendingUploads, piecesOf } from './MediaCompressor';
+import { MediaCompressor, pendingUploads, postFilesOf } from './MediaCompressor';
 import { chosenPlace, type PostDrafts, postDraftsOf, type StoredPostDraft } from './PostDrafts';
-import { type JobProgress, publishProgress } from './publishProgress';
+import { publishProgress } from './publishProgress';
+import { createPostInfo, createPublishRequest } from './publishRequest';
+import { PostUploadError, uploadPostFiles } from './uploadPostFiles';
 
 export interface PublishJob {
   post: StoredPostDraft;
   media: readonly GalleryAsset[];
+  /** Has usually compressed the files already, while the user was writing. */
   compressor: MediaCompressor;
 }
 
-/** Publishes posts in the background. A failed post becomes a draft again and keeps the files already uploaded. */
+/**
+ * Publishes posts in the background. `publish` submits a post through `Submissions`, which calls `send` and
+ * the other methods below, and continues after a restart of the app. The post stays a draft until the server
+ * confirms it.
+ */
 export class PostPublisher {
   /** Posts that were submitted since the app started, by draft id. */
   private readonly jobs = new Map<number, PublishJob>();
@@ -37,8 +41,9 @@ export class PostPublisher {
     private readonly signal: AbortSignal,
   ) {}
 
+  /** Called on logout. */
   end(): void {
-    publishProgress.endAll();
+    publishProgress.finishAll();
   }
 
   async publish(job: PublishJob): Promise<void> {
@@ -49,78 +54,47 @@ export class PostPublisher {
     this.jobs.delete(id);
   }
 
-  /** Publishes a post. Returns a version of it that lists can show until the server's own is loaded. */
+  /**
+   * Uploads the files of a post, then publishes it. Resolves to undefined if that fails, after the user was
+   * told why. Throws a `ConnectError` if the server doesn't answer.
+   */
   async send(id: number): Promise<PostPublicInfo | undefined> {
     const job = this.jobs.get(id) ?? (await this.restoreJob(id));
     if (!job) return undefined;
-    const pieces = pendingUploads(job.post);
-    const progress = publishProgress.begin(job.compressor.shareOf(pieces) === 1 ? 'upload' : 'prepare');
+    const { compressor } = job;
+    const isCompressed = compressor.progressOf(pendingUploads(job.post)) === 1;
+    const progress = publishProgress.add(isCompressed ? 'upload' : 'compress');
+    const onUploaded = (post: StoredPostDraft) => {
+      job.post = post;
+      return this.drafts.save(post);
+    };
     try {
-      const files = await this.prepare(pieces, job.compressor, progress);
-      const remotePaths = await this.upload(job, files, progress);
-      progress.show('publish', 0);
-      const request = requestOf(job, remotePaths);
-      const { sent, ...post } = job.post;
-      job.post = { ...post, sent: post };
-      await this.drafts.save(job.post);
-      const reply = await FeedPost.publish(request);
-      if (!reply) await this.drafts.save(post);
-      return reply && this.infoOf(reply.postId, request);
+      await uploadPostFiles(job.post, { compressor, progress, signal: this.signal, onUploaded });
+      progress.update('publish', 0);
+      return await this.sendRequest(job);
     } catch (error) {
       this.signal.throwIfAborted();
       if (error instanceof ConnectError) throw error;
-      const reason = error instanceof Failure ? error.text : 'postKeptAsDraft';
+      const reason = error instanceof PostUploadError ? error.reason : 'postKeptAsDraft';
       showPublishError((await this.drafts.save(job.post)) ? reason : 'phoneFull');
       this.services.reportError(error);
       return undefined;
     } finally {
-      publishProgress.end(progress);
+      publishProgress.finish(progress);
     }
   }
 
-  /**
-   * Finds the post that an earlier, unanswered attempt has published. If the draft was edited since, the user is told
-   * about that post, and the draft is published as a new one.
-   */
-  async find(id: number, since: number): Promise<PostPublicInfo | undefined> {
-    const post = this.drafts.find(id);
-    if (!post) return undefined;
-    const { sent = post } = post;
-    const published = await this.findPublished(sent, since);
-    if (!published || contentOf(sent) === contentOf(post)) return published;
-    await showAlreadyPublished(published);
+  private async sendRequest(job: PublishJob): Promise<PostPublicInfo | undefined> {
+    const { sent, ...post } = job.post;
+    // Remembers the sent version. If the server doesn't answer, `findExisting` looks for that version.
+    job.post = { ...post, sent: post };
+    await this.drafts.save(job.post);
+    const request = createPublishRequest(post, job.media);
+    const reply = await FeedPost.publish(request);
+    if (reply) return createPostInfo(reply.postId, request, this.services.currentUser.profile);
+    // The server has refused the post, so it can't be online.
+    await this.drafts.save(post);
     return undefined;
-  }
-
-  /** Deletes a draft. If an attempt to publish it got no answer, checks whether the post is online after all. */
-  discard(post: StoredPostDraft): Promise<void> {
-    if (post.sent) void submissionsOf(this.services).submit(discardedPostSubmission, post.sent);
-    return this.drafts.remove(post.id);
-  }
-
-  /** Finds a published post by its text and files. Another post can match too, so don't edit or delete the result. */
-  async findPublished(post: StoredPostDraft, since: number): Promise<PostPublicInfo | undefined> {
-    const { list } = requireReply(await FeedPost.getListBySelf(20, 0));
-    // Another account may have logged in during the request.
-    this.signal.throwIfAborted();
-    const sent = piecesOf(post).map(({ path }) => photoKey(post.arrived?.[path] ?? ''));
-    return list.find(({ forwardUser, content, images, video, releaseTime }) => {
-      const files = video?.videoUrl ? [video.coverUrl, video.videoUrl] : images.map(({ url }) => url);
-      return (
-        !forwardUser &&
-        content === post.text.trim() &&
-        files.map(photoKey).join() === sent.join() &&
-        canBeAfter(releaseTime, since)
-      );
-    });
-  }
-
-  async finish(id: number, info: PostPublicInfo): Promise<void> {
-    const post = this.drafts.find(id);
-    this.jobs.get(id)?.compressor.stop();
-    postStoreOf(this.services).addPublished(info, post?.clubId);
-    showToast(t('published'));
-    await this.drafts.remove(id);
   }
 
   /** Recreates the job of a post that was submitted before the app was restarted. */
@@ -133,54 +107,72 @@ export class PostPublisher {
     return { post, media: media.filter((asset) => asset !== undefined), compressor };
   }
 
-  private async prepare(
-    pieces: readonly MediaPiece[],
-    compressor: MediaCompressor,
-    progress: JobProgress,
-  ): Promise<Map<MediaPiece, Blob>> {
-    const timer = setInterval(() => progress.show('prepare', compressor.shareOf(pieces)), 100);
-    try {
-      const files = await Promise.all(pieces.map((piece) => compressor.take(piece)));
-      return new Map(files.map((file, index) => [pieces[index]!, file]));
-    } catch (error) {
-      throw new Failure(isTemporaryFailure(error) ? 'postNotUploaded' : 'postFileUnreadable', error);
-    } finally {
-      clearInterval(timer);
-    }
+  /**
+   * Finds the post that an earlier, unanswered attempt has published. If the draft was edited since, the user
+   * is told about that post, and the draft is published as a new one.
+   */
+  async findExisting(id: number, since: number): Promise<PostPublicInfo | undefined> {
+    const post = this.drafts.find(id);
+    if (!post) return undefined;
+    const { sent = post } = post;
+    const published = await this.findPublished(sent, since);
+    if (!published || contentOf(sent) === contentOf(post)) return published;
+    await showAlreadyPublished(published);
+    return undefined;
   }
 
-  /** Maps local paths to paths on the server. Each upload is saved at once, so that a retry continues after it. */
-  private async upload(
-    job: PublishJob,
-    files: ReadonlyMap<MediaPiece, Blob>,
-    progress: JobProgress,
-  ): Promise<Record<string, string>> {
-    const totalBytes = [...files.values()].reduce((sum, { size }) => sum + size, 0);
-    const arrived = { ...job.post.arrived };
-    let uploadedBytes = 0;
-    for (const [piece, file] of files) {
-      const { path } = piece;
-      const onProgress = (sent: number, all: number) =>
-        progress.show('upload', (uploadedBytes + (file.size * sent) / all) / totalBytes);
-      arrived[path] = await uploadFile(piece, file, onProgress, this.signal);
-      uploadedBytes += file.size;
-      progress.show('upload', uploadedBytes / totalBytes);
-      job.post = { ...job.post, arrived };
-      this.signal.throwIfAborted();
-      await this.drafts.save(job.post);
-    }
-    return arrived;
+  async onSuccess(id: number, info: PostPublicInfo): Promise<void> {
+    const post = this.drafts.find(id);
+    this.jobs.get(id)?.compressor.stop();
+    postStoreOf(this.services).addPublished(info, post?.clubId);
+    showToast(t('published'));
+    await this.drafts.remove(id);
   }
 
-  private infoOf(postId: number, request: ReturnType<typeof requestOf>): PostPublicInfo {
-    const { userId, nickname, avatar, vipLevel, isVerified } = this.services.currentUser.profile;
-    const { mentions, hiddenInMap, clubId, ...shown } = request;
-    return create(PostPublicInfoSchema, {
-      ...shown,
-      ...{ postId, sourceId: postId, type: shown.video ? PostType.VIDEO : PostType.PICTURE },
-      author: { userId, nickname, avatar, vipLevel, isVerified },
-      hdImages: shown.images.map(({ url }) => url),
-      releaseTime: t('justNow'),
+  async onUnconfirmed(id: number): Promise<void> {
+    const post = this.drafts.find(id);
+    const isSaved = post !== undefined && (await this.drafts.save(post));
+    showToast(t(isSaved ? 'postKeptAsDraft' : 'phoneFull'));
+  }
+
+  onAbandoned(id: number): void {
+    // Without a draft the post was published, but the app was closed before it could remove the submission.
+    if (this.drafts.find(id)) showPublishError('postKeptAsDraft');
+  }
+
+  /**
+   * Deletes a draft. If an attempt to publish it got no answer, checks whether the post is online after all.
+   */
+  discard(post: StoredPostDraft): Promise<void> {
+    if (post.sent) void submissionsOf(this.services).submit(discardedPostSubmission, post.sent);
+    return this.drafts.remove(post.id);
+  }
+
+  /** Tells the user if a discarded draft was published nevertheless. */
+  async checkDiscarded(post: StoredPostDraft): Promise<true> {
+    await untilReachable(0);
+    const published = await this.findPublished(post, post.id);
+    if (published) await showAlreadyPublished(published);
+    return true;
+  }
+
+  /**
+   * Finds a published post by its text and files. Another post can match too, so don't edit or delete the
+   * result.
+   */
+  private async findPublished(post: StoredPostDraft, since: number): Promise<PostPublicInfo | undefined> {
+    const { list } = requireReply(await FeedPost.getListBySelf(20, 0));
+    // Another account may have logged in during the request.
+    this.signal.throwIfAborted();
+    const fileKeys = postFilesOf(post).map(({ path }) => photoKey(post.arrived?.[path] ?? ''));
+    return list.find(({ forwardUser, content, images, video, releaseTime }) => {
+      const urls = video?.videoUrl ? [video.coverUrl, video.videoUrl] : images.map(({ url }) => url);
+      return (
+        !forwardUser &&
+        content === post.text.trim() &&
+        urls.map(photoKey).join() === fileKeys.join() &&
+        canBeAfter(releaseTime, since)
+      );
     });
   }
 }
@@ -193,96 +185,28 @@ export const postPublisherOf = sessionScoped(
 export const postSubmission: SubmissionKind<number, PostPublicInfo> = {
   name: 'post',
   send: (services, id) => postPublisherOf(services).send(id),
-  findExisting: (services, id, since) => postPublisherOf(services).find(id, since),
-  onSuccess: (services, id, info) => postPublisherOf(services).finish(id, info),
-  async onUnconfirmed(services, id) {
-    const drafts = postDraftsOf(services);
-    const post = drafts.find(id);
-    showToast(t(post && (await drafts.save(post)) ? 'postKeptAsDraft' : 'phoneFull'));
-  },
-  onAbandoned(services, id) {
-    // Without a draft the post was published, but the app was closed before it could remove the submission.
-    if (postDraftsOf(services).find(id)) showPublishError('postKeptAsDraft');
-  },
+  findExisting: (services, id, since) => postPublisherOf(services).findExisting(id, since),
+  onSuccess: (services, id, info) => postPublisherOf(services).onSuccess(id, info),
+  onUnconfirmed: (services, id) => postPublisherOf(services).onUnconfirmed(id),
+  onAbandoned: (services, id) => postPublisherOf(services).onAbandoned(id),
 };
 
-async function checkDiscarded(services: Services, post: StoredPostDraft): Promise<true> {
-  const publisher = postPublisherOf(services);
-  await untilReachable(0);
-  const published = await publisher.findPublished(post, post.id);
-  if (published) await showAlreadyPublished(published);
-  return true;
-}
-
-/** Tells the user if a discarded draft was published after all. Needed if an attempt to send it got no answer. */
+/**
+ * Checks a discarded draft that may have been published. This is a submission, so that it survives a restart.
+ */
 export const discardedPostSubmission: SubmissionKind<StoredPostDraft, true> = {
   name: 'discarded_post',
-  send: checkDiscarded,
-  findExisting: checkDiscarded,
+  send: (services, post) => postPublisherOf(services).checkDiscarded(post),
+  findExisting: (services, post) => postPublisherOf(services).checkDiscarded(post),
   // The user has discarded the draft, so a failed check isn't worth a message.
   onUnconfirmed() {},
 };
 
-/** What the author can edit, for comparison. `clubId` is left out: it depends on where the publish page was opened. */
+/**
+ * What the author can edit, for comparison. `clubId` is left out: it depends on where the publish page was
+ * opened.
+ */
 const contentOf = ({ id, arrived, sent, clubId, text, place, ...rest }: StoredPostDraft) =>
   JSON.stringify([text.trim(), chosenPlace({ place }), rest]);
 
 const showPublishError = (reason: TextKey) => showToast(t('publishFailedBecause', { x: t(reason) }));
-
-class Failure extends Error {
-  constructor(
-    readonly text: TextKey,
-    cause: unknown,
-  ) {
-    super(text, { cause });
-  }
-}
-
-/** A phone that switches networks aborts its uploads. Shortly after, they work again. */
-const RETRY_MS = 2000;
-
-/** Retries once. The second attempt gets new credentials, because the storage may reject the cached ones early. */
-async function uploadFile(
-  { kind }: MediaPiece,
-  file: Blob,
-  onProgress: (sent: number, total: number) => void,
-  signal: AbortSignal,
-): Promise<string> {
-  const attempt = async () => {
-    signal.throwIfAborted();
-    return kind === 'video'
-      ? uploadVideo(file, onProgress, signal)
-      : uploadCompressed(file, kind, onProgress, signal);
-  };
-  try {
-    return await attempt().catch(async (error) => {
-      if (!(error instanceof UploadRefusal)) await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-      return attempt();
-    });
-  } catch (error) {
-    throw new Failure('postNotUploaded', error);
-  }
-}
-
-function requestOf({ post, media }: PublishJob, remotePaths: Record<string, string>) {
-  const { text, video, place, mentions, visible, replyPerm, freeDownload, hiddenInMap, clubId } = post;
-  const images = media.map(({ path, width, height }) => ({ url: remotePaths[path]!, width, height }));
-  return {
-    content: text.trim(),
-    mentions,
-    images: video ? [] : images,
-    video: video && {
-      ...video,
-      coverUrl: remotePaths[video.coverUrl],
-      videoUrl: remotePaths[video.videoUrl],
-    },
-    address: place?.address,
-    lat: place?.latitude,
-    lng: place?.longitude,
-    visible,
-    replyPerm,
-    freeDownload,
-    hiddenInMap,
-    clubId,
-  };
-}

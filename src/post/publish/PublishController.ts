@@ -43,7 +43,10 @@ export class PublishController implements PageController {
   private readonly compressor: MediaCompressor;
   checkInPlace?: GetClubDetailReply = undefined;
   private restored?: StoredPostDraft;
-  /** Every file that was in the post. Unused ones are deleted only when the page closes, since the user may go back. */
+  /**
+   * Every file that was in the post. Unused ones are deleted only when the page closes, since the user may go
+   * back.
+   */
   private readonly usedFiles = new Set<LocalPath>();
   /** The post was submitted, saved or discarded. From then on, nothing on the page is saved. */
   private settled = false;
@@ -73,9 +76,9 @@ export class PublishController implements PageController {
       reaction(() => draft.input.isFocused, this.media.closeAlbumStrip),
       reaction(() => draft.snapshot, this.autosave, { delay: AUTOSAVE_INTERVAL_MS }),
       reaction(
-        () => draft.pieces,
+        () => draft.files,
         (pieces) => {
-          this.compressor.setPieces(pendingUploads(draft.snapshot));
+          this.compressor.compressOnly(pendingUploads(draft.snapshot));
           for (const { path } of pieces) this.usedFiles.add(path);
         },
         { equals: compareStructural },
@@ -123,7 +126,7 @@ export class PublishController implements PageController {
     const { draft, media, services } = this;
     await media.pendingSelection;
     // If the last tapped item was a video, its editor is open now.
-    if (this.settled || media.editorOpen || !draft.canSubmit || (await this.closeIfBanned())) return;
+    if (this.settled || media.isEditorOpen || !draft.canSubmit || (await this.closeIfBanned())) return;
     const word = findBlockedWord(draft.input.textWithoutMentions);
     if (word) return showTipDialog(t('sensitiveWord', { x: word }));
     const here = draft.place ? undefined : await this.findPosition();
@@ -166,7 +169,10 @@ export class PublishController implements PageController {
     return location.positionInCity;
   }
 
-  /** Updates the user's position, which the post will show. The last one may be old if the app was open for long. */
+  /**
+   * Updates the user's position, which the post will show. The last one may be old if the app was open for
+   * long.
+   */
   private async updatePosition(): Promise<void> {
     const { location } = this.services;
     if (await location.checkPermission({ mayAsk: false })) await location.locate();

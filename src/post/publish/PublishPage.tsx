@@ -81,7 +81,7 @@ export default observer(function PublishPage({ placeId }: PageProps<'/community_
 const Toolbar = observer(function Toolbar({ page }: { page: PublishController }) {
   const { draft, media } = page;
   return (
-    <div className={styles.toolbar} data-strip={media.albumStripOpen}>
+    <div className={styles.toolbar} data-strip={media.isAlbumStripOpen}>
       <Tool icon="at" label="@" onClick={page.openMentionPicker} />
       <Tool icon="camera" label={t('takePhoto')} onClick={media.capture} />
       <Tool icon="album" label={t('album')} onClick={() => media.pickFromAlbum()} />

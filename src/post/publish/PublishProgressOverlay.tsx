@@ -5,8 +5,8 @@ import { publishProgress } from './publishProgress';
 
 /** Shows the progress of pending posts on top of every page. */
 export const PublishProgressOverlay = observer(function PublishProgressOverlay() {
-  const { uploading, progress } = publishProgress;
-  if (!uploading) return null;
+  const { isActive, progress } = publishProgress;
+  if (!isActive) return null;
   const percent = Math.floor(progress * 100);
   return (
     <div

@@ -92,7 +92,7 @@ class FailingWorker {
   terminate() {}
 }
 
-const idle = () => vi.waitFor(() => expect(publishProgress.uploading).toBe(false));
+const idle = () => vi.waitFor(() => expect(publishProgress.isActive).toBe(false));
 
 beforeEach(() => {
   stubUploads();
@@ -112,7 +112,7 @@ it('saves a post as a draft when an upload fails, and uploads only the missing f
   expect(first.close).toHaveBeenCalled();
   (await nextUpload()).answer(200);
   (await nextUpload()).answer(503);
-  expect(publishProgress.uploading).toBe(true);
+  expect(publishProgress.isActive).toBe(true);
   (await nextUpload()).answer(503);
   await idle();
   expect(overlay.toast?.text).toContain('草稿');
@@ -319,13 +319,13 @@ it('saves or discards an unsent post, as the user chooses on leaving the page', 
   const first = await open();
   first.draft.input.reset('和 @南风 一起', { 南风: 3 });
   first.draft.setMedia([await photo('a')]);
-  first.draft.change({ hiddenInMap: true, freeDownload: false });
+  first.draft.changeSettings({ hiddenInMap: true, freeDownload: false });
   await first.leave();
   expect(first.close).not.toHaveBeenCalled();
 
   const second = await open('save');
   second.draft.input.reset('和 @南风 一起', { 南风: 3 });
-  second.draft.change({ hiddenInMap: true, freeDownload: false });
+  second.draft.changeSettings({ hiddenInMap: true, freeDownload: false });
   await second.leave();
   const third = await open('discard');
   expect(third.draft.snapshot).toMatchObject({
@@ -463,7 +463,7 @@ it('stops a pending post silently on logout and resumes it at the next login', a
   const upload = await nextUpload();
   overlay.closeToast();
   await services.currentUser.session.end(services.reportError);
-  expect(publishProgress.uploading).toBe(false);
+  expect(publishProgress.isActive).toBe(false);
   upload.answer(503);
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect([uploads, overlay.toast, published]).toEqual([[], undefined, []]);

@@ -1,84 +1,104 @@
 import { makeAutoObservable, observable } from 'mobx';
 
-/** How much of the total progress each step takes: compressing files, uploading them, and publishing the post. */
-const steps = { prepare: 0.8, upload: 0.18, publish: 0.02 };
-type Step = keyof typeof steps;
-const order: Step[] = ['prepare', 'upload', 'publish'];
+type Step = 'compress' | 'upload' | 'publish';
 
-/** The progress of one post. */
-export class JobProgress {
-  share = 0;
+/** Where each step starts and ends within the whole progress. Compressing takes by far the longest. */
+const steps: Record<Step, { start: number; end: number }> = {
+  compress: { start: 0, end: 0.8 },
+  upload: { start: 0.8, end: 0.98 },
+  publish: { start: 0.98, end: 1 },
+};
 
-  /** A post whose files are already compressed starts with a later step. Its progress then begins at 0 there. */
-  constructor(private readonly first: Step) {
+/**
+ * Some steps report no progress for a long time. The progress grows by itself, so that the app seems to be
+ * working.
+ */
+const TICK_MS = 100;
+const GROWTH_PER_TICK = 0.0015;
+const MAX_GROWN_PROGRESS = 0.99;
+
+/** The progress of one post, from 0 to 1. */
+export class PostProgress {
+  value = 0;
+
+  /** If all files are already compressed, the progress starts at 0 with a later step. */
+  constructor(private readonly firstStep: Step) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  creep(): void {
-    if (this.share < MAX_CREEP) this.share = Math.min(this.share + CREEP, MAX_CREEP);
+  /** `stepProgress` is from 0 to 1. Updates never lower the progress, even if a step starts over. */
+  update(step: Step, stepProgress: number): void {
+    const { start, end } = steps[step];
+    const total = start + (end - start) * stepProgress;
+    const origin = steps[this.firstStep].start;
+    this.value = Math.max(this.value, (total - origin) / (1 - origin));
   }
 
-  /** Never lowers the progress: a video that is still too large is compressed again from the start. */
-  show(step: Step, done: number): void {
-    const start = startOf(this.first);
-    this.share = Math.max(this.share, (startOf(step) + steps[step] * done - start) / (1 - start));
+  grow(): void {
+    if (this.value < MAX_GROWN_PROGRESS)
+      this.value = Math.min(this.value + GROWTH_PER_TICK, MAX_GROWN_PROGRESS);
+  }
+
+  complete(): void {
+    this.value = 1;
   }
 }
 
-/** Some steps report no progress for long. To show that the app is working, the progress grows by this every 0.1 s. */
-const CREEP = 0.0015;
-const MAX_CREEP = 0.99;
-
-const startOf = (step: Step) => order.slice(0, order.indexOf(step)).reduce((sum, one) => sum + steps[one], 0);
-
-/** The combined progress of all pending posts. It never decreases, even when another post is added. */
+/** The combined progress of all posts that are being published. */
 class PublishProgress {
-  private jobs: JobProgress[] = [];
+  private posts: PostProgress[] = [];
   private timer?: ReturnType<typeof setInterval>;
-  /** The shown and the actual progress at the time when the latest post was added. */
-  private baseline = { shown: 0, done: 0 };
+  /** The values of `progress` and `average` when the latest post was added. */
+  private atLastAdd = { progress: 0, average: 0 };
 
   constructor() {
-    makeAutoObservable<this, 'jobs'>(this, { jobs: observable }, { autoBind: true, deep: false });
+    makeAutoObservable<this, 'posts'>(this, { posts: observable }, { autoBind: true, deep: false });
   }
 
-  get uploading(): boolean {
-    return this.jobs.length > 0;
+  get isActive(): boolean {
+    return this.posts.length > 0;
   }
 
-  /** From 0 to 1. */
+  /**
+   * From 0 to 1. The average falls when a post is added, but the shown progress must not. So it continues
+   * from its previous value, and reaches 1 together with the average.
+   */
   get progress(): number {
-    const { shown, done } = this.baseline;
-    return done === 1 ? 1 : shown + ((1 - shown) * (this.done - done)) / (1 - done);
+    const { progress, average } = this.atLastAdd;
+    const shareOfRest = (this.average - average) / (1 - average);
+    return progress + (1 - progress) * shareOfRest;
   }
 
-  begin(first: Step): JobProgress {
-    const shown = this.uploading ? this.progress : 0;
-    if (!this.uploading) this.timer = setInterval(this.creep, 100);
-    this.jobs.push(new JobProgress(first));
-    this.baseline = { shown, done: this.done };
-    return this.jobs.at(-1)!;
+  add(firstStep: Step): PostProgress {
+    const progress = this.isActive ? this.progress : 0;
+    if (!this.isActive) this.timer = setInterval(this.grow, TICK_MS);
+    const post = new PostProgress(firstStep);
+    this.posts.push(post);
+    this.atLastAdd = { progress, average: this.average };
+    return post;
   }
 
-  /** Marks a post as finished, successfully or not. It counts as complete until all others are finished, too. */
-  end(job: JobProgress): void {
-    job.share = 1;
-    if (this.jobs.some(({ share }) => share < 1)) return;
-    this.jobs = [];
+  /**
+   * Call this whether the post was published or not. The posts disappear from the progress when all have
+   * finished.
+   */
+  finish(post: PostProgress): void {
+    post.complete();
+    if (this.posts.some(({ value }) => value < 1)) return;
+    this.posts = [];
     clearInterval(this.timer);
   }
 
-  /** Called on logout. */
-  endAll(): void {
-    for (const job of this.jobs) this.end(job);
+  finishAll(): void {
+    for (const post of this.posts) this.finish(post);
   }
 
-  private creep(): void {
-    for (const job of this.jobs) job.creep();
+  private grow(): void {
+    for (const post of this.posts) post.grow();
   }
 
-  private get done(): number {
-    return this.jobs.reduce((sum, { share }) => sum + share, 0) / this.jobs.length;
+  private get average(): number {
+    return this.posts.reduce((sum, { value }) => sum + value, 0) / this.posts.length;
   }
 }
 

@@ -43,14 +43,14 @@ const VisibilitySheet = observer(function VisibilitySheet({ draft }: SheetProps)
   const close = useClose();
   const choose = (visible: PostVisible) => {
     if (visible === draft.visible) return;
-    draft.change({ visible });
+    draft.changeSettings({ visible });
     close();
   };
   return <ChoiceSheet choices={visibilities} setting={{ value: draft.visible, choose }} />;
 });
 
 const ReplySheet = observer(function ReplySheet({ draft }: SheetProps) {
-  const choose = (replyPerm: PostReplyPerm) => draft.change({ replyPerm });
+  const choose = (replyPerm: PostReplyPerm) => draft.changeSettings({ replyPerm });
   return <ChoiceSheet choices={replyPermissions} setting={{ value: draft.replyPerm, choose }} />;
 });
 
@@ -59,21 +59,21 @@ const SettingsSheet = observer(function SettingsSheet({ draft }: SheetProps) {
   return (
     <ActionSheet appliesImmediately>
       <h2 className={styles.title}>{t('advancedSettings')}</h2>
-      <SwitchLine
+      <SwitchRow
         title="hidePostFromMap"
         hint="hidePostFromMapHint"
         value={hiddenInMap}
-        onChange={(hidden) => draft.change({ hiddenInMap: hidden })}
+        onChange={(isHidden) => draft.changeSettings({ hiddenInMap: isHidden })}
       />
-      <SwitchLine
+      <SwitchRow
         title="noImageSaving"
         hint="noImageSavingHint"
         value={!freeDownload}
-        onChange={(forbidden) => draft.change({ freeDownload: !forbidden })}
+        onChange={(isForbidden) => draft.changeSettings({ freeDownload: !isForbidden })}
       />
       <Pressable
         press="row"
-        className={styles.line}
+        className={styles.row}
         onClick={() => showRoundedBottomSheet(<ReplySheet draft={draft} />)}
       >
         <b>{t('commentSettings')}</b>
@@ -86,16 +86,16 @@ const SettingsSheet = observer(function SettingsSheet({ draft }: SheetProps) {
   );
 });
 
-interface SwitchLineProps {
+interface SwitchRowProps {
   title: TextKey;
   hint: TextKey;
   value: boolean;
   onChange: (value: boolean) => void;
 }
 
-const SwitchLine = observer(function SwitchLine({ title, hint, value, onChange }: SwitchLineProps) {
+const SwitchRow = observer(function SwitchRow({ title, hint, value, onChange }: SwitchRowProps) {
   return (
-    <div className={styles.line}>
+    <div className={styles.row}>
       <div>
         <b>{t(title)}</b>
         <p>{t(hint)}</p>
