@@ -6,7 +6,7 @@ import type { Table } from '@/device/storage/Table';
 import { refreshRelativeTimes } from './refreshRelativeTimes';
 import { isUnsentKey } from './unsentKeys';
 
-/** What clearing the cache leaves: it would cost the user a draft, a filter or a look at an empty page. */
+/** Entries that stay when the user clears the cache: the user would miss them, or see an empty page. */
 const persistentKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly'];
 const persistentUserKeys = [
   '_filter_items',
@@ -19,23 +19,23 @@ const persistentUserKeys = [
 ];
 
 /** The entry with the days on which all others were written. */
-const WRITTEN = 'written';
+const WRITTEN_DAYS_KEY = 'written';
 /** The list of days gets large, so it isn't rewritten for each page that the user opens. */
 const SAVE_DAYS_DELAY_MS = 60_000;
 const MAX_AGE_DAYS = 30;
 const dayOf = (time: number) => Math.floor(time / (24 * 60 * 60 * 1000));
 
-/** An account's own entries. All others are copies of what everybody sees. */
-const isOwn = (key: string) => persistentKeys.includes(key) || /^\d+_/.test(key);
+/** Whether the entry belongs to an account. All other entries are copies of public data. */
+const isAccountKey = (key: string) => persistentKeys.includes(key) || /^\d+_/.test(key);
 
 /**
- * Copies of what the back end answered last, so that a page shows something the moment it opens. Losing an entry
- * costs nothing but a wait: a damaged one reads like a missing one, and a failed write leaves the old one.
+ * Caches the server's latest replies, so that pages can show something immediately. The cache may lose entries:
+ * damaged ones count as missing, and errors while writing are ignored.
  */
 export class LocalCacheService {
   private writtenDays?: Promise<Record<string, number>>;
   private saveDaysTimer?: ReturnType<typeof setTimeout>;
-  /** From a logout to the next login: what still arrives was meant for the account that has left. */
+  /** True from a logout to the next login. Replies that still arrive then belong to the previous account. */
   private isClosed = false;
 
   constructor(
@@ -46,16 +46,16 @@ export class LocalCacheService {
   async cacheReplyJson(key: string, value: JsonValue): Promise<void> {
     if (this.isClosed) return;
     // Before any `await`, so that the next read finds it.
-    const writing = attempt(() => this.replies.write(new Map([[key, JSON.stringify(value)]])));
-    if (!isOwn(key)) await this.recordWrite(key);
+    const writing = ignoreErrors(() => this.replies.write(new Map([[key, JSON.stringify(value)]])));
+    if (!isAccountKey(key)) await this.recordWrite(key);
     await writing;
   }
 
   /** Deletes pages of others that weren't loaded for a month. The account's own entries stay. */
   async evictExpired(): Promise<void> {
     const [days, today] = [await this.loadWrittenDays(), dayOf(Date.now())];
-    await attempt(async () => {
-      const others = (await this.replies.keys()).filter((key) => key !== WRITTEN && !isOwn(key));
+    await ignoreErrors(async () => {
+      const others = (await this.replies.keys()).filter((key) => key !== WRITTEN_DAYS_KEY && !isAccountKey(key));
       // Unknown if the app was closed before it saved the day.
       for (const key of others) days[key] ??= today;
       const expired = others.filter((key) => days[key]! < today - MAX_AGE_DAYS);
@@ -75,22 +75,21 @@ export class LocalCacheService {
     return Array.isArray(value) ? value : undefined;
   }
 
-  /** A cached reply as the message that it was; names that the message no longer has are ignored. */
+  /** Returns a cached reply as a message. Fields that the message no longer has are ignored. */
   async readMessage<Schema extends DescMessage>(
     key: string,
     schema: Schema,
   ): Promise<MessageShape<Schema> | undefined> {
     const json = await this.readMap(key);
-    return json && attempt(() => messageOf(schema, refreshRelativeTimes(json)));
+    return json && ignoreErrors(() => parseMessage(schema, refreshRelativeTimes(json)));
   }
 
-  /** The same for a list of messages. */
   async readMessages<Schema extends DescMessage>(
     key: string,
     schema: Schema,
   ): Promise<MessageShape<Schema>[] | undefined> {
     const list = await this.readCachedList(key);
-    return list && attempt(() => list.map((json) => messageOf(schema, json)));
+    return list && ignoreErrors(() => list.map((json) => parseMessage(schema, json)));
   }
 
   async remove(key: string): Promise<void> {
@@ -98,7 +97,7 @@ export class LocalCacheService {
   }
 
   async removeAll(keys: RegExp): Promise<void> {
-    await attempt(async () =>
+    await ignoreErrors(async () =>
       this.replies.remove((await this.replies.keys()).filter((key) => keys.test(key))),
     );
   }
@@ -109,7 +108,7 @@ export class LocalCacheService {
       ...persistentKeys,
       ...persistentUserKeys.map((suffix) => `${userId}${suffix}`),
     ]);
-    await attempt(async () =>
+    await ignoreErrors(async () =>
       this.replies.remove(
         (await this.replies.keys()).filter((key) => !persistent.has(key) && !isUnsentKey(key)),
       ),
@@ -127,9 +126,12 @@ export class LocalCacheService {
     await this.imUsers.remove(await this.imUsers.keys());
   }
 
-  /** What the accounts have here of their own, to look for something in it. The pages of others fill many megabytes. */
-  async ownTexts(): Promise<string> {
-    const keys = (await this.replies.keys()).filter(isOwn);
+  /**
+   * Returns the entries of all accounts as one text, to find the files that they mention. Public data is left out,
+   * because it can have many megabytes.
+   */
+  async accountTexts(): Promise<string> {
+    const keys = (await this.replies.keys()).filter(isAccountKey);
     return (await Promise.all(keys.map((key) => this.replies.read(key)))).join();
   }
 
@@ -138,13 +140,13 @@ export class LocalCacheService {
     const texts = new Map(
       [...users].map(([id, user]) => [id, JSON.stringify(messageToJsonMap(UserMetaExtendedSchema, user))]),
     );
-    await attempt(() => this.imUsers.write(texts));
+    await ignoreErrors(() => this.imUsers.write(texts));
   }
 
   async readImUser(imUserId: string): Promise<UserMetaExtended | undefined> {
-    return attempt(async () => {
+    return ignoreErrors(async () => {
       const text = await this.imUsers.read(imUserId);
-      return text === undefined ? undefined : messageOf(UserMetaExtendedSchema, JSON.parse(text));
+      return text === undefined ? undefined : parseMessage(UserMetaExtendedSchema, JSON.parse(text));
     });
   }
 
@@ -154,32 +156,32 @@ export class LocalCacheService {
     days[key] = today;
     this.saveDaysTimer ??= setTimeout(() => {
       this.saveDaysTimer = undefined;
-      if (!this.isClosed) void attempt(() => this.saveWrittenDays());
+      if (!this.isClosed) void ignoreErrors(() => this.saveWrittenDays());
     }, SAVE_DAYS_DELAY_MS);
   }
 
   private loadWrittenDays(): Promise<Record<string, number>> {
-    this.writtenDays ??= this.readMap(WRITTEN).then((days = {}) => days as Record<string, number>);
+    this.writtenDays ??= this.readMap(WRITTEN_DAYS_KEY).then((days = {}) => days as Record<string, number>);
     return this.writtenDays;
   }
 
   private async saveWrittenDays(): Promise<void> {
-    await this.replies.write(new Map([[WRITTEN, JSON.stringify(await this.loadWrittenDays())]]));
+    await this.replies.write(new Map([[WRITTEN_DAYS_KEY, JSON.stringify(await this.loadWrittenDays())]]));
   }
 
   private async read(key: string): Promise<JsonValue | undefined> {
-    return attempt(async () => {
+    return ignoreErrors(async () => {
       const text = await this.replies.read(key);
       return text === undefined ? undefined : JSON.parse(text);
     });
   }
 }
 
-/** A message of an older app may hold names that this one no longer has. */
-const messageOf = <Schema extends DescMessage>(schema: Schema, json: JsonValue) =>
+/** Ignores unknown fields, because an older version of the app may have cached the message. */
+const parseMessage = <Schema extends DescMessage>(schema: Schema, json: JsonValue) =>
   mergeProto3Json(schema, create(schema), json, { ignoreUnknownFields: true });
 
-async function attempt<Result>(operation: () => Result | Promise<Result>): Promise<Result | undefined> {
+async function ignoreErrors<Result>(operation: () => Result | Promise<Result>): Promise<Result | undefined> {
   try {
     return await operation();
   } catch {

@@ -8,6 +8,6 @@ type Stores = Pick<Services, 'store' | 'cache'> & Partial<Pick<Services, 'im'>>;
  * unsent messages are read from the store.
  */
 export async function referencedFiles({ store, cache, im }: Stores): Promise<LocalPath[]> {
-  const texts = await Promise.all([cache.ownTexts(), im?.unsentTexts()]);
+  const texts = await Promise.all([cache.accountTexts(), im?.unsentTexts()]);
   return pathsIn([store.texts, ...texts].join());
 }

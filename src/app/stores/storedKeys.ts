@@ -130,7 +130,7 @@ export interface StoredTypes {
 
 export type StoredKey = keyof StoredKeys;
 
-/** The keys that hold this type. */
+/** The keys whose values have this type. */
 export type KeyOf<Type extends keyof StoredTypes> = {
   [Key in StoredKey]: StoredKeys[Key] extends Type ? Key : never;
 }[StoredKey];
