@@ -55,7 +55,9 @@ export class LocalCacheService {
   async evictExpired(): Promise<void> {
     const [days, today] = [await this.loadWrittenDays(), dayOf(Date.now())];
     await ignoreErrors(async () => {
-      const others = (await this.replies.keys()).filter((key) => key !== WRITTEN_DAYS_KEY && !isAccountKey(key));
+      const others = (await this.replies.keys()).filter(
+        (key) => key !== WRITTEN_DAYS_KEY && !isAccountKey(key),
+      );
       // Unknown if the app was closed before it saved the day.
       for (const key of others) days[key] ??= today;
       const expired = others.filter((key) => days[key]! < today - MAX_AGE_DAYS);
