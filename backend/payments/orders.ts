@@ -19,6 +19,8 @@ export interface Order {
 
 interface Product {
   titles: { zh: string; en: string };
+  /** In yuan. */
+  price: number;
   membership?: { months: number; level: number };
   coins?: number;
   pin?: boolean;
@@ -28,26 +30,29 @@ interface Product {
 export const NEW_USER_OFFER = 'Quon_vip_disc_1';
 const OFFER_PERIOD = 7 * day;
 
-const coinPacks = [1, 6, 49, 74, 130, 222];
+/** The number of coins in each pack, and its price. */
+const coinPacks = { 1: 1, 6: 6, 49: 45, 74: 68, 130: 118, 222: 198 };
 
-const member = (months: number, level: number, coins: number): Product => ({
+const member = (months: number, level: number, coins: number, price: number): Product => ({
+  price,
   titles: { zh: `开通会员${months}个月`, en: months === 1 ? 'One month of VIP' : `${months} months of VIP` },
   membership: { months, level },
   coins,
 });
 
 const memberships: Record<string, Product> = {
-  Quon_vip_auto_1: member(1, 1, 12),
-  Quon_vip_auto_2: member(3, 2, 42),
-  Quon_vip_auto_3: member(12, 3, 180),
-  [NEW_USER_OFFER]: member(1, 1, 0),
+  Quon_vip_auto_1: member(1, 1, 12, 28),
+  Quon_vip_auto_2: member(3, 2, 42, 72),
+  Quon_vip_auto_3: member(12, 3, 180, 218),
+  [NEW_USER_OFFER]: member(1, 1, 0, 9.9),
 };
 
 /** The name of a product determines what it contains. */
 function findProduct(name: string): Product | undefined {
-  const coins = coinPacks.find((pack) => name === `quon_coin_${pack}`);
-  if (coins) return { titles: { zh: '充值火花', en: 'Sparks top-up' }, coins };
-  if (name === 'quon_shadow') return { titles: { zh: '购买Quon线索', en: 'Quon Pin' }, pin: true };
+  const pack = Object.entries(coinPacks).find(([coins]) => name === `quon_coin_${coins}`);
+  if (pack)
+    return { titles: { zh: '充值火花', en: 'Sparks top-up' }, price: pack[1], coins: Number(pack[0]) };
+  if (name === 'quon_shadow') return { titles: { zh: '购买Quon线索', en: 'Quon Pin' }, price: 15, pin: true };
   return Object.hasOwn(memberships, name) ? memberships[name] : undefined;
 }
 
@@ -70,6 +75,13 @@ export class Orders {
     this.check(userId, product);
     const num = `${now()}${randomInt(1e6, 1e7)}`;
     return this.orders.put(num, { num, userId, product, at: now(), buyer: this.buyerHash(userId) });
+  }
+
+  /** What the payment service shows to the buyer. Undefined for an unknown order. */
+  getBill(num: string): Pick<Product, 'titles' | 'price'> | undefined {
+    const order = this.orders.get(num);
+    const product = order && findProduct(order.product);
+    return product && { titles: product.titles, price: product.price };
   }
 
   /** How long the special offer is still valid. 0 for members, and for users who have ever bought a membership. */

@@ -5,6 +5,8 @@ import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { Call, CallDuration, Setting, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
+import { packages } from '@/paid/sparks/CoinCenterController';
+import { newcomerPlan, plans } from '@/paid/vip/plans';
 import { hour, minute } from '../clock';
 import { dateText } from '../formatting';
 import { TestBackend } from '../testBackend';
@@ -43,6 +45,16 @@ test('a paid product is delivered once, and a membership ends after its time', a
   const { orderNum } = await server.call(Ali, token).appPay({ productIdentity: 'quon_coin_1' });
   expect((await server.call(Ali, other.token).query({ orderNum })).isPaid).toBe(false);
   await expect(server.call(Ali, token).appPay({ productIdentity: 'quon_coin_free' })).rejects.toThrow();
+});
+
+test('the payment service charges the price that the app shows', async () => {
+  const { token } = server.person();
+  for (const { product, price } of [newcomerPlan, ...plans, ...packages]) {
+    const { orderInfo } = await server.call(Ali, token).appPay({ productIdentity: product });
+    const body = JSON.stringify({ orderInfo });
+    const response = await fetch(`${server.web}/sdk/bill`, { method: 'POST', body });
+    expect(await response.json(), product).toMatchObject({ price });
+  }
 });
 
 test('a membership lasts until the end of the day that the app shows', async () => {

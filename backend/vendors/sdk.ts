@@ -13,6 +13,7 @@ const LATE_NOTICE_DELAY = 15 * second;
  *   carrier  {phone}                     login without a code                         -> {token, opToken, operator}
  *   wechat   {account}                   login with any account name                  -> {code}
  *   qq       {account}                   login with any account name                  -> {openid}
+ *   bill     {prepayId} or {orderInfo}   what an order costs, and its title           -> {titles, price}
  *   pay      {prepayId} or {orderInfo}   pays an order from the gateway               -> {}
  *            and {notice: 'late'}        the gateway is notified after 15 seconds     -> {}
  */
@@ -25,6 +26,10 @@ export async function sdk({ backend, request, response, path }: HttpRequest): Pr
     return value;
   };
   const { smsCodes, identityProviders } = backend;
+  const readOrderNum = () =>
+    body.prepayId
+      ? text('prepayId').replace(/^wx/, '')
+      : new URLSearchParams(text('orderInfo')).get('out_trade_no');
   const calls: Record<string, () => object> = {
     sms: () => {
       smsCodes.send(text('phone'));
@@ -33,10 +38,13 @@ export async function sdk({ backend, request, response, path }: HttpRequest): Pr
     messages: () => ({ code: smsCodes.latest().find(({ phone }) => phone === text('phone'))?.code }),
     carrier: () => identityProviders.loginWithCarrier(text('phone')),
     wechat: () => identityProviders.loginWithWechat(text('account')),
+    bill: () => {
+      const bill = backend.orders.getBill(readOrderNum() ?? '');
+      if (!bill) throw new HttpError(404, 'No such order');
+      return bill;
+    },
     pay: () => {
-      const num = body.prepayId
-        ? text('prepayId').replace(/^wx/, '')
-        : new URLSearchParams(text('orderInfo')).get('out_trade_no');
+      const num = readOrderNum();
       if (num && body.notice === 'late')
         wait(LATE_NOTICE_DELAY, undefined, { ref: false })
           .then(() => backend.orders.confirmPayment(num))

@@ -5,19 +5,28 @@ const SILENT = 'silent';
 
 export type Payment = 'paid' | 'cancelled' | 'failed';
 
+interface Bill {
+  titles: { zh: string; en: string };
+  /** In yuan. */
+  price: number;
+}
+
 /**
- * Lets the user pay an order with WeChat or Alipay. Two more buttons simulate rare problems: the vendor's app closes
+ * Lets the user pay an order with WeChat or Alipay. Two test options simulate rare problems: the vendor's app closes
  * before it has returned a result, or the vendor notifies Quon's server late.
  */
 export async function payAtVendor(vendor: VendorLook, order: Record<string, string>): Promise<Payment> {
+  const bill = await askStandIn<Bill>('bill', order).catch(() => undefined);
+  if (!bill) return 'failed';
+  const amount = `¥${bill.price.toFixed(2)}`;
   const pay = (paid = order) => askStandIn('pay', paid).then(() => 'paid' as const);
   const consent = {
     ...vendor,
-    question: say('确认付款给 Quon', 'Pay Quon'),
-    detail: say('订单由 Quon 创建，金额以页面所示为准', 'Ordered from Quon, at the price shown there'),
+    question: say(`向 Quon 付款 ${amount}`, `Pay Quon ${amount}`),
+    detail: say(bill.titles.zh, bill.titles.en),
     yes: say('立即支付', 'Pay now'),
     no: say('取消', 'Cancel'),
-    also: [
+    testOptions: [
       {
         label: say('支付，但不返回结果', 'Pay, but don’t return a result'),
         answer: () => askStandIn('pay', order).then(() => SILENT),

@@ -50,13 +50,13 @@ interface Consent extends VendorLook {
   detail: string;
   yes: string;
   no: string;
-  /** Further buttons, for problems that a user can't choose in reality. */
-  also?: { label: string; answer: () => Promise<unknown> }[];
+  /** Simulate problems that users can't cause on the real screen. */
+  testOptions?: { label: string; answer: () => Promise<unknown> }[];
 }
 
 /** Shows a company's screen that asks the user for consent. `consent` is called if the user agrees. */
 export function askForConsent<Proof>(
-  { company, colour, icon, question, detail, yes, no, also = [] }: Consent,
+  { company, colour, icon, question, detail, yes, no, testOptions = [] }: Consent,
   consent: () => Promise<Proof>,
 ): Promise<Proof | undefined> {
   return showVendorScreen<Proof>((answer) => {
@@ -65,16 +65,21 @@ export function askForConsent<Proof>(
     picture.style.background = colour;
     const allow = button(styles.main, yes, () => answer(consent()));
     allow.style.background = colour;
-    return build('section', styles.sheet, [
+    const sheet = build('section', styles.sheet, [
       build('header', styles.company, [picture, company]),
       build('h2', styles.question, [question]),
       build('p', styles.detail, [detail]),
       build('footer', styles.answers, [button(styles.other, no, () => answer()), allow]),
-      ...also.map(({ label, answer: ask }) =>
-        button(styles.also, label, () => answer(ask() as Promise<Proof>)),
-      ),
       standInNote(company),
     ]);
+    if (testOptions.length > 0) {
+      const buttons = testOptions.map(({ label, answer: simulate }) =>
+        button(styles.testOption, label, () => answer(simulate() as Promise<Proof>)),
+      );
+      const title = build('h3', styles.testTitle, [say('测试选项', 'Test options')]);
+      sheet.append(build('section', styles.testOptions, [title, ...buttons]));
+    }
+    return sheet;
   });
 }
 
