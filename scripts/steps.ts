@@ -6,7 +6,7 @@ import { delimiter, join, resolve } from 'node:path';
  * Runs one of the project's tools and shows its output. The tools are added to the PATH, so that they can start each
  * other.
  */
-export function run(tool: string, ...options: string[]): void {
+export function runTool(tool: string, ...options: string[]): void {
   const PATH = [resolve('node_modules/.bin'), process.env.PATH].join(delimiter);
   const { status, error } = spawnSync(tool, options, { stdio: 'inherit', env: { ...process.env, PATH } });
   if (status !== 0) throw new Error(`${tool} ${options[0] ?? ''} failed`, { cause: error });
@@ -20,7 +20,7 @@ export function generateApi(): void {
       .map((path) => statSync(join('src/api/schema', path)).mtimeMs);
   const generated = changeTimes('_pb.ts');
   const isCurrent = generated.length > 0 && Math.max(...changeTimes('.proto')) < Math.min(...generated);
-  if (!isCurrent) run('buf', 'generate');
+  if (!isCurrent) runTool('buf', 'generate');
 }
 
 /**
@@ -29,7 +29,7 @@ export function generateApi(): void {
  */
 export function buildApp(logLevel: 'warn' | 'error' = 'warn'): void {
   const [next, last] = ['node_modules/.dist-next', 'node_modules/.dist-last'];
-  run('vite', 'build', '--logLevel', logLevel, '--outDir', next, '--emptyOutDir');
+  runTool('vite', 'build', '--logLevel', logLevel, '--outDir', next, '--emptyOutDir');
   rmSync(last, { recursive: true, force: true });
   if (existsSync('dist')) renameSync('dist', last);
   renameSync(next, 'dist');

@@ -26,7 +26,7 @@ const colours = {
   perkDark: ['#FFFFFF', '#4A9BF5'],
 };
 
-/** The backbackgrounds of icons. */
+/** The backgrounds of icons. */
 const backgrounds = {
   /** A dark disc, on photographs. */
   disc: (icon, width) =>

@@ -26,7 +26,7 @@ export class SessionScope {
     this.abortController.abort();
   }
 
-  /** Ends all objects, even if one of them fails. */
+  /** Calls `end` on all objects, even if it fails for one of them. */
   async end(reportError: (error: unknown) => void): Promise<void> {
     const endings = [...this.instances.values()].map(async (instance) => instance.end?.());
     // Aborted only now: the objects have just sent their last requests.
