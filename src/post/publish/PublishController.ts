@@ -7,7 +7,7 @@ import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { isLocalPath, type LocalPath } from '@/device/files';
-import type { Position } from '@/device/positioning';
+import type { GalleryAsset } from '@/device/gallery';
 import { pickLocation } from '@/map/places/pickLocation';
 import { insertPickedMention, pickMentionOnAtSign } from '@/people/picker/insertPickedMention';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
@@ -15,7 +15,8 @@ import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import { findBlockedWord } from '../writing/blockedWords';
-import { MediaCompressor, pendingUploads } from './MediaCompressor';
+import { findPosition, updatePosition } from './findPosition';
+import { MediaCompressor, type PostFile, pendingUploads } from './MediaCompressor';
 import { MediaPicker } from './MediaPicker';
 import { PostDraft } from './PostDraft';
 import { type PostDrafts, postDraftsOf, type StoredPostDraft } from './PostDrafts';
@@ -23,9 +24,6 @@ import { postPublisherOf } from './PostPublisher';
 
 /** The draft is saved at this interval while the user writes. */
 const AUTOSAVE_INTERVAL_MS = 1000;
-
-/** Submitting a post waits no longer than this for the user's position. */
-const LOCATE_TIMEOUT_MS = 2000;
 
 /** What to do with an unsent post when the user leaves the page. */
 export type LeaveChoice = 'save' | 'discard';
@@ -42,14 +40,15 @@ export class PublishController implements PageController {
   private readonly drafts: PostDrafts;
   private readonly compressor: MediaCompressor;
   checkInPlace?: GetClubDetailReply = undefined;
+  /** The stored draft with which the page has opened. */
   private restored?: StoredPostDraft;
   /**
-   * Every file that was in the post. Unused ones are deleted only when the page closes, since the user may go
-   * back.
+   * Every file that was in the post. Unused ones are deleted only when the page closes: if the user clears
+   * the post, the restored draft still needs its files.
    */
   private readonly usedFiles = new Set<LocalPath>();
   /** The post was submitted, saved or discarded. From then on, nothing on the page is saved. */
-  private settled = false;
+  private isFinished = false;
 
   constructor(
     private readonly services: Services,
@@ -67,7 +66,8 @@ export class PublishController implements PageController {
   ready(): Disposer[] {
     void this.closeIfBanned();
     void this.restoreDraft().then(this.media.loadAlbumStrip);
-    void this.updatePosition();
+    // The last known position may be old if the app was open for long.
+    void updatePosition(this.services.location);
     const { draft } = this;
     return [
       pickMentionOnAtSign(draft.input),
@@ -75,14 +75,7 @@ export class PublishController implements PageController {
       // The keyboard needs the space.
       reaction(() => draft.input.isFocused, this.media.closeAlbumStrip),
       reaction(() => draft.snapshot, this.autosave, { delay: AUTOSAVE_INTERVAL_MS }),
-      reaction(
-        () => draft.files,
-        (pieces) => {
-          this.compressor.compressOnly(pendingUploads(draft.snapshot));
-          for (const { path } of pieces) this.usedFiles.add(path);
-        },
-        { equals: compareStructural },
-      ),
+      reaction(() => draft.files, this.compressFiles, { equals: compareStructural }),
     ];
   }
 
@@ -92,8 +85,13 @@ export class PublishController implements PageController {
   }
 
   close(): void {
-    if (!this.settled) this.compressor.stop();
+    if (!this.isFinished) this.compressor.stop();
     void this.drafts.deleteUnusedFiles([...this.usedFiles]);
+  }
+
+  private compressFiles(files: readonly PostFile[]): void {
+    this.compressor.compressOnly(pendingUploads(this.draft.snapshot));
+    for (const { path } of files) this.usedFiles.add(path);
   }
 
   openMentionPicker(): Promise<void> {
@@ -108,44 +106,65 @@ export class PublishController implements PageController {
 
   /** Handles the back arrow and the phone's back button. */
   async leave(): Promise<void> {
-    const { draft, restored } = this;
-    if (draft.isEmpty) {
-      // Clearing a restored draft doesn't discard it: the next visit shows it again.
-      await this.settle(() => (restored ? this.drafts.save(restored) : this.drafts.remove(draft.id)));
-      return;
-    }
+    if (this.draft.isEmpty) return this.leaveEmpty();
     const choice = await this.page.askToSave();
-    if (choice === 'save') {
-      if (await this.drafts.save(draft.snapshot)) await this.settle();
-      else showToast(t('phoneFull'));
-    }
-    if (choice === 'discard') await this.settle(() => postPublisherOf(this.services).discard(draft.snapshot));
+    if (choice === 'save') await this.saveAndClose();
+    if (choice === 'discard') await this.discardAndClose();
+  }
+
+  private async leaveEmpty(): Promise<void> {
+    const { drafts, draft, restored } = this;
+    this.finish();
+    // Clearing a restored draft doesn't discard it: the next visit shows it again.
+    if (restored) await drafts.save(restored);
+    else await drafts.remove(draft.id);
+    this.page.close();
+  }
+
+  private async saveAndClose(): Promise<void> {
+    if (!(await this.drafts.save(this.draft.snapshot))) return showToast(t('phoneFull'));
+    this.finish();
+    this.page.close();
+  }
+
+  private async discardAndClose(): Promise<void> {
+    this.finish();
+    await postPublisherOf(this.services).discard(this.draft.snapshot);
+    this.page.close();
+  }
+
+  private finish(): void {
+    this.compressor.stop();
+    this.isFinished = true;
   }
 
   async submit(): Promise<void> {
-    const { draft, media, services } = this;
-    await media.pendingSelection;
-    // If the last tapped item was a video, its editor is open now.
-    if (this.settled || media.isEditorOpen || !draft.canSubmit || (await this.closeIfBanned())) return;
-    const word = findBlockedWord(draft.input.textWithoutMentions);
-    if (word) return showTipDialog(t('sensitiveWord', { x: word }));
-    const here = draft.place ? undefined : await this.findPosition();
-    if (this.settled) return;
-    const post = { ...draft.snapshot, place: draft.place ?? (here && { address: '', ...here }) };
-    this.settled = true;
-    void postPublisherOf(services).publish({ post, media: draft.media, compressor: this.compressor });
+    const { draft, services, compressor } = this;
+    if (!(await this.checkPost())) return;
+    const position = draft.place ? undefined : await findPosition(services.location);
+    // The user may have tapped twice, or left the page meanwhile.
+    if (this.isFinished) return;
+    this.isFinished = true;
+    const place = draft.place ?? (position && { address: '', ...position });
+    const post = { ...draft.snapshot, place };
+    void postPublisherOf(services).publish({ post, media: draft.media, compressor });
     this.page.close();
   }
 
-  private async settle(end?: () => Promise<unknown>): Promise<void> {
-    this.compressor.stop();
-    this.settled = true;
-    await end?.();
-    this.page.close();
+  /** Returns whether the post can be submitted. If a ban or a blocked word prevents it, the user is told. */
+  private async checkPost(): Promise<boolean> {
+    const { draft, media } = this;
+    await media.pendingSelection;
+    // If the last tapped item was a video, its editor is open now.
+    if (this.isFinished || media.isEditorOpen || !draft.canSubmit) return false;
+    if (await this.closeIfBanned()) return false;
+    const word = findBlockedWord(draft.input.textWithoutMentions);
+    if (word) await showTipDialog(t('sensitiveWord', { x: word }));
+    return !word;
   }
 
   private async autosave(): Promise<void> {
-    if (!this.settled && !this.draft.isEmpty) await this.drafts.save(this.draft.snapshot);
+    if (!this.isFinished && !this.draft.isEmpty) await this.drafts.save(this.draft.snapshot);
   }
 
   /** Tells a banned user how long the ban lasts, and closes the page. */
@@ -159,25 +178,6 @@ export class PublishController implements PageController {
     return ban.isBan;
   }
 
-  /** Undefined if the phone isn't located in time. The last known position may then be in another city. */
-  private async findPosition(): Promise<Position | undefined> {
-    const { location } = this.services;
-    if (!location.positionInCity) {
-      const timeout = new Promise<void>((resolve) => setTimeout(resolve, LOCATE_TIMEOUT_MS));
-      await Promise.race([this.updatePosition(), timeout]);
-    }
-    return location.positionInCity;
-  }
-
-  /**
-   * Updates the user's position, which the post will show. The last one may be old if the app was open for
-   * long.
-   */
-  private async updatePosition(): Promise<void> {
-    const { location } = this.services;
-    if (await location.checkPermission({ mayAsk: false })) await location.locate();
-  }
-
   /** Reads the place from the cache: the user has just come from its page. */
   private async loadCheckInPlace(placeId?: number): Promise<void> {
     const place = placeId && (await cachedReply(() => ClubClub.getClubDetail(placeId)));
@@ -187,17 +187,23 @@ export class PublishController implements PageController {
   }
 
   private async restoreDraft(): Promise<void> {
-    const { gallery, files } = this.services.device;
     const stored = this.drafts.latest;
     if (!stored) return;
-    const found = (await Promise.all(stored.media.map((path) => gallery.find(path)))).filter(
-      (asset) => asset !== undefined,
-    );
-    const clip = stored.video?.videoUrl;
-    const isAvailable = !clip || (isLocalPath(clip) && (await files.find(clip)) !== undefined);
+    const media = await this.findMedia(stored);
     // The user may have started writing in the meantime.
     if (!this.draft.isEmpty) return;
     this.restored = stored;
-    this.draft.restore(stored, isAvailable ? found : []);
+    this.draft.restore(stored, media);
+  }
+
+  /** Returns the photos or the video of a draft, without those that were deleted from the phone. */
+  private async findMedia({ media, video }: StoredPostDraft): Promise<GalleryAsset[]> {
+    const { gallery, files } = this.services.device;
+    const trimmed = video?.videoUrl;
+    // The original of a video may still be there although the trimmed copy is missing. Only the copy can be
+    // published.
+    if (trimmed && !(isLocalPath(trimmed) && (await files.find(trimmed)))) return [];
+    const assets = await Promise.all(media.map((path) => gallery.find(path)));
+    return assets.filter((asset) => asset !== undefined);
   }
 }
