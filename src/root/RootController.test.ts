@@ -1,4 +1,5 @@
 import type { ConnectRouter } from '@connectrpc/connect';
+import { autorun } from 'mobx';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
@@ -101,14 +102,15 @@ describe('RootController tabs', () => {
 
 it('shows a guide on its own tab until it is dismissed', async () => {
   const { root, services } = await openRoot();
+  const shown: string[] = [];
+  const stop = autorun(() => shown.push(root.shownGuides.join()));
   root.showGuide('map');
   root.showGuide('near');
-  expect(root.shownGuides).toEqual(['map', 'near']);
   root.showTab(1);
-  expect(root.shownGuides).toEqual([]);
   root.showTab(0);
   root.dismissGuide('near');
-  expect(root.shownGuides).toEqual(['map']);
+  stop();
+  expect(shown).toEqual(['', 'map', 'map,near', '', 'map,near', 'map']);
   expect(services.store.getBool('is_show_guid_near')).toBe(true);
 });
 

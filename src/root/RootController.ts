@@ -33,9 +33,9 @@ export class RootController implements RootScreen, PageController {
   ) {
     this.onlineReporter = new OnlineReporter(services.store);
     services.root = this;
-    makeAutoObservable<this, 'askedGuides'>(
+    makeAutoObservable<this, 'requestedGuides'>(
       this,
-      { askedGuides: observable },
+      { requestedGuides: observable },
       { autoBind: true, deep: false },
     );
   }

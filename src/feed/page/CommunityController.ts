@@ -40,7 +40,7 @@ export class CommunityController implements PageController {
       includes: (postId) => this.isFollowed(postId),
       includesPublished: ({ placeId }) => placeId === 0,
     });
-    makeAutoObservable<this, 'left'>(this, { left: observable }, { autoBind: true, deep: false });
+    makeAutoObservable<this, 'unfollowed'>(this, { unfollowed: observable }, { autoBind: true, deep: false });
   }
 
   ready(): Disposer[] {
