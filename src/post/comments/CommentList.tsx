@@ -18,7 +18,7 @@ interface CommentListProps extends CommentsProps {
   scroller: RefObject<HTMLDivElement | null>;
 }
 
-/** The comments with their replies. The post above them scrolls with them. */
+/** The comments of a post with their replies. Must be rendered in a `CommentScroller`. */
 export const CommentList = observer(function CommentList(props: CommentListProps) {
   const { list } = props.comments;
   if (list.empty) return <EmptyPlaceholder />;
@@ -53,7 +53,7 @@ interface CommentScrollerProps extends Pick<CommentsProps, 'comments'> {
   children: ReactNode;
 }
 
-/** Brings more comments when its end is near. */
+/** Scrolls a list of comments together with the post above it. Loads more comments near its end. */
 export const CommentScroller = observer(function CommentScroller(props: CommentScrollerProps) {
   const { more, loadMore, loaded, empty, items } = props.comments.list;
   // The comments keep the scroll position themselves.
@@ -79,18 +79,24 @@ const ThreadView = observer(function ThreadView(props: CommentsProps & { thread:
       {comments.repliesOf(thread).map((reply) => (
         <CommentRow key={reply.id} comment={reply} isReply {...rest} />
       ))}
-      {thread.isLoading ? (
-        <div className={styles.loading}>
-          <Spinner />
-        </div>
-      ) : (
-        thread.hasMore && (
-          <Pressable className={styles.more} onClick={() => void thread.loadMore()}>
-            {t('showMoreReplies')}
-            <Icon name="assets/images/button_down_14.svg" width={12} />
-          </Pressable>
-        )
-      )}
+      <MoreReplies thread={thread} />
     </section>
+  );
+});
+
+const MoreReplies = observer(function MoreReplies({ thread }: { thread: CommentThread }) {
+  if (thread.isLoading) {
+    return (
+      <div className={styles.loading}>
+        <Spinner />
+      </div>
+    );
+  }
+  if (!thread.hasMore) return null;
+  return (
+    <Pressable className={styles.more} onClick={() => void thread.loadMore()}>
+      {t('showMoreReplies')}
+      <Icon name="assets/images/button_down_14.svg" width={12} />
+    </Pressable>
   );
 });
