@@ -11,10 +11,10 @@ import {
   type UserFilter,
 } from './UserFilter';
 
-/** The one filter of the map and of all lists of people nearby. */
+/** The filter for people nearby. The map and all lists share it. */
 export class NearbyFilter {
   current: UserFilter = makeFilter();
-  /** Grows whenever another filter is chosen than before. */
+  /** How often the user has set a filter that finds other people. */
   private changeCount = 0;
   private hasUserChanged = false;
   private restoring?: Promise<void>;
@@ -23,18 +23,21 @@ export class NearbyFilter {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** What a search for people is asked for. */
+  /** The filter's part of a search request. */
   get requestFields() {
     return toRequestFields(this.current, this.services.currentUser.profile);
   }
 
-  /** Another text whenever other people are found than before, as by a new member: lists then load anew. */
+  /**
+   * Changes when a search would find other people, for example because the user has become a member. Lists
+   * reload when it changes.
+   */
   get queryKey(): string {
     const { profile } = this.services.currentUser;
     return [this.changeCount, profile.vipLevel !== 0, mayFindInactivePeople(profile)].join();
   }
 
-  /** Brings back what was chosen last, once, however often it is asked. */
+  /** Restores the filter of the last visit. Further calls return the same promise. */
   restore(): Promise<void> {
     this.restoring ??= this.readStored();
     return this.restoring;
@@ -43,7 +46,7 @@ export class NearbyFilter {
   private async readStored(): Promise<void> {
     const stored = await this.services.cache.readMap(this.key);
     const filter = stored && filterFromJson(stored);
-    // Whoever was quicker than the phone's storage has the last word.
+    // The user may have set another filter in the meantime.
     if (!filter || this.hasUserChanged) return;
     runInAction(() => {
       this.current = filter;
@@ -54,14 +57,13 @@ export class NearbyFilter {
     this.hasUserChanged = true;
     if (!findsSamePeople(filter, this.current)) {
       this.changeCount++;
-      // Lists would begin with those whom the last one let through.
+      // The cached lists contain people who don't match the new filter.
       void this.services.cache.removeAll(/^nearby_(user_)?list/);
     }
     this.current = filter;
     void this.services.cache.cacheReplyJson(this.key, filterToJson(filter));
   }
 
-  /** Lets the user choose another one. */
   async openFilterPage(): Promise<void> {
     await openNamedRoute('/map_filter_page', { selectedFilter: this.current });
   }

@@ -12,11 +12,11 @@ import {
   toRequestFields,
 } from './UserFilter';
 
-const member = create(GetProfileReplySchema, { shadowCount: 5 });
+const pinOwner = create(GetProfileReplySchema, { shadowCount: 5 });
 const vip = create(GetProfileReplySchema, { vipLevel: 1 });
 const guest = create(GetProfileReplySchema, { shadowCount: 4, isVerified: true });
 
-test('a kept filter comes back as it was, and one that somebody else wrote doesn’t', () => {
+test('restores a stored filter, and rejects one with fields of the wrong type', () => {
   const filter = { ...makeFilter(), isOpen: true, lookFor: [2, 5], ageMin: undefined };
   const stored = filterToJson(filter);
   expect(stored).toMatchObject({ is_open: true, look_for: [2, 5], age_min: null, height_max: 240 });
@@ -26,38 +26,38 @@ test('a kept filter comes back as it was, and one that somebody else wrote doesn
   expect(filterFromJson({ roles: 3 })).toBeUndefined();
 });
 
-test('another layout finds the same people', () => {
+test('doesn’t count another layout as a filter that finds other people', () => {
   const filter = makeFilter();
   expect(findsSamePeople(filter, { ...filter, isList: true })).toBe(true);
   expect(isSameFilter(filter, { ...filter, isList: true })).toBe(false);
   expect(findsSamePeople(filter, { ...filter, roles: [] })).toBe(false);
 });
 
-test('only members look beyond those who are here now', () => {
+test('lets only members and users with 5 pins search for people who aren’t active now', () => {
   expect(toRequestFields(makeFilter(), guest)).toEqual({ isActive: true });
-  expect(toRequestFields(makeFilter(), member)).toEqual({ isActive: undefined });
+  expect(toRequestFields(makeFilter(), pinOwner)).toEqual({ isActive: undefined });
   const filter = { ...makeFilter(), isOpen: true, roles: [3, 99], constellation: ['leo'] };
   expect(toRequestFields(filter, guest)).toMatchObject({ isActive: true, role: [3] });
-  expect(toRequestFields(filter, member)).toMatchObject({ isActive: false });
+  expect(toRequestFields(filter, pinOwner)).toMatchObject({ isActive: false });
 });
 
-test('what only members may ask for ends with the membership, and can be taken back without one', async () => {
+test('ignores members’ criteria after the membership has ended, and lets the user turn them off', async () => {
   const filter = { ...makeFilter(), isOpen: true, isVip: true, ageMax: 30, constellation: ['leo', 'yak'] };
   expect(toRequestFields(filter, vip)).toMatchObject({ isVip: true, ageMax: 30, zodiac: ['leo'] });
-  const left = toRequestFields(filter, guest);
-  expect(left).toMatchObject({ ageMax: 30 });
-  expect([left.isVip, left.zodiac]).toEqual([undefined, undefined]);
+  const remaining = toRequestFields(filter, guest);
+  expect(remaining).toMatchObject({ ageMax: 30 });
+  expect([remaining.isVip, remaining.zodiac]).toEqual([undefined, undefined]);
 
   const { services } = await startTestApp();
-  const page = new FilterController(services, filter);
-  page.turn('isVip', false);
-  page.toggle('constellation', 'leo');
-  page.toggle('mbti', 3);
-  expect(page.edited).toMatchObject({ isVip: false, constellation: ['yak'], mbti: undefined });
+  const editor = new FilterController(services, filter);
+  editor.turn('isVip', false);
+  editor.toggle('constellation', 'leo');
+  editor.toggle('mbti', 3);
+  expect(editor.edited).toMatchObject({ isVip: false, constellation: ['yak'], mbti: undefined });
 });
 
-test('a range without limit is none; with one limit it has both ends', () => {
-  const criteria = toRequestFields({ ...makeFilter(), isOpen: true, heightMin: 170 }, member);
+test('sends both bounds of a limited range, and none of an unlimited one', () => {
+  const criteria = toRequestFields({ ...makeFilter(), isOpen: true, heightMin: 170 }, pinOwner);
   expect(criteria).toMatchObject({ heightMin: 170, heightMax: 240 });
   expect(criteria).not.toHaveProperty('weightMin');
 });

@@ -5,19 +5,21 @@ import { type CriterionName, criteria, isForMembers } from './filter/criteria';
 
 type Criteria = typeof criteria;
 type Kind<Name extends CriterionName> = Criteria[Name]['kind'];
-type OfKind<Wanted> = { [Name in CriterionName]: Kind<Name> extends Wanted ? Name : never }[CriterionName];
+type NameOfKind<Wanted> = {
+  [Name in CriterionName]: Kind<Name> extends Wanted ? Name : never;
+}[CriterionName];
 
-export type SwitchName = OfKind<'switch'>;
-export type RangeName = OfKind<'range'>;
-export type ChoiceName = OfKind<'choices'>;
-export type ListName = ChoiceName | OfKind<'languages'>;
+export type SwitchName = NameOfKind<'switch'>;
+export type RangeName = NameOfKind<'range'>;
+export type ChoiceName = NameOfKind<'choices'>;
+export type ListName = ChoiceName | NameOfKind<'languages'>;
 type Item<Name> = Name extends 'constellation' ? string : number;
 
-/** By which a user narrows the people shown nearby. Absent lists and bounds ask for nothing. */
+/** How the user filters the people nearby. Lists and bounds that are undefined don't exclude anybody. */
 export type UserFilter = {
-  /** While it is off, no criterion applies. */
+  /** Whether the filter is on. */
   isOpen: boolean;
-  /** One column instead of a grid; no criterion. */
+  /** Shows people in one column instead of a grid. This is stored with the filter, but excludes nobody. */
   isList: boolean;
 } & { [Name in SwitchName]: boolean } & { [Name in RangeName as `${Name}Min` | `${Name}Max`]?: number } & {
   [Name in ListName]?: Item<Name>[];
@@ -34,7 +36,7 @@ const fieldsOf = (name: CriterionName): [string, FieldKind][] => {
   return [[name, kind === 'switch' ? 'boolean' : 'list']];
 };
 
-/** What may stand in a kept filter. */
+/** The fields of a stored filter, and their types. */
 const fields = [['isOpen', 'boolean'], ['isList', 'boolean'], ...names.flatMap(fieldsOf)] as [
   Field,
   FieldKind,
@@ -50,17 +52,17 @@ export function makeFilter(): UserFilter {
   return filter as UserFilter;
 }
 
-/** Kept filters write "lookFor" as "look_for". */
-const keptName = (field: string) => field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
+/** Filters are stored in snake case: "lookFor" becomes "look_for". */
+const toStoredName = (field: string) => field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
 
 export const filterToJson = (filter: UserFilter): JsonObject =>
-  Object.fromEntries(fields.map(([field]) => [keptName(field), (filter[field] as JsonValue) ?? null]));
+  Object.fromEntries(fields.map(([field]) => [toStoredName(field), (filter[field] as JsonValue) ?? null]));
 
-/** Nothing when somebody else has written there. */
+/** Returns undefined if a field has the wrong type. */
 export function filterFromJson(json: JsonObject): UserFilter | undefined {
   const filter: Record<string, unknown> = {};
   for (const [field, kind] of fields) {
-    const value = json[keptName(field)] ?? undefined;
+    const value = json[toStoredName(field)] ?? undefined;
     if (value !== undefined && (Array.isArray(value) ? 'list' : typeof value) !== kind) return undefined;
     filter[field] = value ?? (kind === 'boolean' ? false : undefined);
   }
@@ -70,50 +72,47 @@ export function filterFromJson(json: JsonObject): UserFilter | undefined {
 export const isSameFilter = (one: UserFilter, other: UserFilter) =>
   JSON.stringify(filterToJson(one)) === JSON.stringify(filterToJson(other));
 
-/** Whether both find the same people, in whatever layout. */
+/** Whether two filters differ at most in their layout. */
 export const findsSamePeople = (one: UserFilter, other: UserFilter) =>
   isSameFilter(one, { ...other, isList: one.isList });
 
-type Asked = Criteria[SwitchName | ListName]['asks'] | `${RangeName}${'Min' | 'Max'}`;
-type Search = Partial<Pick<QueryNearbyUserReq, Asked>>;
+type RequestFieldName = Criteria[SwitchName | ListName]['requestField'] | `${RangeName}${'Min' | 'Max'}`;
+type RequestFields = Partial<Pick<QueryNearbyUserReq, RequestFieldName>>;
 
-/** Who finds people nearby also when they aren't here now. */
+/** If false, the user only finds people who are active now. */
 export const mayFindInactivePeople = ({ vipLevel, shadowCount }: GetProfileReply) =>
   vipLevel !== 0 || shadowCount >= 5;
 
-/**
- * What a search for people is asked for. Only members choose whether they also see those who aren't here now; what
- * they alone may ask for ends with the membership.
- */
-export function toRequestFields(filter: UserFilter, profile: GetProfileReply): Search {
-  const search: Record<string, unknown> = {};
+/** Leaves out the criteria that the user set as a member, if the membership has ended. */
+export function toRequestFields(filter: UserFilter, profile: GetProfileReply): RequestFields {
+  const fields: Record<string, unknown> = {};
   for (const name of filter.isOpen ? names : []) {
-    if (profile.vipLevel !== 0 || !isForMembers(name)) Object.assign(search, asked(filter, name));
+    if (profile.vipLevel !== 0 || !isForMembers(name)) Object.assign(fields, criterionFields(filter, name));
   }
+  const isActive = filter.isOpen ? filter.isOnline : undefined;
+  return { ...fields, isActive: mayFindInactivePeople(profile) ? isActive : true };
+}
+
+function criterionFields(filter: UserFilter, name: CriterionName): Record<string, unknown> {
+  const criterion = criteria[name];
+  if (criterion.kind === 'range') return rangeFields(filter, name as RangeName);
+  const value = filter[name as SwitchName | ListName];
+  if (criterion.kind !== 'choices') return { [criterion.requestField]: value };
+  // The filter may have been stored by another version of the app, with values that this one doesn't know.
+  const values: readonly unknown[] = criterion.values;
   return {
-    ...search,
-    isActive: mayFindInactivePeople(profile) ? (filter.isOpen ? filter.isOnline : undefined) : true,
+    [criterion.requestField]: (value as unknown[] | undefined)?.filter((item) => values.includes(item)),
   };
 }
 
-function asked(filter: UserFilter, name: CriterionName): Record<string, unknown> {
-  const criterion = criteria[name];
-  if (criterion.kind === 'range') return boundsOf(filter, name as RangeName);
-  const value = filter[name as SwitchName | ListName];
-  if (criterion.kind !== 'choices') return { [criterion.asks]: value };
-  // An older or newer app may have kept some that this one doesn't know.
-  const values: readonly unknown[] = criterion.values;
-  return { [criterion.asks]: (value as unknown[] | undefined)?.filter((item) => values.includes(item)) };
+/** Leaves out an unlimited range, which would exclude people without a height or weight in their profile. */
+function rangeFields(filter: UserFilter, name: RangeName) {
+  const [min, max] = criteria[name].limits;
+  const low = filter[`${name}Min`] ?? min;
+  const high = filter[`${name}Max`] ?? max;
+  return low === min && high === max ? {} : { [`${name}Min`]: low, [`${name}Max`]: high };
 }
 
-/** A range without limit also finds those who haven't said how tall they are. */
-function boundsOf(filter: UserFilter, name: RangeName) {
-  const [least, most] = criteria[name].limits;
-  const low = filter[`${name}Min`] ?? least;
-  const high = filter[`${name}Max`] ?? most;
-  return low === least && high === most ? {} : { [`${name}Min`]: low, [`${name}Max`]: high };
-}
-
-/** Who sees people nearby with their names and pictures, also far away and in any number. */
+/** If false, the user sees only the first people nearby, blurred and without names. */
 export const mayBrowseNearby = ({ isVerified, vipLevel, shadowCount }: GetProfileReply) =>
   isVerified || vipLevel !== 0 || shadowCount >= 5;

@@ -2,36 +2,43 @@ import { computed, reaction } from 'mobx';
 import type { KeyValueStore } from '@/app/stores/KeyValueStore';
 import type { Position } from '@/device/positioning';
 
-const EARTH_RADIUS = 6_378_137;
+const EARTH_RADIUS_M = 6_378_137;
 
-/** In metres, along the ground. */
+/** Returns the distance in metres. */
 export function distanceBetween(one: Position, other: Position): number {
   const radians = (degrees: number) => (degrees * Math.PI) / 180;
   const half = (from: number, to: number) => Math.sin(radians(to - from) / 2) ** 2;
   const across = Math.cos(radians(one.latitude)) * Math.cos(radians(other.latitude));
   const a = half(one.latitude, other.latitude) + across * half(one.longitude, other.longitude);
-  return 2 * EARTH_RADIUS * Math.asin(Math.sqrt(a));
+  return 2 * EARTH_RADIUS_M * Math.asin(Math.sqrt(a));
 }
 
-/** In metres: from here on it is another place. */
-const AWAY = 500;
+/** Shorter movements of the user are ignored. */
+const MIN_TRAVEL_DISTANCE_M = 500;
 
-/** Also of two that are both unknown. */
+/** Whether two positions are close together, or both unknown. */
 export const isSameLocation = (one: Position | undefined, other: Position | undefined): boolean =>
-  one === other || (one !== undefined && other !== undefined && distanceBetween(one, other) <= AWAY);
+  one === other ||
+  (one !== undefined && other !== undefined && distanceBetween(one, other) <= MIN_TRAVEL_DISTANCE_M);
 
-/** Looks anew whenever the user has come to another place, also by small steps. */
-export function onUserTravel(location: { readonly position?: Position }, look: () => unknown): () => void {
-  const place = computed(() => location.position, { equals: isSameLocation });
+/**
+ * Calls back when the user is at least 500 m from where they were at the last call, and when their position
+ * is first known. Returns a disposer.
+ */
+export function onUserTravel(
+  location: { readonly position?: Position },
+  callback: () => unknown,
+): () => void {
+  const stablePosition = computed(() => location.position, { equals: isSameLocation });
   return reaction(
-    () => place.get(),
-    (position) => position && void look(),
+    () => stablePosition.get(),
+    (position) => position && void callback(),
   );
 }
 
 /**
- * How far away a place is, such as "2.50km"; nothing beyond 10,000 km unless asked for, and nothing while one of the
- * two positions is unknown.
+ * Returns the distance from the user, such as "2.50km". Empty if one of the positions is unknown, or if the
+ * distance is over 10,000 km and `showFar` isn't set.
  */
 export function formatDistanceFromMe(
   store: KeyValueStore,
@@ -39,17 +46,17 @@ export function formatDistanceFromMe(
   longitude: number,
   { showFar = false } = {},
 ): string {
-  const me = {
+  const user = {
     latitude: store.getDouble('location_latitude'),
     longitude: store.getDouble('location_longtitude'),
   };
-  const there = { latitude, longitude };
-  if (isUnknown(me) || isUnknown(there)) return '';
-  const kilometres = distanceBetween(me, there) / 1000;
+  const place = { latitude, longitude };
+  if (isUnknown(user) || isUnknown(place)) return '';
+  const kilometres = distanceBetween(user, place) / 1000;
   return kilometres > 10_000 && !showFar ? '' : `${kilometres.toFixed(2)}km`;
 }
 
-/** Five decimals are about a metre. */
+/** Five decimals are precise to about 1 m. */
 export const roundToMetre = ({ latitude, longitude }: Position): Position => ({
   latitude: Number(latitude.toFixed(5)),
   longitude: Number(longitude.toFixed(5)),

@@ -16,8 +16,9 @@ const loadEnglish = () =>
   );
 
 /**
- * What a country, province or city is called in the app's language; views that read it are drawn anew when the names
- * have come. Different places share a Chinese name, such as São Paulo and Saint Paul: the code tells them apart.
+ * What a country, province or city is called in the app's language; views that read it are drawn anew when
+ * the names have come. Different places share a Chinese name, such as São Paulo and Saint Paul: the code
+ * tells them apart.
  */
 export function regionName(name: string, code = ''): string {
   if (texts.language === 'zh' || !name) return name;

@@ -18,7 +18,10 @@ const zhejiang = { name: '浙江', adminCode: '330000' };
 const beijing = { name: '北京', adminCode: '110000' };
 const located = { permission_location: true, location_latitude: 30.2, location_longtitude: 120.1 };
 
-/** A back end whose places are called after their region; those of a region that is held come when it is let go. */
+/**
+ * A back end whose places are called after their region; those of a region that is held come when it is let
+ * go.
+ */
 async function startCity(options: TestAppOptions & { region?: object; places?: [] } = {}) {
   const held = new Map<string, Promise<void>>();
   const { services, calls, enterState } = await startTestApp({

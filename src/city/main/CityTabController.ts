@@ -80,7 +80,10 @@ export class CityTabController implements PageController {
     await this.locate();
   }
 
-  /** The user may have changed his mind in the phone's settings, or be somewhere else by now. Nobody is asked here. */
+  /**
+   * The user may have changed his mind in the phone's settings, or be somewhere else by now. Nobody is asked
+   * here.
+   */
   private async comeBack(): Promise<void> {
     // Whoever comes to this tab later arrives then.
     if (this.isOtherTabShown) return;

@@ -18,8 +18,8 @@ const PLACES = 5;
 const USERS_KEEP = 120_000;
 
 /**
- * The places, people and posts of one region on the City tab. What arrives late for a region that the user has left
- * stays with it.
+ * The places, people and posts of one region on the City tab. What arrives late for a region that the user
+ * has left stays with it.
  */
 export class RegionContent {
   readonly places: PagedList<ClubInfo>;
@@ -70,7 +70,10 @@ export class RegionContent {
     await Promise.all([this.refreshPlaces(), this.posts.prependNew()]);
   }
 
-  /** The user looks at it. Posts wait to be asked for anew, and places until he is elsewhere; people come and go. */
+  /**
+   * The user looks at it. Posts wait to be asked for anew, and places until he is elsewhere; people come and
+   * go.
+   */
   async refreshOutdated(): Promise<void> {
     const age = Math.abs(Date.now() - this.usersRequestedAt);
     if (age === Number.POSITIVE_INFINITY) return this.refresh();

@@ -14,22 +14,22 @@ import {
 } from '../UserFilter';
 import { type CriterionName, isForMembers, type Limits } from './criteria';
 
-/** A filter while it is being changed; nothing counts until it is saved. */
+/** Edits a copy of the filter. The map and the lists use it once it is saved. */
 export class FilterController {
   readonly edited: UserFilter;
-  /** Three other types suit it. */
+  /** The user's personality type. The page marks the types that suit it. */
   ownMbti: number;
 
   constructor(
     private readonly services: Services,
-    private readonly start: UserFilter,
+    private readonly original: UserFilter,
   ) {
-    this.edited = filterFromJson(filterToJson(start)) ?? start;
+    this.edited = filterFromJson(filterToJson(original)) ?? original;
     this.ownMbti = services.store.getInt('my_mbti');
     makeAutoObservable(this, { edited: observable }, { autoBind: true, deep: false });
   }
 
-  /** A phone on which he has just logged in doesn't know his type. */
+  /** The phone stores the user's type only once it has loaded their profile. */
   async ready(): Promise<void> {
     const info = this.ownMbti ? undefined : await User.getInfo();
     if (info) runInAction(() => (this.ownMbti = info.mbti));
@@ -59,21 +59,21 @@ export class FilterController {
     const chosen: readonly (number | string)[] = this.edited[name] ?? [];
     const isChosen = chosen.includes(value);
     const next = isChosen ? chosen.filter((other) => other !== value) : [...chosen, value];
-    // Older apps kept a 0 for "hidden", which nobody can search for.
+    // Older versions of the app stored 0 for "hidden", which can't be searched for.
     this.change(name, { [name]: next.filter((other) => other !== 0) }, isChosen);
   }
 
-  /** Nothing when all is as it was. */
+  /** Returns undefined if the user hasn't changed anything. */
   save(): UserFilter | undefined {
-    if (isSameFilter(this.edited, this.start)) return undefined;
+    if (isSameFilter(this.edited, this.original)) return undefined;
     const saved = filterFromJson(filterToJson(this.edited))!;
     nearbyFilterOf(this.services).change(saved);
     return saved;
   }
 
-  /** Who isn't a member any more may still take back what he asked for; who wants more is shown how to become one. */
-  private change(name: CriterionName, changes: Partial<UserFilter>, takesBack = false): void {
-    if (this.isMember || takesBack || !isForMembers(name)) Object.assign(this.edited, changes);
+  /** Members' criteria open the page that sells memberships. Former members can still turn them off. */
+  private change(name: CriterionName, changes: Partial<UserFilter>, isRemoval = false): void {
+    if (this.isMember || isRemoval || !isForMembers(name)) Object.assign(this.edited, changes);
     else void openNamedRoute('/me_vip_pop');
   }
 }

@@ -9,20 +9,20 @@ import { type TextKey, t } from '@/app/texts/texts';
 import { friendshipPurposeLabel, mbtiLabel, relationshipLabel } from '@/ui_kit/users/profileLabels';
 import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
 
-export type Limits = readonly [least: number, most: number];
+export type Limits = readonly [min: number, max: number];
 
-/** `asks` is the field of the search in which the server finds the answer. */
-const toggle = <Field extends string>(title: TextKey, asks: Field, hint?: TextKey) =>
-  ({ kind: 'switch', title, asks, hint }) as const;
+/** `requestField` is the name of the criterion in a search request. */
+const toggle = <Field extends string>(title: TextKey, requestField: Field, hint?: TextKey) =>
+  ({ kind: 'switch', title, requestField, hint }) as const;
 
 const choices = <Field extends string, Value extends number | string>(
   title: TextKey | 'MBTI',
-  asks: Field,
+  requestField: Field,
   values: readonly Value[],
   labelOf: (value: Value) => string,
-) => ({ kind: 'choices', title, asks, values, labelOf }) as const;
+) => ({ kind: 'choices', title, requestField, values, labelOf }) as const;
 
-/** The handles show the unit; a word in its place stands in the title's line only. */
+/** The slider's handles show the unit, unless it is a word. Words are shown only beside the title. */
 const range = (title: TextKey, limits: Limits, unit: 'cm' | 'kg' | { word: TextKey }) =>
   ({ kind: 'range', title, limits, unit }) as const;
 
@@ -52,14 +52,14 @@ const { Tp, Btm, Vers, VersTp, VersBtm, Side, OthersRole } = UserRole;
 const { Lover, WorkoutBuddy, GameMate, ChatPartner, Friends, Dating, Others } = FriendshipPurpose;
 const { Single, InDating, InLove, Open } = SearchRelationship;
 
-const types = Object.values(SearchMbti).filter(
+const mbtiTypes = Object.values(SearchMbti).filter(
   (type): type is SearchMbti => typeof type === 'number' && type > 0,
 );
 
-/** What everybody may ask for, in the order of the page. */
+/** Criteria for all users, in the order of the filter page. */
 export const forEverybody = {
   isFace: toggle('filterFaceShown', 'isFace'),
-  languages: { kind: 'languages', title: 'filterLanguage', asks: 'language' },
+  languages: { kind: 'languages', title: 'filterLanguage', requestField: 'language' },
   roles: choices('roleFilter', 'role', [Tp, Btm, Vers, VersTp, VersBtm, Side, OthersRole], (role: number) =>
     userRoleLabel(role),
   ),
@@ -67,7 +67,10 @@ export const forEverybody = {
   weight: range('weight', [40, 200], 'kg'),
 } as const;
 
-/** What stands below the members' heading. */
+/**
+ * The criteria in the members' section of the filter page. Only those with `isFree` are available to all
+ * users.
+ */
 export const forMembers = {
   isOnline: toggle('filterActiveUsers', 'isActive', 'filterActiveUsersHint'),
   isVerified: toggle('filterVerifiedUsers', 'isVerified'),
@@ -88,12 +91,12 @@ export const forMembers = {
     Object.keys(zodiacSigns) as (keyof typeof zodiacSigns)[],
     (sign) => t(zodiacSigns[sign]),
   ),
-  mbti: choices('MBTI', 'mbti', types, (type: number) => mbtiLabel(type)),
+  mbti: choices('MBTI', 'mbti', mbtiTypes, (type: number) => mbtiLabel(type)),
 } as const;
 
 /**
- * By what people nearby can be narrowed. A new criterion is a row here: the filter's type, what the phone keeps of
- * it, the search and the page follow.
+ * All criteria of the filter for people nearby. The filter's type, the stored filter, the search request and
+ * the filter page are derived from this table.
  */
 export const criteria = { ...forEverybody, ...forMembers };
 

@@ -1,6 +1,6 @@
 import { SearchMbti } from '@/api/schema/gen/search/v1/search_pb';
 
-const matches: Record<string, string> = {
+const matchingTypes: Record<string, string> = {
   ISTJ: 'ISFJ ISTJ ESTJ',
   ISFJ: 'ESFP ESTP ISTP',
   INFJ: 'ENTP ENFP INTJ',
@@ -19,8 +19,8 @@ const matches: Record<string, string> = {
   ENTJ: 'INTP ENTJ INFJ',
 };
 
-/** The three types that suit a user of this one. */
+/** Returns the three personality types that suit the user's own type. */
 export const mbtiMatches = (own: number): number[] =>
-  (matches[SearchMbti[own] ?? ''] ?? '')
+  (matchingTypes[SearchMbti[own] ?? ''] ?? '')
     .split(' ')
     .map((type) => SearchMbti[type as keyof typeof SearchMbti]);

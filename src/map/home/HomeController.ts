@@ -29,7 +29,9 @@ export const homeOf = (services: Services) => homes.get(services);
 /** The home tab: the people nearby, on a map and in a list. */
 export class HomeController implements PageController {
   view: HomeView = 'map';
-  /** True once the nearby list has been opened. From then on it stays mounted and keeps its scroll position. */
+  /**
+   * True once the nearby list has been opened. From then on it stays mounted and keeps its scroll position.
+   */
   isListMounted = false;
   isFilterPanelOpen = false;
   /** The menu that hides people or places on the map. */
@@ -60,7 +62,8 @@ export class HomeController implements PageController {
     return [
       ...this.map.ready(),
       device.lifecycle.afterLongAway(this.refreshAfterAbsence),
-      // The map was unavailable in teen mode or without the location permission. Its people may have left since then.
+      // The map was unavailable in teen mode or without the location permission. Its people may have left
+      // since then.
       reaction(
         () => this.isAvailable,
         (isAvailable) => isAvailable && this.isStarted && this.refreshAfterAbsence(),
@@ -190,7 +193,10 @@ export class HomeController implements PageController {
     if (this.view === 'map') this.showGuide();
   }
 
-  /** Shows the guide to the current view, unless the user has seen it. It needs the location permission to make sense. */
+  /**
+   * Shows the guide to the current view, unless the user has seen it. It needs the location permission to
+   * make sense.
+   */
   private showGuide(): void {
     const { root, store } = this.services;
     const { view, access, mayBrowse } = this;

@@ -22,7 +22,10 @@ const ZOOM_DEBOUNCE_MS = 200;
 const MIN_BUSY_MS = 2000;
 const MAX_LOCATE_ATTEMPTS = 5;
 const LOCATE_RETRY_MS = 2000;
-/** No new attempt starts after this time. Indoors a phone may never find its position, and the user is waiting. */
+/**
+ * No new attempt starts after this time. Indoors a phone may never find its position, and the user is
+ * waiting.
+ */
 const LOCATE_TIMEOUT_MS = 15_000;
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
@@ -37,7 +40,9 @@ export class HomeMap {
   isLocating = false;
   /** The map's centre is away from the user's position. */
   isAway = false;
-  /** The user has moved the map since it started to locate them. It then no longer moves to their position. */
+  /**
+   * The user has moved the map since it started to locate them. It then no longer moves to their position.
+   */
   private hasUserMovedMap = false;
   private readonly loader: MarkerLoader;
   private zoomTimer?: ReturnType<typeof setTimeout>;
@@ -63,7 +68,9 @@ export class HomeMap {
     ];
   }
 
-  /** Starts at the user's last position. Only on the very first start does the map wait for the current one. */
+  /**
+   * Starts at the user's last position. Only on the very first start does the map wait for the current one.
+   */
   async start(): Promise<void> {
     const { store, location } = this.services;
     const lastPosition = location.position;
@@ -91,7 +98,10 @@ export class HomeMap {
     return this.moveToUser(this.findPosition, CLOSE_ZOOM);
   }
 
-  /** Reloads the map when the user asks for it. Shows an error on failure, because an empty map would be misleading. */
+  /**
+   * Reloads the map when the user asks for it. Shows an error on failure, because an empty map would be
+   * misleading.
+   */
   async reload(): Promise<void> {
     const { root } = this.services;
     const tab = root?.shownTab;
@@ -106,7 +116,9 @@ export class HomeMap {
     return this.loader.load({ mayZoomOut: !this.isAway });
   }
 
-  /** Loads the map for a changed filter. Also updates the cache: the next start must not show the old result. */
+  /**
+   * Loads the map for a changed filter. Also updates the cache: the next start must not show the old result.
+   */
   async applyFilter(): Promise<void> {
     this.markers.clearPeople();
     await this.loader.load({ savesToCache: true });

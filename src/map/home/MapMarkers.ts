@@ -44,7 +44,10 @@ interface MergeOptions {
   updatesPositions: boolean;
 }
 
-/** The people and places on the map. Keeps all that were found so far, and selects those that there is room to show. */
+/**
+ * The people and places on the map. Keeps all that were found so far, and selects those that there is room to
+ * show.
+ */
 export class MapMarkers {
   showsPeople: boolean;
   showsPlaces: boolean;
@@ -106,7 +109,10 @@ export class MapMarkers {
     this.people = [];
   }
 
-  /** Loads the people and places of a region. Resolves to true if nobody is there, so that callers can enlarge it. */
+  /**
+   * Loads the people and places of a region. Resolves to true if nobody is there, so that callers can enlarge
+   * it.
+   */
   async load(region: MapRegion, { savesToCache = false, updatesPositions = false } = {}): Promise<boolean> {
     const { generation } = this;
     this.hasFailed = false;

@@ -14,7 +14,9 @@ import { MapButtons } from './MapButtons';
 import styles from './MapView.module.css';
 import { PersonMarker, PinMarker, PlaceMarker } from './markers';
 
-/** The map with people and places. A fixed pointer marks its centre, and the user moves the map underneath. */
+/**
+ * The map with people and places. A fixed pointer marks its centre, and the user moves the map underneath.
+ */
 export const MapView = observer(function MapView({ home }: { home: HomeController }) {
   const { map } = home;
   const { settings } = useServices();

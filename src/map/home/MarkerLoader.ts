@@ -53,7 +53,9 @@ export class MarkerLoader {
     }, DEBOUNCE_MS);
   }
 
-  /** Adds newly announced people and places. Debounced, because many are announced at once after an absence. */
+  /**
+   * Adds newly announced people and places. Debounced, because many are announced at once after an absence.
+   */
   loadNewcomers(): void {
     clearTimeout(this.newcomersTimer);
     this.newcomersTimer = setTimeout(() => this.markers.load(visibleRegion(this.camera)), DEBOUNCE_MS);

@@ -6,7 +6,10 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import styles from './TeenModeView.module.css';
 
-/** Replaces the map in teen mode. With the settings, the user can log out, in case another account has to turn it off. */
+/**
+ * Replaces the map in teen mode. With the settings, the user can log out, in case another account has to turn
+ * it off.
+ */
 export const TeenModeView = observer(function TeenModeView() {
   return (
     <div className={styles.view} data-testid="teen_mode">

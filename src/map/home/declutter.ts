@@ -21,12 +21,17 @@ export function declutterPeople<Marker extends Position>(people: readonly Marker
   return shown;
 }
 
-/** From this zoom on, places in the same building are moved apart: zooming in further would hardly separate them. */
+/**
+ * From this zoom on, places in the same building are moved apart: zooming in further would hardly separate
+ * them.
+ */
 const MIN_SPREAD_ZOOM = 16;
 /** Closer together, the markers of two places would cover each other. */
 const MIN_PLACE_DISTANCE_PX = 45;
 
-/** Moves overlapping places apart at a close zoom. Further out they may overlap, with the newer ones on top. */
+/**
+ * Moves overlapping places apart at a close zoom. Further out they may overlap, with the newer ones on top.
+ */
 export function spreadPlaces<Marker extends Position>(
   places: readonly Marker[],
   zoom: number,

@@ -9,14 +9,14 @@ import { AccessCards } from './AccessCards';
 import styles from './NearTab.module.css';
 import { openNearbyAccessSheet } from './openNearbyAccessSheet';
 
-/** The people around the user, as a grid of pictures or a list. */
+/** The nearby list on the home tab. */
 export const NearTab = observer(function NearTab({ home }: { home: HomeController }) {
   const scroller = useRef<HTMLDivElement>(null);
   const { nearbyList, mayBrowse, filter } = home;
   const isList = filter.current.isList && mayBrowse;
   return (
     <div className={styles.tab} data-locked={!mayBrowse}>
-      {/* Another filter's people begin at the top. */}
+      {/* The key scrolls the list to the top when the filter changes. */}
       <RefreshListView
         key={filter.queryKey}
         ref={scroller}

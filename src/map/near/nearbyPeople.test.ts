@@ -6,7 +6,7 @@ import { peopleOf } from '@/people/People';
 import { nearbyFilterOf } from '../stores';
 import { makeNearbyList } from './makeNearbyList';
 
-it('who is near is told once the phone has found its place, and anew after a journey, hours or with another filter', async () => {
+it('reloads the nearby list after the user has travelled, after an hour away, and for another filter', async () => {
   const world = await AppWorld.start();
   const [ann, ben] = [world.person('安'), world.person('本')];
   world.backend.users.setPresence(ben.id, Date.now(), { lat: 31.2, lng: 121.4 });
@@ -14,23 +14,23 @@ it('who is near is told once the phone has found its place, and anew after a jou
   const { users } = openController(
     () => new PeopleBrowser(services, (filter) => makeNearbyList(services, filter)),
   ).controller;
-  const shown = () => users.items.map(({ userId }) => peopleOf(services).get(userId).distance);
-  await eventually(() => expect(shown()).toEqual(['']));
+  const distances = () => users.items.map(({ userId }) => peopleOf(services).get(userId).distance);
+  await eventually(() => expect(distances()).toEqual(['']));
   void services.store.setDouble('location_longtitude', 121.41);
-  const go = (latitude: number) => void services.store.setDouble('location_latitude', latitude);
-  go(31.21);
-  await eventually(() => expect(shown()).toEqual(['1.2km']));
-  go(31.25);
-  await eventually(() => expect(shown()).toEqual(['5.5km']));
-  // On foot no step is a journey.
-  for (const latitude of [31.254, 31.258]) go(latitude);
-  await eventually(() => expect(shown()).toEqual(['6.4km']));
+  const moveTo = (latitude: number) => void services.store.setDouble('location_latitude', latitude);
+  moveTo(31.21);
+  await eventually(() => expect(distances()).toEqual(['1.2km']));
+  moveTo(31.25);
+  await eventually(() => expect(distances()).toEqual(['5.5km']));
+  // Two short movements add up to more than 500 m.
+  for (const latitude of [31.254, 31.258]) moveTo(latitude);
+  await eventually(() => expect(distances()).toEqual(['6.4km']));
   enterState('hidden');
   world.backend.users.setPresence(ben.id, Date.now(), { lat: 31.258, lng: 121.41 });
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60_000);
   enterState('resumed');
   now.mockRestore();
-  await eventually(() => expect(shown()).toEqual(['0.4km']));
+  await eventually(() => expect(distances()).toEqual(['0.4km']));
 
   network.fault = 'offline';
   const filter = nearbyFilterOf(services);

@@ -6,10 +6,10 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { AccessCards } from './AccessCards';
 import styles from './openNearbyAccessSheet.module.css';
 
-/** What somebody sees who reaches for a person that is still hidden from him. */
+/** Explains how to see everybody nearby. Opens when the user taps a blurred person. */
 export const openNearbyAccessSheet = () => void showRoundedBottomSheet(<NearbyAccessSheet />);
 
-/** The first one again at the end, from where the strip starts anew unseen. */
+/** The first picture is repeated at the end, so that the animation can restart without a visible jump. */
 const pictures = [
   { key: 'first', number: 1 },
   { key: 'second', number: 2 },

@@ -7,7 +7,9 @@ import type { Position } from '@/device/positioning';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { makePlaceSearch } from './PlaceSearch';
 
-/** The user's position and the name that they have chosen for it. If they hide it, all fields are empty or 0. */
+/**
+ * The user's position and the name that they have chosen for it. If they hide it, all fields are empty or 0.
+ */
 export interface PickedLocation extends Position {
   address: string;
 }

@@ -16,7 +16,9 @@ const ZOOM = 15;
 const MAX_NAMING_DISTANCE_M = 200;
 /** The positions that a resting phone reports differ by up to this much. */
 const POSITION_NOISE_M = 50;
-/** Search results are useless if the user turns out to be farther than this from where the search was made. */
+/**
+ * Search results are useless if the user turns out to be farther than this from where the search was made.
+ */
 const MAX_SEARCH_OFFSET_M = 2000;
 
 /** What the user has selected. Empty until they move the map, type a name or tap a place. */
@@ -36,8 +38,8 @@ interface Location {
 }
 
 /**
- * Lets the user select a point on a map, by its name or from a list of places. The tick in the list, the marker on the map
- * and the result always belong together.
+ * Lets the user select a point on a map, by its name or from a list of places. The tick in the list, the
+ * marker on the map and the result always belong together.
  */
 export class MapChooserController implements PageController {
   text = '';
@@ -87,7 +89,10 @@ export class MapChooserController implements PageController {
     return nearest?.position ?? start;
   }
 
-  /** The place with the tick. If the user has selected a point on the map, this place only gives the point its name. */
+  /**
+   * The place with the tick. If the user has selected a point on the map, this place only gives the point its
+   * name.
+   */
   get tickedPlace(): FoundPlace | undefined {
     return this.selection.place ?? findNearest(this.places, this.markerPosition);
   }
@@ -131,8 +136,8 @@ export class MapChooserController implements PageController {
   }
 
   /**
-   * Returns to the initial position, or to the user's exact one. Locates the user again, because the first position that a
-   * phone reports can be kilometres off.
+   * Returns to the initial position, or to the user's exact one. Locates the user again, because the first
+   * position that a phone reports can be kilometres off.
    */
   returnToStart(): void {
     this.selection = {};
@@ -173,19 +178,28 @@ export class MapChooserController implements PageController {
     return this.selection.place?.position ?? this.selection.point;
   }
 
-  /** Selects the point under the marker in each frame, so that the user can confirm it before the map comes to rest. */
+  /**
+   * Selects the point under the marker in each frame, so that the user can confirm it before the map comes to
+   * rest.
+   */
   private onMapMoved(): void {
     this.search.stop();
     this.selection = { point: this.camera.position };
   }
 
-  /** Selects what the typed name stands for. If the user has deleted the name, the previous point is selected again. */
+  /**
+   * Selects what the typed name stands for. If the user has deleted the name, the previous point is selected
+   * again.
+   */
   private selectByName(): void {
     const { text, selection } = this;
     this.selection = text.trim() ? { ...selection, isByName: true } : { point: selection.point };
   }
 
-  /** Moves the start to the user's new position. If they have selected a point in the meantime, it stays selected. */
+  /**
+   * Moves the start to the user's new position. If they have selected a point in the meantime, it stays
+   * selected.
+   */
   private onLocationFound(position: Position | undefined): void {
     if (!position || this.initialPosition) return;
     const distance = distanceBetween(position, this.start);

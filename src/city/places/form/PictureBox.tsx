@@ -8,7 +8,10 @@ import type { Picture, PlaceForm } from './PlaceForm';
 
 const widths = { logoUrl: 90, coverUrl: 245 };
 
-/** The place's logo or cover: a tap chooses another one. One that others see already can be changed, not removed. */
+/**
+ * The place's logo or cover: a tap chooses another one. One that others see already can be changed, not
+ * removed.
+ */
 export const PictureBox = observer(function PictureBox(props: { form: PlaceForm; picture: Picture }) {
   const { form, picture } = props;
   const path = form.place[picture];

@@ -7,7 +7,9 @@ import { submissionsOf } from '@/app/sync/Submissions';
 import { PlaceForm } from './PlaceForm';
 import { placeDraftKey, placeSubmission } from './placeSubmission';
 
-/** A user tells of a place that the app doesn't know yet. What he has written waits for him until it is sent. */
+/**
+ * A user tells of a place that the app doesn't know yet. What he has written waits for him until it is sent.
+ */
 export class PlaceCreateController implements PageController {
   readonly form: PlaceForm;
 

@@ -42,8 +42,8 @@ export class PlaceForm {
   /** As the map had it for the last point. */
   private foundAddress = '';
   /**
-   * The object paths of the pictures that have arrived. They go only once, also from another visit: by them a place that
-   * is sent again is known to be the same.
+   * The object paths of the pictures that have arrived. They go only once, also from another visit: by them a
+   * place that is sent again is known to be the same.
    */
   private uploaded: Readonly<Record<string, string>> = {};
   private readonly action: BlockingAction;
@@ -107,8 +107,8 @@ export class PlaceForm {
   }
 
   /**
-   * Whoever was quicker than the phone's storage has the last word. A draft may be older than its pictures, and than
-   * the addresses of those that others see.
+   * Whoever was quicker than the phone's storage has the last word. A draft may be older than its pictures,
+   * and than the addresses of those that others see.
    */
   async restore(draft: JsonObject): Promise<void> {
     if (this.isChanged) return;
@@ -180,8 +180,8 @@ export class PlaceForm {
   }
 
   /**
-   * Sends what was filled in once its pictures have arrived; nothing goes without them. From then on it is no draft, and
-   * the phone needn't keep its pictures. False when it isn't there, or there is nothing to send.
+   * Sends what was filled in once its pictures have arrived; nothing goes without them. From then on it is no
+   * draft, and the phone needn't keep its pictures. False when it isn't there, or there is nothing to send.
    */
   async submit(send: (place: ApplyClubReq) => Promise<unknown>): Promise<boolean> {
     if (this.missing) showToast(t(this.missing));

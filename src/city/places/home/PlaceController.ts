@@ -37,7 +37,9 @@ export class PlaceController implements PageController {
     ];
   }
 
-  /** What was told of it may have been corrected since, as by the user himself, and others have been there. */
+  /**
+   * What was told of it may have been corrected since, as by the user himself, and others have been there.
+   */
   onReopen(): void {
     void this.load();
     void this.checkIns.prependNew();

@@ -20,8 +20,9 @@ export interface CheckIn {
 }
 
 /**
- * What people wrote in a place, the newest first, beginning with what the user has just written there. The server tells
- * of each post with one picture only: the posts themselves live in the store once their page was open, and know more.
+ * What people wrote in a place, the newest first, beginning with what the user has just written there. The
+ * server tells of each post with one picture only: the posts themselves live in the store once their page was
+ * open, and know more.
  */
 export function makeCheckInList(services: Services, clubId: number): PagedList<CheckIn> {
   const store = postStoreOf(services);

@@ -5,7 +5,10 @@ import { pixelsPerUnit } from '@/ui_kit/layout/units';
 /** The page follows a finger that pulls at its top only so far, in design units. */
 const MAX_OVERSCROLL = 110;
 
-/** Tells the page's style how far somebody pulls it down beyond its top, as `--pulled`: its cover grows with it. */
+/**
+ * Tells the page's style how far somebody pulls it down beyond its top, as `--pulled`: its cover grows with
+ * it.
+ */
 export function useOverscroll(page: RefObject<HTMLElement | null>, scroller: RefObject<HTMLElement | null>) {
   useEffect(() => {
     const [view, { style }] = [scroller.current!, page.current!];
