@@ -7,6 +7,6 @@ export const cityTab: RootTab = {
   icon: 'near',
   load: () => import('./main/CityTabPage'),
   preload: async (services) => (await loadController()).cityOf(services).restore(),
-  onSelected: async (services) => (await loadController()).cityOf(services).onTabShown(),
+  onSelected: async (services) => (await loadController()).cityOf(services).refresh(),
   scrollToTop: async (services) => (await loadController()).cityOf(services).scrollToTop?.(),
 };

@@ -6,7 +6,7 @@ export {
   indexLetter as regionIndexLetter,
 } from '@/app/texts/indexLetter';
 
-/** The mainland's provinces with their six-digit codes. */
+/** The provinces of mainland China with their six-digit codes. */
 const domestic = `
   110000 北京, 120000 天津, 130000 河北, 140000 山西, 150000 内蒙古, 210000 辽宁, 220000 吉林,
   230000 黑龙江, 310000 上海, 320000 江苏, 330000 浙江, 340000 安徽, 350000 福建, 360000 江西,
@@ -14,7 +14,7 @@ const domestic = `
   500000 重庆, 510000 四川, 520000 贵州, 530000 云南, 540000 西藏, 610000 陕西, 620000 甘肃,
   630000 青海, 640000 宁夏, 650000 新疆`;
 
-/** What lies beyond, mostly under the world's three-digit codes; some go by two names. */
+/** Other regions, mostly with the three-digit codes of ISO 3166-1. Some are listed under two names. */
 const international = `
   446 澳门, 710000 台湾, 344 香港, 004 阿富汗, 008 阿尔巴尼亚, 010 南极洲, 012 阿尔及利亚,
   016 美属萨摩亚, 020 安道尔, 024 安哥拉, 028 安提瓜和巴布达, 031 阿塞拜疆, 032 阿根廷, 036 澳大利亚,
@@ -49,7 +49,7 @@ const international = `
   798 图瓦卢, 800 乌干达, 804 乌克兰, 807 北马其顿, 818 埃及, 826 英国, 834 坦桑尼亚, 840 美国,
   854 布基纳法索, 858 乌拉圭, 860 乌兹别克斯坦, 862 委内瑞拉, 882 萨摩亚, 887 也门, 894 赞比亚`;
 
-const read = (table: string) =>
+const parse = (table: string) =>
   table
     .trim()
     .split(/,\s+/)
@@ -58,5 +58,5 @@ const read = (table: string) =>
       return create(CityCodeSchema, { adminCode, name });
     });
 
-export const domesticCityCodes = (): CityCode[] => read(domestic);
-export const internationalCityCodes = (): CityCode[] => read(international);
+export const domesticCityCodes = (): CityCode[] => parse(domestic);
+export const internationalCityCodes = (): CityCode[] => parse(international);

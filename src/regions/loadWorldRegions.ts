@@ -2,8 +2,8 @@ import { fromJson } from '@bufbuild/protobuf';
 import { type Area, GetAreaListReplySchema } from '@/api/schema/gen/system/v1/system_pb';
 
 /**
- * The countries of the world with their provinces and cities, a tree of the caller's own. The table is as
- * large as a screen's worth of code: it comes when a page first needs it.
+ * Loads all countries with their provinces and cities. The table is large, so it is loaded on demand. Each
+ * call returns a new tree, which the caller may change.
  */
 export async function loadWorldRegions(): Promise<Area[]> {
   const { default: table } = await import('./worldRegions.json');

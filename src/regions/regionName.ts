@@ -6,8 +6,7 @@ type Names = Readonly<Record<string, string>>;
 const names = observable.box<Names | undefined>(undefined, { deep: false });
 let _loading: Promise<void> | undefined;
 
-/** Regions go by their Chinese names everywhere: so does what people say of where they live. */
-const loadEnglish = () =>
+const loadEnglishNames = () =>
   import('./englishNames.json').then(
     ({ default: table }) => runInAction(() => names.set(table)),
     () => {
@@ -16,13 +15,14 @@ const loadEnglish = () =>
   );
 
 /**
- * What a country, province or city is called in the app's language; views that read it are drawn anew when
- * the names have come. Different places share a Chinese name, such as São Paulo and Saint Paul: the code
- * tells them apart.
+ * Translates the Chinese name of a country, province or city into the app's language. Profiles and the server
+ * only use the Chinese names. Until the translations are loaded, this returns the Chinese name; then the
+ * views re-render. Different regions can have the same Chinese name, such as São Paulo and Saint Paul. Pass
+ * the code to tell them apart.
  */
 export function regionName(name: string, code = ''): string {
   if (texts.language === 'zh' || !name) return name;
-  _loading ??= loadEnglish();
-  const known = names.get();
-  return known?.[`${name}/${code}`] ?? known?.[name] ?? name;
+  _loading ??= loadEnglishNames();
+  const englishNames = names.get();
+  return englishNames?.[`${name}/${code}`] ?? englishNames?.[name] ?? name;
 }

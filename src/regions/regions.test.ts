@@ -10,8 +10,8 @@ import {
 import { loadWorldRegions } from './loadWorldRegions';
 import { regionName } from './regionName';
 
-describe('the regions of the world', () => {
-  it('hold every country, province and city, each below its own kind', async () => {
+describe('loadWorldRegions', () => {
+  it('returns all countries with their provinces and cities, without duplicates', async () => {
     const countries = await loadWorldRegions();
     const provinces = countries.flatMap(({ children }) => children.filter(({ type }) => type === 2));
     const cities = [...countries, ...provinces].flatMap(({ children }) =>
@@ -20,23 +20,23 @@ describe('the regions of the world', () => {
     expect([countries.length, provinces.length, cities.length]).toEqual([240, 128, 3679]);
     expect([countries[0]!.code, countries.at(-1)!.code]).toEqual(['ALB', '1']);
 
-    const isSound = ({ children, type }: Area): boolean =>
+    const isValid = ({ children, type }: Area): boolean =>
       new Set(children.map(({ type }) => type)).size <= 1 &&
       new Set(children.map(({ code }) => code)).size === children.length &&
       new Set(children.map(({ name }) => name)).size === children.length &&
-      children.every((child) => child.type > type && isSound(child));
-    expect(countries.filter((country) => !isSound(country))).toEqual([]);
+      children.every((child) => child.type > type && isValid(child));
+    expect(countries.filter((country) => !isValid(country))).toEqual([]);
   });
 
-  it('give each caller a tree of his own', async () => {
+  it('returns a new tree for each call', async () => {
     const [first] = await loadWorldRegions();
     first!.children.length = 0;
     expect((await loadWorldRegions())[0]!.children).toHaveLength(12);
   });
 });
 
-describe('the regions that the City tab offers', () => {
-  it('keep their codes to the last zero', () => {
+describe('the regions of the City tab', () => {
+  it('have codes with all leading and trailing zeros', () => {
     const [domestic, international] = [domesticCityCodes(), internationalCityCodes()];
     expect([domestic.length, international.length]).toEqual([31, 232]);
     expect(domestic.at(-1)).toMatchObject({ name: '新疆', adminCode: '650000' });
@@ -44,7 +44,7 @@ describe('the regions that the City tab offers', () => {
     expect(international.at(-1)).toMatchObject({ name: '赞比亚', adminCode: '894' });
   });
 
-  it('stand under the letter that their name begins with', () => {
+  it('are grouped by the first letter of their pinyin', () => {
     const groups = [...groupCityCodesByInitial(domesticCityCodes())];
     expect(groups.map(([letter, codes]) => `${letter} ${codes.map(({ name }) => name).join(' ')}`)).toEqual([
       'A 安徽',
@@ -68,25 +68,25 @@ describe('the regions that the City tab offers', () => {
   });
 });
 
-it('regions are called as the reader calls them, once the names are there', async () => {
+it('translates the names of all regions into English, without duplicates among neighbours', async () => {
   expect(regionName('杭州')).toBe('杭州');
   await texts.use('en');
   regionName('杭州');
   await vi.waitFor(() => expect(regionName('杭州')).toBe('Hangzhou'), 15_000);
-  const doubtful: string[] = [];
+  const problems: string[] = [];
   const check = (areas: readonly Area[]) => {
-    const places = new Map<string, string>();
+    const chineseNames = new Map<string, string>();
     for (const { name, code, children } of areas) {
       const english = regionName(name, code);
-      if (/[一-龥]/.test(english) || places.has(english)) {
-        doubtful.push(`${english}: ${name}, ${places.get(english)}`);
+      if (/[一-龥]/.test(english) || chineseNames.has(english)) {
+        problems.push(`${english}: ${name}, ${chineseNames.get(english)}`);
       }
-      places.set(english, name);
+      chineseNames.set(english, name);
       check(children);
     }
   };
   check(await loadWorldRegions());
-  expect(doubtful).toEqual([]);
+  expect(problems).toEqual([]);
   const homonyms = [
     '海南/46',
     '海南/25',

@@ -5,7 +5,7 @@ import type { Services } from '@/app/services';
 import { HotFeed } from '@/feed/page/HotFeed';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 
-/** All posts of a region. */
+/** The page with all posts of a region. */
 export class CityFeedController implements PageController {
   readonly posts: HotFeed;
 
@@ -22,13 +22,13 @@ export class CityFeedController implements PageController {
     const { posts, services } = this;
     void posts.start();
     return [
-      // What the user publishes stands on top, if it belongs to this region.
+      // Load the user's new post. Only the server knows whether it belongs to this region.
       reaction(() => postStoreOf(services).published.length, posts.prependNew),
       services.device.lifecycle.afterLongAway(posts.prependNew),
     ];
   }
 
-  /** Two columns of tiles in place of a list of cards. */
+  /** Shows the posts as tiles in two columns instead of a list. */
   get isWaterfall(): boolean {
     return this.services.store.getBool('near_feed_grid_style');
   }

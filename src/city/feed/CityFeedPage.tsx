@@ -7,7 +7,6 @@ import { Page } from '@/ui_kit/layout/Page';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { CityFeedController } from './CityFeedController';
 
-/** All posts of a region, the newest first. */
 export default observer(function CityFeedPage({ adminCode }: PageProps<'/nearby_nearby_feed'>) {
   const { posts, isWaterfall, switchLayout } = usePageController(
     (services) => new CityFeedController(services, adminCode),

@@ -19,11 +19,11 @@ const beijing = { name: '北京', adminCode: '110000' };
 const located = { permission_location: true, location_latitude: 30.2, location_longtitude: 120.1 };
 
 /**
- * A back end whose places are called after their region; those of a region that is held come when it is let
- * go.
+ * Opens the City tab. The server names each place after its region. `hold` delays a region's places until
+ * they are released.
  */
 async function startCity(options: TestAppOptions & { region?: object; places?: [] } = {}) {
-  const held = new Map<string, Promise<void>>();
+  const heldReplies = new Map<string, Promise<void>>();
   const { services, calls, enterState } = await startTestApp({
     ...options,
     preferences: { token: crypto.randomUUID(), ...options.preferences },
@@ -31,7 +31,7 @@ async function startCity(options: TestAppOptions & { region?: object; places?: [
       router.service(Online, { getAdminCodeByGeo: () => options.region ?? zhejiang });
       router.service(SearchService, {
         queryClubByCodeAndGeo: async ({ adminCode }) => {
-          await held.get(adminCode);
+          await heldReplies.get(adminCode);
           return { list: options.places ?? [{ id: 1, name: adminCode }] };
         },
         queryActiveUserByCode: () => ({ list: [] }),
@@ -41,7 +41,7 @@ async function startCity(options: TestAppOptions & { region?: object; places?: [
   });
   const hold = (adminCode: string) => {
     let release = () => {};
-    held.set(
+    heldReplies.set(
       adminCode,
       new Promise((resolve) => {
         release = resolve;
@@ -56,16 +56,16 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('what comes late for a region that the user has left stays away from the next one', async () => {
+it('ignores a late response for a region when the user has selected another one', async () => {
   const { city, hold } = await startCity({ preferences: located });
   const release = hold('330000');
-  void city.onTabShown();
+  void city.refresh();
   await when(() => city.content !== undefined);
   city.selectRegion(beijing);
   const names = () => city.content!.places.items.map(({ name }) => name);
   await when(() => names().length > 0);
   release();
-  await city.onTabShown();
+  await city.refresh();
   expect([city.content!.region.name, city.currentRegion?.name, ...names()]).toEqual([
     '北京',
     '浙江',
@@ -73,7 +73,7 @@ it('what comes late for a region that the user has left stays away from the next
   ]);
 });
 
-it('whoever has chosen his own region before the phone knew that he has travelled finds his new post there', async () => {
+it('adds the user’s new post to a region that they selected before the phone found them there', async () => {
   const { city, services } = await startCity({ preferences: located, replies: { my_area: beijing } });
   await city.restore();
   city.selectRegion(zhejiang);
@@ -81,11 +81,11 @@ it('whoever has chosen his own region before the phone knew that he has travelle
   await when(() => posts.loaded);
   postStoreOf(services).addPublished(create(PostPublicInfoSchema, { postId: 5, sourceId: 5 }));
   expect(posts.items).toEqual([]);
-  await city.onTabShown();
+  await city.refresh();
   expect(posts.items).toEqual([5]);
 });
 
-it('begins with what the last visit showed, before anything is asked', async () => {
+it('shows the cached region before it sends any request', async () => {
   const { city, calls } = await startCity({
     replies: { my_area: zhejiang, nearby_quon: { list: [{ id: 3, name: '月下酒窖' }] } },
   });
@@ -94,71 +94,71 @@ it('begins with what the last visit showed, before anything is asked', async () 
   expect(calls).toEqual([]);
 });
 
-it('knows where the user has travelled since the last run, and keeps no places of the other region', async () => {
+it('replaces the cached places when the user has travelled to another region since the last start', async () => {
   const { city } = await startCity({
     preferences: located,
     replies: { my_area: beijing, nearby_quon: { list: [{ id: 3, name: '月下酒窖' }] } },
     places: [],
   });
-  await city.onTabShown();
+  await city.refresh();
   await when(() => city.content!.region.name === '浙江' && city.content!.places.loaded);
   const cached = await cachedReply(() => Search.queryClubByCodeAndGeo(zhejiang.adminCode, 1, 5, true));
   expect(cached?.list).toEqual([]);
 });
 
-it('shows where the user is when he comes back to the app after a journey, and else the places around him', async () => {
+it('shows the new region when the user returns to the app there, and new places within the same region', async () => {
   const options = { preferences: located, region: zhejiang };
   const { city, services, calls, enterState } = await startCity(options);
   openController(() => city);
-  await city.onTabShown();
-  const comeBackAt = (latitude: number, longitude: number) => {
+  await city.refresh();
+  const resumeAt = (latitude: number, longitude: number) => {
     const locate = async () => ({ latitude, longitude });
     Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
     void services.store.setInt('location_time', 0);
     calls.length = 0;
     enterState('resumed');
   };
-  comeBackAt(29.9, 121.6);
+  resumeAt(29.9, 121.6);
   await expect.poll(() => calls).toContain('QueryClubByCodeAndGeo');
   options.region = beijing;
-  comeBackAt(39.9, 116.4);
+  resumeAt(39.9, 116.4);
   await expect.poll(() => city.content?.region.name).toBe('北京');
 });
 
-it('asks once for the region of somebody who stays where he is, though the phone finds him some metres away', async () => {
+it('requests the region only once while the user’s position changes by a few metres', async () => {
   const { city, services, calls } = await startCity({ preferences: located });
   for (const latitude of [30.2001, 30.2002, 30.2003]) {
     const locate = async () => ({ latitude, longitude: 120.1 });
     Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
     await services.store.setInt('location_time', 0);
-    await city.onTabShown();
+    await city.refresh();
   }
   expect(calls.filter((call) => call === 'GetAdminCodeByGeo')).toHaveLength(1);
 });
 
-it('asks whoever doesn’t want to be found on this tab, not whenever he comes back to the app', async () => {
+it('asks for the location permission when the user opens the tab, but not when they return to the app', async () => {
   const { city, services, enterState } = await startCity();
   const root = { shownTab: 'chat', showGuide() {} };
   services.root = root as unknown as Services['root'];
   openController(() => city);
-  await city.onTabShown();
+  await city.refresh();
   expect(navigator.top).toBeUndefined();
   root.shownTab = 'near';
-  void city.onTabShown();
+  void city.refresh();
   await expect.poll(() => navigator.top?.kind).toBe('dialog');
   navigator.close(navigator.top!, false);
-  await city.onTabShown();
+  await city.refresh();
   enterState('resumed');
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(navigator.top).toBeUndefined();
 });
 
-it('whoever doesn’t want to be found comes back to the region that he chose, and isn’t asked again', async () => {
+it('shows the selected region at the next start if the user doesn’t share their position', async () => {
   const { city, services } = await startCity();
   city.selectRegion(beijing);
   services.currentUser.session = new SessionScope();
   const nextRun = cityOf(services);
-  void nextRun.onTabShown();
+  void nextRun.refresh();
   await expect.poll(() => nextRun.isLocating).toBe(false);
   expect([nextRun.content?.region.name, nextRun.currentRegion, navigator.top]).toEqual([
     '北京',
@@ -167,37 +167,37 @@ it('whoever doesn’t want to be found comes back to the region that he chose, a
   ]);
 });
 
-it('asks anew who is in a region when its user comes back later, and after hours for all that is there', async () => {
+it('refreshes people after two minutes in the background, and also places and posts after an hour', async () => {
   const { city, calls, enterState } = await startCity();
   city.selectRegion(beijing);
   openController(() => city);
-  await city.onTabShown();
+  await city.refresh();
   const now = vi.spyOn(Date, 'now');
-  const comeBackAfter = (minutes: number) => {
+  const resumeAfter = (minutes: number) => {
     calls.length = 0;
     enterState('hidden');
     now.mockReturnValue(Date.now() + minutes * 60_000);
     enterState('resumed');
   };
-  const asked = () => expect.poll(() => calls.toSorted());
-  comeBackAfter(1);
+  const expectCalls = () => expect.poll(() => calls.toSorted());
+  resumeAfter(1);
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(calls).toEqual([]);
-  comeBackAfter(3);
-  await asked().toEqual(['QueryActiveUserByCode']);
-  comeBackAfter(60);
-  await asked().toEqual(['GetListByCodeNew', 'QueryActiveUserByCode', 'QueryClubByCodeAndGeo']);
+  resumeAfter(3);
+  await expectCalls().toEqual(['QueryActiveUserByCode']);
+  resumeAfter(60);
+  await expectCalls().toEqual(['GetListByCodeNew', 'QueryActiveUserByCode', 'QueryClubByCodeAndGeo']);
   vi.restoreAllMocks();
 });
 
-it('asks twice where the user is, then offers to choose', async () => {
+it('stops locating after two responses without a region, so that the user can select one', async () => {
   const { city, calls } = await startCity({ preferences: located, region: {} });
   vi.useFakeTimers({ toFake: ['setTimeout'] });
-  const arrived = city.onTabShown();
+  const refreshing = city.refresh();
   await vi.waitFor(() => expect(calls).toHaveLength(1));
   await vi.advanceTimersByTimeAsync(3000);
   await vi.waitFor(() => expect(calls.length).toBeGreaterThan(1));
   await vi.advanceTimersByTimeAsync(3000);
-  await arrived;
+  await refreshing;
   expect([calls.length, city.content, city.isLocating]).toEqual([2, undefined, false]);
 });

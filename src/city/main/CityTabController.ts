@@ -13,63 +13,64 @@ import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import type { Region } from '../Region';
 import { RegionContent } from './RegionContent';
 
-const NEXT_ATTEMPT = 3000;
+const REGION_RETRY_MS = 3000;
 
-/** The City tab: what there is in the user's region, or in one that he chose. */
+/** The City tab. It shows the region where the user is, until they select another one. */
 export class CityTabController implements PageController {
-  /** The region around the user. */
+  /** The region where the user is. */
   currentRegion?: Region;
-  /** Where he was when that was found out, in this run of the app. */
-  private foundAt?: Position;
+  /** The user's position when `currentRegion` was found. Undefined if the region comes from the cache. */
+  private regionFoundAt?: Position;
+  /** What the tab shows. */
   content?: RegionContent;
-  /** Nobody knows yet whether there is a region to show. */
+  /** True until it is known whether there is a region to show. */
   isLocating = true;
-  /** The phone knows where it is, but nobody could be asked which region that is. */
+  /** The phone knows its position, but the server hasn't responded with the region. */
   hasFailed = false;
-  /** Of the view, while there is one. */
+  /** Set by the view. */
   scrollToTop?: () => void;
-  /** The shown region is where the user is; one that he chose stays until he chooses again. */
-  private follows = true;
+  /** False once the user has selected another region than their own. */
+  private followsUser = true;
   private restoring?: Promise<void>;
-  private readonly arriving = new SingleFlight(() => this.load());
+  private readonly refreshing = new SingleFlight(() => this.refreshAll());
 
   constructor(private readonly services: Services) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Disposer[] {
-    void this.onTabShown();
+    void this.refresh();
     const { lifecycle } = this.services.device;
     return [
-      lifecycle.listen((state) => state === 'resumed' && void this.comeBack()),
+      lifecycle.listen((state) => state === 'resumed' && void this.onAppResumed()),
       lifecycle.afterLongAway(() => this.content?.refreshAfterAbsence()),
     ];
   }
 
-  /** Shows what the last visit left. */
+  /** Shows the cached region, or the one that the user selected last. */
   restore(): Promise<void> {
     this.restoring ??= this.restoreFromCache();
     return this.restoring;
   }
 
-  /** The user comes to this tab. */
-  onTabShown(): Promise<void> {
-    return this.arriving.run();
+  /** Updates the region and its content. Called whenever the user opens the tab. */
+  refresh(): Promise<void> {
+    return this.refreshing.run();
   }
 
   async openRegionSwitcher(): Promise<void> {
-    const answer = await openNamedRoute('/nearby_change_city');
-    if (answer) this.selectRegion(answer.area);
+    const result = await openNamedRoute('/nearby_change_city');
+    if (result) this.selectRegion(result.area);
   }
 
   selectRegion(region: Region): void {
-    this.follows = region.adminCode === this.currentRegion?.adminCode;
-    if (!this.currentRegion) void this.services.cache.cacheReplyJson(this.chosenKey, { ...region });
-    this.show(region);
-    void this.open();
+    this.followsUser = region.adminCode === this.currentRegion?.adminCode;
+    if (!this.currentRegion) void this.services.cache.cacheReplyJson(this.selectedRegionKey, { ...region });
+    this.showRegion(region);
+    void this.refreshContent();
   }
 
-  /** The way out of the page that lacks a region. */
+  /** Asks for the location permission. If the user has denied it before, opens the phone's settings. */
   async allowLocation(): Promise<void> {
     const { location } = this.services;
     if (!(await explainPermission(this.services, 'nearbyUsers'))) return;
@@ -81,17 +82,15 @@ export class CityTabController implements PageController {
   }
 
   /**
-   * The user may have changed his mind in the phone's settings, or be somewhere else by now. Nobody is asked
-   * here.
+   * The user may have travelled, or changed the permission in the phone's settings. This never asks for it.
    */
-  private async comeBack(): Promise<void> {
-    // Whoever comes to this tab later arrives then.
+  private async onAppResumed(): Promise<void> {
     if (this.isOtherTabShown) return;
-    if (await this.services.location.checkPermission({ mayAsk: false })) await this.onTabShown();
-    else await this.open();
+    if (await this.services.location.checkPermission({ mayAsk: false })) await this.refresh();
+    else await this.refreshContent();
   }
 
-  /** Another tab is shown: on a slow line the user may have gone on to it before this one came. */
+  /** The user may have switched to another tab while this one was loading. */
   private get isOtherTabShown(): boolean {
     const { root } = this.services;
     return root !== undefined && root.shownTab !== 'near';
@@ -99,36 +98,36 @@ export class CityTabController implements PageController {
 
   private async restoreFromCache(): Promise<void> {
     const region = await cachedReply(() => TrackOnline.getAdminCodeByGeo());
-    if (!region?.adminCode) return this.readChosen();
+    if (!region?.adminCode) return this.restoreSelectedRegion();
     if (this.content) return;
-    this.enter(region);
+    this.setCurrentRegion(region);
     await this.content!.restore();
   }
 
-  /** Whoever doesn't want to be found comes back to the region that he chose. */
-  private async readChosen(): Promise<void> {
-    const chosen = await this.services.cache.readMap(this.chosenKey);
-    if (!chosen || this.content) return;
-    this.show({ name: String(chosen.name), adminCode: String(chosen.adminCode) });
+  /** For users who don't share their position: shows the region that they selected at the last visit. */
+  private async restoreSelectedRegion(): Promise<void> {
+    const stored = await this.services.cache.readMap(this.selectedRegionKey);
+    if (!stored || this.content) return;
+    this.showRegion({ name: String(stored.name), adminCode: String(stored.adminCode) });
   }
 
-  private get chosenKey(): string {
+  private get selectedRegionKey(): string {
     return this.services.currentUser.userKey('_city_region');
   }
 
-  private async load(): Promise<void> {
+  private async refreshAll(): Promise<void> {
     await this.restore();
-    void this.open();
+    void this.refreshContent();
     if (this.services.store.getBool('permission_location')) return this.locate();
     runInAction(() => {
       this.isLocating = false;
     });
-    // Whoever doesn't want to be found is asked again only where nothing can be shown otherwise.
+    // Users who don't share their position are only asked again if there is nothing else to show.
     if (this.content || this.isOtherTabShown) return;
     if (await explainPermission(this.services, 'nearbyUsers')) await this.locate();
   }
 
-  private async open(): Promise<void> {
+  private async refreshContent(): Promise<void> {
     if (!this.content) return;
     await this.content.refreshOutdated();
     const { root, store } = this.services;
@@ -139,11 +138,11 @@ export class CityTabController implements PageController {
     const { location } = this.services;
     this.isLocating = true;
     try {
-      // A new position takes the phone a while: meanwhile the last one does.
-      const last = this.currentRegion ? this.foundAt : location.position;
-      if (!this.currentRegion) await this.findRegion(last);
+      // Locating takes a while. Until then, the tab shows the region of the last known position.
+      const lastPosition = this.currentRegion ? this.regionFoundAt : location.position;
+      if (!this.currentRegion) await this.findRegion(lastPosition);
       const position = await location.locate();
-      if (!isSameLocation(position, last)) await this.findRegion(position);
+      if (!isSameLocation(position, lastPosition)) await this.findRegion(position);
     } finally {
       runInAction(() => {
         this.isLocating = false;
@@ -153,30 +152,30 @@ export class CityTabController implements PageController {
 
   private async findRegion(position?: Position): Promise<void> {
     if (!position) return;
-    const ask = () => TrackOnline.getAdminCodeByGeo(position.latitude, position.longitude);
-    let region = await ask();
+    const fetchRegion = () => TrackOnline.getAdminCodeByGeo(position.latitude, position.longitude);
+    let region = await fetchRegion();
     if (!region?.adminCode) {
-      await new Promise((resolve) => setTimeout(resolve, NEXT_ATTEMPT));
-      region = await ask();
+      await new Promise((resolve) => setTimeout(resolve, REGION_RETRY_MS));
+      region = await fetchRegion();
     }
     runInAction(() => {
       this.hasFailed = !region;
     });
     if (!region?.adminCode) return;
-    this.foundAt = position;
-    this.enter(region);
-    void this.open();
+    this.regionFoundAt = position;
+    this.setCurrentRegion(region);
+    void this.refreshContent();
   }
 
-  private enter(region: Region): void {
+  private setCurrentRegion(region: Region): void {
     this.currentRegion = region;
-    if (this.follows || !this.content) this.show(region);
+    if (this.followsUser || !this.content) this.showRegion(region);
   }
 
-  private show(region: Region): void {
+  private showRegion(region: Region): void {
     if (this.content?.region.adminCode === region.adminCode) return;
-    const isHere = () => region.adminCode === this.currentRegion?.adminCode;
-    this.content = new RegionContent(this.services, region, isHere);
+    const isUserHere = () => region.adminCode === this.currentRegion?.adminCode;
+    this.content = new RegionContent(this.services, region, isUserHere);
   }
 }
 

@@ -15,11 +15,10 @@ import { RegionSkeleton, RegionView } from './RegionView';
 
 prefetchIcons('assets/images/button_down_14.svg', 'assets/images/arrow_right_10.svg');
 
-/** The City tab: places, people and posts of one region. */
 export default observer(function CityTabPage() {
   const city = usePageController(cityOf);
   useStatusBarTone('theme');
-  const { content, isLocating, hasFailed, onTabShown } = city;
+  const { content } = city;
   return (
     <div className={styles.page} data-testid="nearby_main">
       <header className={styles.bar}>
@@ -28,23 +27,31 @@ export default observer(function CityTabPage() {
           <Icon name="assets/images/button_down_14.svg" width={14} />
         </Pressable>
       </header>
-      {content ? (
-        <RegionView key={content.region.adminCode} content={content} />
-      ) : isLocating ? (
-        <RegionSkeleton />
-      ) : hasFailed ? (
-        <section className={styles.none}>
-          <FailedPlaceholder onRetry={() => void onTabShown()} />
-        </section>
-      ) : (
-        <NoRegionView city={city} />
-      )}
+      <Body city={city} />
     </div>
   );
 });
 
-/** The app may not know where the phone is, or the phone itself doesn't, as indoors. */
-const NoRegionView = observer(function NoRegionView({ city }: { city: CityTabController }) {
+interface CityProps {
+  city: CityTabController;
+}
+
+const Body = observer(function Body({ city }: CityProps) {
+  const { content, isLocating, hasFailed, refresh } = city;
+  if (content) return <RegionView key={content.region.adminCode} content={content} />;
+  if (isLocating) return <RegionSkeleton />;
+  if (!hasFailed) return <NoRegionView city={city} />;
+  return (
+    <section className={styles.none}>
+      <FailedPlaceholder onRetry={() => void refresh()} />
+    </section>
+  );
+});
+
+/**
+ * Shown if the app may not locate the phone, or if the phone can't find its position, for example indoors.
+ */
+const NoRegionView = observer(function NoRegionView({ city }: CityProps) {
   const { isAllowed } = useServices().location;
   return (
     <section className={styles.none} data-testid="no_region">

@@ -12,47 +12,50 @@ import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
 import type { Region } from '../Region';
 
-/** So many places stand beside each other; whoever wants more opens their list. */
-const PLACES = 5;
-/** In ms, by the phone's clock: that of a page rests while the phone sleeps. */
-const USERS_KEEP = 120_000;
+/** The tab shows this many places in a row. The button beside the title opens the complete list. */
+const PLACE_COUNT = 5;
+const USERS_MAX_AGE_MS = 120_000;
 
 /**
- * The places, people and posts of one region on the City tab. What arrives late for a region that the user
- * has left stays with it.
+ * The places, people and posts of one region on the City tab. Each region has its own object, so that a late
+ * response can't appear in another region.
  */
 export class RegionContent {
   readonly places: PagedList<ClubInfo>;
-  /** Who is there now, by user id. */
+  /** The ids of the people who are active in the region now. */
   readonly users: PagedList<number>;
   readonly posts: PagedList<number>;
-  private usersRequestedAt = Number.NEGATIVE_INFINITY;
-  /** Where the user was: the places nearest to him come first. */
+  /** From `Date.now()`, because `performance.now()` pauses while the phone sleeps. */
+  private usersRequestedAt?: number = undefined;
+  /** The places are sorted by their distance from this position. */
   private placesRequestedFrom?: Position;
 
   constructor(
     private readonly services: Services,
     readonly region: Region,
-    /** Whether the user himself is in this region: the phone keeps what it shows for the next start. */
-    isHere: () => boolean,
+    /**
+     * Whether the user is in this region. Its content is then cached, and contains the posts that they
+     * publish.
+     */
+    isUserHere: () => boolean,
   ) {
     const { adminCode } = region;
     this.places = new PagedList(
       pagedListOptions(
-        () => Search.queryClubByCodeAndGeo(adminCode, 1, PLACES, isHere()),
+        () => Search.queryClubByCodeAndGeo(adminCode, 1, PLACE_COUNT, isUserHere()),
         ({ list }) => ({ items: list }),
       ),
     );
     this.users = new PagedList(
       peopleListOptions(
         peopleOf(services),
-        () => Search.queryActiveUserByCode(adminCode, isHere()),
+        () => Search.queryActiveUserByCode(adminCode, isUserHere()),
         ({ list }) => ({ items: list.map(({ userId }) => userId) }),
       ),
     );
     this.posts = makePostList(postStoreOf(services), {
-      load: (last) => FeedPost.getListByCodeNew(adminCode, last, isHere()),
-      includesPublished: ({ isForward }) => isHere() && !isForward,
+      load: (last) => FeedPost.getListByCodeNew(adminCode, last, isUserHere()),
+      includesPublished: ({ isForward }) => isUserHere() && !isForward,
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -65,23 +68,23 @@ export class RegionContent {
     await Promise.all([this.refreshUsers(), this.refreshPlaces(), this.posts.refresh()]);
   }
 
-  /** What is new since comes above what is there; `open` knows when to look for people. */
+  /** Adds new places and posts. People are refreshed by `refreshOutdated`. */
   async refreshAfterAbsence(): Promise<void> {
     await Promise.all([this.refreshPlaces(), this.posts.prependNew()]);
   }
 
   /**
-   * The user looks at it. Posts wait to be asked for anew, and places until he is elsewhere; people come and
-   * go.
+   * Refreshes people after two minutes, and places once the user has travelled. Posts are only loaded again
+   * if that has failed before.
    */
   async refreshOutdated(): Promise<void> {
-    const age = Math.abs(Date.now() - this.usersRequestedAt);
-    if (age === Number.POSITIVE_INFINITY) return this.refresh();
+    if (this.usersRequestedAt === undefined) return this.refresh();
     const { places, users, posts } = this;
-    const isElsewhere = !isSameLocation(this.placesRequestedFrom, this.services.location.position);
+    const usersAgeMs = Math.abs(Date.now() - this.usersRequestedAt);
+    const hasUserTravelled = !isSameLocation(this.placesRequestedFrom, this.services.location.position);
     await Promise.all([
-      (users.failed || age > USERS_KEEP) && this.refreshUsers(),
-      (places.failed || isElsewhere) && this.refreshPlaces(),
+      (users.failed || usersAgeMs > USERS_MAX_AGE_MS) && this.refreshUsers(),
+      (places.failed || hasUserTravelled) && this.refreshPlaces(),
       posts.failed && posts.prependNew(),
     ]);
   }

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import type { ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { type TextKey, t } from '@/app/texts/texts';
@@ -11,6 +11,7 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
@@ -33,6 +34,7 @@ export const RegionView = observer(function RegionView({ content }: ContentProps
   }, [city]);
   const { loaded, failed, empty, more, loadMore, prependNew } = posts;
   const hasPosts = loaded && !empty;
+  const openFeed = () => openNamedRoute('/nearby_nearby_feed', { adminCode: content.region.adminCode });
   return (
     <RefreshListView
       ref={scroller}
@@ -43,25 +45,24 @@ export const RegionView = observer(function RegionView({ content }: ContentProps
     >
       <Places content={content} />
       <Users content={content} />
-      <Strip title="cityFeed" onMore={hasPosts ? () => openFeed(content) : undefined}>
-        {hasPosts ? (
-          <Waterfall list={posts} scroller={scroller} />
-        ) : loaded ? (
-          <EmptyPlaceholder />
-        ) : failed ? (
-          <FailedPlaceholder onRetry={() => void refresh()} />
-        ) : (
-          <WaterfallSkeleton />
-        )}
+      <Strip title="cityFeed" onMore={hasPosts ? openFeed : undefined}>
+        <Posts content={content} scroller={scroller} />
       </Strip>
     </RefreshListView>
   );
 });
 
-const openFeed = ({ region }: RegionContent) =>
-  openNamedRoute('/nearby_nearby_feed', { adminCode: region.adminCode });
+interface PostsProps extends ContentProps {
+  scroller: RefObject<HTMLDivElement | null>;
+}
 
-/** While the phone looks where it is. */
+const Posts = observer(function Posts({ content: { posts, refresh }, scroller }: PostsProps) {
+  if (posts.loaded)
+    return posts.empty ? <EmptyPlaceholder /> : <Waterfall list={posts} scroller={scroller} />;
+  return posts.failed ? <FailedPlaceholder onRetry={() => void refresh()} /> : <WaterfallSkeleton />;
+});
+
+/** Shown while the app finds out in which region the user is. */
 export const RegionSkeleton = observer(function RegionSkeleton() {
   return (
     <div className={styles.skeleton}>
@@ -97,34 +98,49 @@ const Strip = observer(function Strip({ title, onMore, children }: StripProps) {
   );
 });
 
+interface StripItemsProps {
+  list: Pick<PagedList<unknown>, 'items' | 'loaded' | 'failed' | 'refresh'>;
+  skeleton: ReactNode;
+  /** Shown if the region has no items. */
+  placeholder: ReactNode;
+  children: ReactNode;
+}
+
+const StripItems = observer(function StripItems(props: StripItemsProps) {
+  const { items, loaded, failed, refresh } = props.list;
+  useAutoRetry(failed, refresh);
+  if (items.length > 0) return props.children;
+  if (loaded) return props.placeholder;
+  return failed ? <FailedStrip onRetry={refresh} /> : props.skeleton;
+});
+
 const Places = observer(function Places({ content }: ContentProps) {
   const { places, region } = content;
-  const { items, loaded, failed, refresh } = places;
-  useAutoRetry(failed, refresh);
+  const { items } = places;
   const openList = () =>
     openNamedRoute('/nearby_club_list', { places: [...items], adminCode: region.adminCode });
   return (
     <Strip title="cityPlaces" onMore={items.length > 0 ? openList : undefined}>
-      {items.length > 0 ? (
+      <StripItems list={places} skeleton={placesSkeleton} placeholder={<NoPlaces />}>
         <div className={styles.row} data-testid="club_list">
           {items.map((place) => (
             <PlaceCard key={place.id} place={place} />
           ))}
         </div>
-      ) : loaded ? (
-        <div className={styles.note}>
-          {t('noPlaces')}
-          <Pressable press="none" onClick={() => void openNamedRoute('/nearby_club_create')}>
-            {t('createPlaceNow')}
-            <Icon name="assets/images/arrow_right_10.svg" width={9} />
-          </Pressable>
-        </div>
-      ) : failed ? (
-        <FailedStrip onRetry={refresh} />
-      ) : (
-        placesSkeleton
-      )}
+      </StripItems>
     </Strip>
+  );
+});
+
+const NoPlaces = observer(function NoPlaces() {
+  return (
+    <div className={styles.note}>
+      {t('noPlaces')}
+      <Pressable press="none" onClick={() => void openNamedRoute('/nearby_club_create')}>
+        {t('createPlaceNow')}
+        <Icon name="assets/images/arrow_right_10.svg" width={9} />
+      </Pressable>
+    </div>
   );
 });
 
@@ -152,30 +168,29 @@ const PlaceCard = ({ place: { id, name, logoUrl, locationAddress } }: { place: C
 
 const Users = observer(function Users({ content }: ContentProps) {
   const { users, region } = content;
-  const { items, loaded, failed, refresh } = users;
-  useAutoRetry(failed, refresh);
+  const { items } = users;
   const openUsers = () => openNamedRoute('/nearby_nearby_users', { adminCode: region.adminCode });
   return (
     <Strip title="cityOnline" onMore={items.length > 0 ? openUsers : undefined}>
-      {items.length > 0 ? (
+      <StripItems list={users} skeleton={usersSkeleton} placeholder={<NoUsers />}>
         <div className={styles.row} data-testid="user_list">
           {items.map((userId) => (
             <UserCell key={userId} userId={userId} />
           ))}
         </div>
-      ) : loaded ? (
-        <div className={styles.row}>
-          <div className={styles.user}>
-            <AppImage source="asset" path="assets/source/avatar_user.webp" width={90} radius={100} />
-            <span>{t('cityNobodyOnline')}</span>
-          </div>
-        </div>
-      ) : failed ? (
-        <FailedStrip onRetry={refresh} />
-      ) : (
-        usersSkeleton
-      )}
+      </StripItems>
     </Strip>
+  );
+});
+
+const NoUsers = observer(function NoUsers() {
+  return (
+    <div className={styles.row}>
+      <div className={styles.user}>
+        <AppImage source="asset" path="assets/source/avatar_user.webp" width={90} radius={100} />
+        <span>{t('cityNobodyOnline')}</span>
+      </div>
+    </div>
   );
 });
 

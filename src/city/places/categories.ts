@@ -2,7 +2,7 @@ import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { SearchPlaceCategory } from '@/api/schema/gen/search/v1/search_pb';
 import type { TextKey } from '@/app/texts/texts';
 
-/** What a place can be, in the order in which it is offered. */
+/** The categories of places, in the order of the form. */
 export const categoryLabels = new Map<PlaceCategory, TextKey>([
   [PlaceCategory.BAR, 'placeTypeBar'],
   [PlaceCategory.BATH, 'placeTypeBath'],
@@ -14,7 +14,7 @@ export const categoryLabels = new Map<PlaceCategory, TextKey>([
   [PlaceCategory.OTHER, 'others'],
 ]);
 
-/** The search has categories of its own, finer ones under other numbers. */
+/** The search service has its own, finer categories with other numbers. */
 export const searchCategoryLabels: Record<SearchPlaceCategory, TextKey> = {
   [SearchPlaceCategory.PLACE_CATEGORY_UNSPECIFIED]: 'others',
   [SearchPlaceCategory.PLACE_CATEGORY_BAR]: 'placeTypeBar',

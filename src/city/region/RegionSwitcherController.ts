@@ -3,7 +3,6 @@ import { findRegions, groupRegions, mainland, type NamedRegion, overseas } from 
 
 export type RegionTab = 'mainland' | 'overseas';
 
-/** The regions of which the City tab can tell. */
 export class RegionSwitcherController {
   tab: RegionTab = 'mainland';
   text = '';

@@ -16,9 +16,10 @@ import type { Region } from '../Region';
 import { RegionSwitcherController, type RegionTab } from './RegionSwitcherController';
 import styles from './RegionSwitcherPage.module.css';
 
+/** The first entry of the letter index scrolls to the top. */
 const TOP = '↑';
 
-/** Asks which region the City tab shall show. */
+/** Lets the user select the region that the City tab shows. */
 export default observer(function RegionSwitcherPage() {
   const switcher = usePageController(() => new RegionSwitcherController());
   const close = useClose<{ area: Region }>();
@@ -37,7 +38,7 @@ export default observer(function RegionSwitcherPage() {
           />
         </header>
         {query ? (
-          <Found switcher={switcher} onChoose={choose} />
+          <SearchResults switcher={switcher} onChoose={choose} />
         ) : (
           <>
             <div className={styles.tabs} role="tablist">
@@ -76,14 +77,14 @@ const TabLabel = observer(function TabLabel({ switcher, tab }: SwitcherProps & {
 const Regions = observer(function Regions({ switcher, onChoose }: ListProps) {
   const { groups, tab } = switcher;
   const list = useRef<HTMLDivElement>(null);
-  const follow = (letter: string) => {
+  const scrollTo = (letter: string) => {
     if (letter === TOP) list.current!.scrollTop = 0;
     else scrollToLetter(list.current, letter);
   };
   return (
     <div className={styles.body}>
       <div ref={list} className={styles.list} data-scroller>
-        {tab === 'mainland' && <Here onChoose={onChoose} />}
+        {tab === 'mainland' && <CurrentRegion onChoose={onChoose} />}
         {[...groups].map(([letter, regions]) => (
           <section
             key={letter}
@@ -100,13 +101,13 @@ const Regions = observer(function Regions({ switcher, onChoose }: ListProps) {
           </section>
         ))}
       </div>
-      <LetterIndex className={styles.letters} letters={[TOP, ...groups.keys()]} onLetter={follow} />
+      <LetterIndex className={styles.letters} letters={[TOP, ...groups.keys()]} onLetter={scrollTo} />
     </div>
   );
 });
 
-/** Where the user is, or the way to find out. */
-const Here = observer(function Here({ onChoose }: Pick<ListProps, 'onChoose'>) {
+/** The region where the user is. If it is unknown, the button asks for the location permission. */
+const CurrentRegion = observer(function CurrentRegion({ onChoose }: Pick<ListProps, 'onChoose'>) {
   const city = useCity();
   const { currentRegion } = city;
   return (
@@ -123,7 +124,7 @@ const Here = observer(function Here({ onChoose }: Pick<ListProps, 'onChoose'>) {
   );
 });
 
-const Found = observer(function Found({ switcher, onChoose }: ListProps) {
+const SearchResults = observer(function SearchResults({ switcher, onChoose }: ListProps) {
   const { found, query } = switcher;
   if (found.length === 0) return <p className={styles.nothing}>{t('noResults')}</p>;
   return (

@@ -13,7 +13,10 @@ export interface NamedRegion {
 export const mainland = (): NamedRegion[] => named(domesticCityCodes());
 export const overseas = (): NamedRegion[] => named(internationalCityCodes());
 
-/** By letter. The table stands in the order of its codes: names that an alphabet orders come in its order. */
+/**
+ * Groups regions by their first letter. Chinese names keep the order of the region codes, names in other
+ * languages are sorted alphabetically.
+ */
 export function groupRegions(regions: readonly NamedRegion[]): Map<string, NamedRegion[]> {
   const isTranslated = regions.some(({ name, region }) => name !== region.name);
   return groupCityCodesByInitial(
@@ -21,24 +24,24 @@ export function groupRegions(regions: readonly NamedRegion[]): Map<string, Named
   );
 }
 
-/** Many write it out; the names here go without it, as in 北京 and 广西. */
-const KIND = /(?<=..)(省|市|特别行政区|(壮族|回族|维吾尔)?自治区)$/;
+/** Users may type the full name, such as 北京市 or 广西壮族自治区. The names here are short, such as 北京 and 广西. */
+const SUFFIX = /(?<=..)(省|市|特别行政区|(壮族|回族|维吾尔)?自治区)$/;
 
-/** By a part of a name, of its sound in Latin letters ("bei jing", "beijing", "bj"), or of its code. */
+/** Finds regions by a part of their name, their pinyin ("bei jing", "beijing", "bj") or their code. */
 export function findRegions(text: string, regions: readonly NamedRegion[]): NamedRegion[] {
-  const wanted = foldForSearch(text.replace(KIND, ''));
+  const query = foldForSearch(text.replace(SUFFIX, ''));
   return regions.filter(({ name, region }) => {
-    const sound = sounds[region.name] ?? '';
-    const initials = sound.replace(/(\w)\w* ?/g, '$1');
-    return [name, region.name, region.adminCode, sound, sound.replaceAll(' ', ''), initials].some((form) =>
-      foldForSearch(form).includes(wanted),
+    const syllables = pinyinByName[region.name] ?? '';
+    const initials = syllables.replace(/(\w)\w* ?/g, '$1');
+    return [name, region.name, region.adminCode, syllables, syllables.replaceAll(' ', ''), initials].some(
+      (key) => foldForSearch(key).includes(query),
     );
   });
 }
 
-const sounds: Readonly<Record<string, string>> = pinyin;
+const pinyinByName: Readonly<Record<string, string>> = pinyin;
 
-/** Some regions go by two names in Chinese that are one in another language. */
+/** Some regions have two Chinese names, but only one in other languages. Each name is listed once. */
 function named(regions: readonly Region[]): NamedRegion[] {
   const byName = new Map<string, NamedRegion>();
   for (const region of regions) {

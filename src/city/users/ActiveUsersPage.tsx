@@ -4,9 +4,8 @@ import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { PeopleBrowser } from '@/people/nearby/PeopleBrowser';
 import { PeopleBrowserView } from '@/people/nearby/PeopleBrowserView';
-import { makeActiveUserList } from './activeUsers';
+import { makeActiveUserList } from './makeActiveUserList';
 
-/** Who is in a region. */
 export default observer(function ActiveUsersPage({ adminCode }: PageProps<'/nearby_nearby_users'>) {
   const page = usePageController(
     (services) => new PeopleBrowser(services, (filter) => makeActiveUserList(services, adminCode, filter)),

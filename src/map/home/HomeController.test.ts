@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { openController } from '@/app/navigation/testPage';
-import { makeActiveUserList } from '@/city/users/activeUsers';
+import { makeActiveUserList } from '@/city/users/makeActiveUserList';
 import type { Position } from '@/device/positioning';
 import { showNewUserOrClubBanner } from '@/im/service/showNewUserOrClubBanner';
 import { startTestApp } from '@/start/startTestApp';

@@ -7,12 +7,12 @@ import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import styles from './ContactFields.module.css';
 import type { PlaceForm } from './PlaceForm';
 
-/** How a place can be reached; none of it is needed. */
+/** The contact details of a place. All of them are optional. */
 export const ContactFields = observer(function ContactFields({ form }: { form: PlaceForm }) {
   const { place, change, hasRoomForContact, addContact } = form;
   return (
     <div className={styles.contacts}>
-      <Labelled label="placePhone">
+      <Field label="placePhone">
         <AppTextField
           className={styles.field}
           value={place.contactPhone}
@@ -21,8 +21,8 @@ export const ContactFields = observer(function ContactFields({ form }: { form: P
           keyboard="tel"
           maxLength={30}
         />
-      </Labelled>
-      <Labelled label="wechat">
+      </Field>
+      <Field label="wechat">
         <AppTextField
           className={styles.field}
           value={place.contactWechat}
@@ -31,8 +31,8 @@ export const ContactFields = observer(function ContactFields({ form }: { form: P
           maxLength={30}
           isAccount
         />
-      </Labelled>
-      <Labelled label="others">
+      </Field>
+      <Field label="others">
         <div className={styles.rows}>
           {place.contactExtra.map((contact, row) => (
             <ContactRow
@@ -48,12 +48,12 @@ export const ContactFields = observer(function ContactFields({ form }: { form: P
             </Pressable>
           )}
         </div>
-      </Labelled>
+      </Field>
     </div>
   );
 });
 
-const Labelled = observer(function Labelled({ label, children }: { label: TextKey; children: ReactNode }) {
+const Field = observer(function Field({ label, children }: { label: TextKey; children: ReactNode }) {
   return (
     <div className={styles.line}>
       <span className={styles.label}>{t(label)}</span>

@@ -8,10 +8,7 @@ import type { Picture, PlaceForm } from './PlaceForm';
 
 const widths = { logoUrl: 90, coverUrl: 245 };
 
-/**
- * The place's logo or cover: a tap chooses another one. One that others see already can be changed, not
- * removed.
- */
+/** The logo or the cover of a place. Tapping it selects another picture. Only new pictures can be removed. */
 export const PictureBox = observer(function PictureBox(props: { form: PlaceForm; picture: Picture }) {
   const { form, picture } = props;
   const path = form.place[picture];

@@ -6,8 +6,11 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { categoryLabels } from '../categories';
 import styles from './PlaceCategorySheet.module.css';
 
-/** Asks what kind of place it is. */
-export const PlaceCategorySheet = observer(function PlaceCategorySheet(props: { chosen: PlaceCategory }) {
+export const PlaceCategorySheet = observer(function PlaceCategorySheet({
+  selected,
+}: {
+  selected: PlaceCategory;
+}) {
   const close = useClose<PlaceCategory>();
   return (
     <div className={styles.sheet} role="radiogroup" aria-label={t('placeTypeHint')} data-testid="choose_type">
@@ -18,7 +21,7 @@ export const PlaceCategorySheet = observer(function PlaceCategorySheet(props: { 
             key={category}
             className={styles.chip}
             role="radio"
-            aria-checked={category === props.chosen}
+            aria-checked={category === selected}
             onClick={() => close(category)}
           >
             {t(label)}

@@ -7,9 +7,7 @@ import { submissionsOf } from '@/app/sync/Submissions';
 import { PlaceForm } from './PlaceForm';
 import { placeDraftKey, placeSubmission } from './placeSubmission';
 
-/**
- * A user tells of a place that the app doesn't know yet. What he has written waits for him until it is sent.
- */
+/** The form for a new place. The input is stored until the server has received it. */
 export class PlaceCreateController implements PageController {
   readonly form: PlaceForm;
 

@@ -8,18 +8,18 @@ import { confirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { PlaceForm } from './PlaceForm';
 
-/** A user corrects what the app tells of a place. */
+/** The form that edits an existing place. */
 export class PlaceEditController {
   readonly form: PlaceForm;
 
   constructor(
     private readonly services: Services,
     private readonly place: GetClubDetailReply,
-    /** Whether its type and name are still to be told. */
+    /** The place is new and incomplete, so its category and its name can still be changed. */
     isCreate: boolean,
     private readonly leave: (result?: { edit: true }) => void,
   ) {
-    this.form = new PlaceForm(services, fieldsOf(place), !isCreate, () => latest(place.clubId));
+    this.form = new PlaceForm(services, fieldsOf(place), !isCreate, () => fetchFields(place.clubId));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -28,8 +28,8 @@ export class PlaceEditController {
     return [this.form.autosaveAs(currentUser.unsentKey('place_draft', this.place.clubId))];
   }
 
-  /** Back asks first when something would be lost. */
-  async askToLeave(): Promise<void> {
+  /** Called when the user goes back although there are unsaved changes. */
+  async confirmLeave(): Promise<void> {
     if (!(await confirmDiscard())) return;
     this.form.reset();
     this.leave();
@@ -46,12 +46,12 @@ export class PlaceEditController {
   }
 }
 
-async function latest(clubId: number) {
-  const place = await ClubClub.getClubDetail(clubId);
+async function fetchFields(placeId: number) {
+  const place = await ClubClub.getClubDetail(placeId);
   return place && fieldsOf(place);
 }
 
-/** What can be said of a place, without what the back end adds. */
+/** Returns the fields that users can edit. */
 function fieldsOf(place: GetClubDetailReply) {
   const { name, description, contactPhone, contactWechat, locationAddress, lng, lat } = place;
   const { logoUrl, coverUrl, placeCategory } = place;

@@ -8,10 +8,10 @@ import { PlaceFormView } from './PlaceFormView';
 
 export default observer(function PlaceEditPage({ place, isCreate }: PageProps<'/nearby_club_update'>) {
   const close = useClose<{ edit: true }>();
-  const { form, save, askToLeave } = usePageController(
+  const { form, save, confirmLeave } = usePageController(
     (services) => new PlaceEditController(services, place, isCreate ?? false, close),
   );
-  useLeaveHandler(form.isChanged ? askToLeave : undefined);
+  useLeaveHandler(form.isChanged ? confirmLeave : undefined);
   return (
     <Page title={t('updatePlace')} testId="club_update">
       <PlaceFormView form={form} isReady={form.isChanged && !form.missing} onSubmit={save} />

@@ -17,82 +17,82 @@ import { type TextKey, t } from '@/app/texts/texts';
 import { isLocalPath } from '@/device/files';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
-import { uploadImage } from '@/media/upload/uploadImage';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import { isBlank } from '@/ui_kit/text/isBlank';
+import { PictureUploads } from './PictureUploads';
 
 export type Picture = 'logoUrl' | 'coverUrl';
 
-/** In pixels: each picture has its shape. */
-const largest = { logoUrl: { width: 450, height: 450 }, coverUrl: { width: 1225, height: 450 } };
+const pictureSizesPx = { logoUrl: { width: 450, height: 450 }, coverUrl: { width: 1225, height: 450 } };
 
 const MAX_CONTACTS = 5;
 
-type Fields = MessageInitShape<typeof ApplyClubReqSchema>;
+type PlaceFields = MessageInitShape<typeof ApplyClubReqSchema>;
 
-/** What users tell of a place. Its pictures stay on the phone until it is sent. */
+/**
+ * The input of the forms that add and edit a place. Its pictures stay on the phone until the user submits the
+ * form.
+ */
 export class PlaceForm {
-  /** As the back end is asked; new pictures go by their paths on the phone. */
+  /** The request that will be sent. New pictures are in it with their local paths. */
   place: ApplyClubReq;
   isSent = false;
-  /** The point that was chosen has no address: the user must write it himself. */
+  /** The map knows no address for the selected point. The user must enter one. */
   isAddressUnknown = false;
-  /** As the map had it for the last point. */
+  /** The last address that came from the map, not from the user. */
   private foundAddress = '';
-  /**
-   * The object paths of the pictures that have arrived. They go only once, also from another visit: by them a
-   * place that is sent again is known to be the same.
-   */
-  private uploaded: Readonly<Record<string, string>> = {};
+  private readonly uploads: PictureUploads;
   private readonly action: BlockingAction;
 
   constructor(
     private readonly services: Services,
-    private original: Fields = {},
-    /** Its type and its name stand already, and can't be changed here. */
+    /** What the server knew when the form was opened. */
+    private original: PlaceFields = {},
+    /** The category and the name of an existing place can't be changed. */
     readonly hasFixedName = false,
-    /** For what the back end has by now: others may have changed it since the phone heard of it. */
-    private readonly ask?: () => Promise<Fields | undefined>,
+    /** Fetches the place again, because other users may have edited it since the form was opened. */
+    private readonly fetchLatest?: () => Promise<PlaceFields | undefined>,
   ) {
-    this.place = withRow(original);
+    this.place = withContactRow(original);
+    this.uploads = new PictureUploads(services.device.files);
     this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, { place: observable }, { autoBind: true, deep: false });
   }
 
   get isChanged(): boolean {
-    return !compareStructural(this.json, this.before);
+    return !compareStructural(this.json, this.originalJson);
   }
 
   get filled(): ApplyClubReq {
-    return withoutEmptyRows(this.place);
+    return withoutEmptyContacts(this.place);
   }
 
   private get json(): JsonObject {
     return messageToJsonMap(ApplyClubReqSchema, this.filled);
   }
 
-  private get before(): JsonObject {
-    return messageToJsonMap(ApplyClubReqSchema, withoutEmptyRows(withRow(this.original)));
+  private get originalJson(): JsonObject {
+    return messageToJsonMap(ApplyClubReqSchema, withoutEmptyContacts(withContactRow(this.original)));
   }
 
-  /** Another visit goes on with what this one leaves. */
   autosaveAs(key: UnsentKey): Disposer {
     return autosaveDraft(this.services.cache, key, { read: () => this.draft, restore: this.restore });
   }
 
-  /** Nothing as long as all is as it was. */
+  /** The stored draft. Undefined if there is nothing to keep. */
   get draft(): JsonObject | undefined {
-    const { isChanged, isSent, json, foundAddress, before, uploaded } = this;
-    return isChanged && !isSent ? { ...json, foundAddress, before, uploaded } : undefined;
+    const { isChanged, isSent, json, foundAddress, originalJson, uploads } = this;
+    if (!isChanged || isSent) return undefined;
+    return { ...json, foundAddress, before: originalJson, uploaded: uploads.uploadedPaths };
   }
 
   get hasPosition(): boolean {
     return this.place.lat !== 0 && this.place.lng !== 0;
   }
 
-  /** What to ask for first before it can be sent. */
+  /** The message for the first required field that is empty. */
   get missing(): TextKey | undefined {
     const { placeCategory, name, logoUrl, description, locationAddress } = this.place;
     if (!this.hasFixedName && placeCategory === PlaceCategory.UNSPECIFIED) return 'placeTypeMissing';
@@ -106,29 +106,26 @@ export class PlaceForm {
     return this.place.contactExtra.length < MAX_CONTACTS;
   }
 
-  /**
-   * Whoever was quicker than the phone's storage has the last word. A draft may be older than its pictures,
-   * and than the addresses of those that others see.
-   */
+  /** Restores a draft, unless the user has already changed the form. */
   async restore(draft: JsonObject): Promise<void> {
     if (this.isChanged) return;
     this.foundAddress = String(draft.foundAddress ?? '');
-    this.uploaded = (draft.uploaded ?? {}) as Record<string, string>;
-    this.place = withRow(
+    this.uploads.restore((draft.uploaded ?? {}) as Record<string, string>);
+    this.place = withContactRow(
       mergeProto3Json(ApplyClubReqSchema, create(ApplyClubReqSchema), draft, { ignoreUnknownFields: true }),
     );
-    if (draft.before) this.catchUp(draft.before as JsonObject);
+    if (draft.before) this.updateUnchangedFields(draft.before as JsonObject);
     for (const picture of ['logoUrl', 'coverUrl'] as const) {
       const path = this.place[picture];
-      if (isLocalPath(path) && (await this.services.device.files.find(path))) continue;
-      runInAction(() => this.bringBack(picture));
+      const isStillOnPhone = isLocalPath(path) && (await this.services.device.files.find(path));
+      if (!isStillOnPhone) runInAction(() => this.restorePicture(picture));
     }
   }
 
-  /** The user doesn't want what he has written. */
+  /** Discards the user's changes. */
   reset(): void {
     this.removeFiles();
-    this.place = withRow(this.original);
+    this.place = withContactRow(this.original);
   }
 
   change(values: Partial<ApplyClubReq>): void {
@@ -145,34 +142,38 @@ export class PlaceForm {
 
   async pickPicture(picture: Picture): Promise<void> {
     const [chosen] = await pickImages(this.services, { max: 1 });
-    const cropped = chosen && (await cropImageForUpload({ picture: chosen, most: largest[picture] }));
+    const cropped = chosen && (await cropImageForUpload({ picture: chosen, most: pictureSizesPx[picture] }));
     if (!cropped) return;
     this.clearPicture(picture);
     this.change({ [picture]: cropped.path });
   }
 
-  /** The user doesn't want his new one. */
+  /** Removes a new picture. The form then shows the published one again. */
   clearPicture(picture: Picture): void {
     const path = this.place[picture];
     if (isLocalPath(path)) void this.services.device.files.remove(path);
-    this.bringBack(picture);
+    this.restorePicture(picture);
   }
 
-  /** A new point keeps the address that the user has written. */
+  /**
+   * Lets the user select the position on a map. The address of that point doesn't replace one that the user
+   * has entered.
+   */
   async pickLocation(): Promise<void> {
     const { hasPosition, place } = this;
-    if (!hasPosition && !(await this.mayLocate())) return showToast(t('placeEnableLocation'));
-    // A new one is where its user is, who may have come there only now.
+    if (!hasPosition && !(await this.canOpenMap())) return showToast(t('placeEnableLocation'));
+    // Without a start position, the map shows the user's surroundings.
     const start = hasPosition ? { latCode: place.lat, lngCode: place.lng } : {};
     const chosen = await openNamedRoute('/other_common_map_choose', start);
     if (!chosen?.latitude || !chosen.longitude) return;
     const { latitude: lat, longitude: lng, name, address } = chosen;
     const found = address || name;
     const { locationAddress } = this.place;
-    // A search that fails has nothing new to say of the same point.
-    if (!found && lat === this.place.lat && lng === this.place.lng) return;
-    const isWritten = locationAddress !== '' && locationAddress !== this.foundAddress;
-    this.change({ lat, lng, locationAddress: isWritten ? locationAddress : found });
+    const isSamePoint = lat === this.place.lat && lng === this.place.lng;
+    // The search for the address has failed, but the previous address still applies.
+    if (!found && isSamePoint) return;
+    const isUserInput = locationAddress !== '' && locationAddress !== this.foundAddress;
+    this.change({ lat, lng, locationAddress: isUserInput ? locationAddress : found });
     runInAction(() => {
       this.foundAddress = found;
       this.isAddressUnknown = !found;
@@ -180,15 +181,15 @@ export class PlaceForm {
   }
 
   /**
-   * Sends what was filled in once its pictures have arrived; nothing goes without them. From then on it is no
-   * draft, and the phone needn't keep its pictures. False when it isn't there, or there is nothing to send.
+   * Uploads the pictures, then sends the place. Resolves to false if a field is missing, if the user hasn't
+   * changed anything, or if the place wasn't sent.
    */
   async submit(send: (place: ApplyClubReq) => Promise<unknown>): Promise<boolean> {
     if (this.missing) showToast(t(this.missing));
     if (this.missing || !this.isChanged) return false;
     await this.action.run(async () => {
       if (!(await this.refetchOriginal())) return;
-      const pictures = await this.upload().catch(this.services.reportError);
+      const pictures = await this.uploadPictures().catch(this.services.reportError);
       if (!pictures) return showToast(t('submitFailed'));
       const isSent = Boolean(await send({ ...this.filled, ...pictures }));
       runInAction(() => {
@@ -203,34 +204,42 @@ export class PlaceForm {
     void this.services.device.files.remove(...[this.place.logoUrl, this.place.coverUrl].filter(isLocalPath));
   }
 
-  /** Whatever the user hasn't changed is as the back end has it now. False when that can't be asked. */
+  /** Resolves to false if the server doesn't respond. */
   private async refetchOriginal(): Promise<boolean> {
-    if (!this.ask) return true;
-    const latest = await this.ask();
+    if (!this.fetchLatest) return true;
+    const latest = await this.fetchLatest();
     if (!latest) return false;
     runInAction(() => {
-      const { before } = this;
+      const previousJson = this.originalJson;
       this.original = latest;
-      this.catchUp(before);
+      this.updateUnchangedFields(previousJson);
     });
     return true;
   }
 
-  /** What the user hasn't changed since `before` becomes as the back end has it. */
-  private catchUp(before: JsonObject): void {
-    const [mine, now, latest] = [this.json, this.before, withRow(this.original)];
-    for (const field of Object.keys(this.original) as (keyof Fields)[]) {
-      const isSame = (other: JsonObject) => compareStructural(other[field], before[field]);
-      if (isSame(mine) && !isSame(now)) this.change({ [field]: latest[field] });
+  /**
+   * Gives the fields that the user hasn't changed the server's current values, so that no edit of others is
+   * undone.
+   */
+  private updateUnchangedFields(previousOriginal: JsonObject): void {
+    const { json, originalJson } = this;
+    const latest = withContactRow(this.original);
+    for (const field of Object.keys(this.original) as (keyof PlaceFields)[]) {
+      const isUnchanged = compareStructural(json[field], previousOriginal[field]);
+      const isOutdated = !compareStructural(originalJson[field], previousOriginal[field]);
+      if (isUnchanged && isOutdated) this.change({ [field]: latest[field] });
     }
   }
 
-  private bringBack(picture: Picture): void {
+  private restorePicture(picture: Picture): void {
     this.change({ [picture]: this.original[picture] ?? '' });
   }
 
-  /** While the phone still asks or looks, the map can open: it goes to its user once he is found. */
-  private async mayLocate(): Promise<boolean> {
+  /**
+   * The map can open while the phone still asks for the permission or looks for its position. It moves to the
+   * user once they are found.
+   */
+  private async canOpenMap(): Promise<boolean> {
     const { location } = this.services;
     if (location.position) return true;
     if (!(await explainPermission(this.services, 'nearbySpots'))) return false;
@@ -238,35 +247,22 @@ export class PlaceForm {
     return location.isRequestingPermission || location.isAllowed !== false;
   }
 
-  /** The pictures as the back end knows them; an old one isn't sent again. Fails when one doesn't arrive. */
-  private async upload(): Promise<Pick<ApplyClubReq, Picture>> {
+  private async uploadPictures(): Promise<Pick<ApplyClubReq, Picture>> {
     const { logoUrl, coverUrl } = this.place;
-    const [logo, cover] = await Promise.all([this.uploadOne(logoUrl), this.uploadOne(coverUrl)]);
+    const { upload } = this.uploads;
+    const [logo, cover] = await Promise.all([upload(logoUrl), upload(coverUrl)]);
     return { logoUrl: logo, coverUrl: cover };
-  }
-
-  private async uploadOne(path: string): Promise<string> {
-    if (!isLocalPath(path)) return '';
-    const known = this.uploaded[path];
-    if (known) return known;
-    const file = await this.services.device.files.find(path);
-    if (!file) throw new Error('A picture has left the phone');
-    const object = await uploadImage(file, 'place');
-    runInAction(() => {
-      this.uploaded = { ...this.uploaded, [path]: object };
-    });
-    return object;
   }
 }
 
-function withoutEmptyRows(place: ApplyClubReq): ApplyClubReq {
+function withoutEmptyContacts(place: ApplyClubReq): ApplyClubReq {
   const contactExtra = place.contactExtra.filter(({ type, id }) => type.trim() || id.trim());
   return { ...place, contactExtra };
 }
 
-/** There is always a row to fill in. */
-function withRow(filled: Fields): ApplyClubReq {
-  const place = create(ApplyClubReqSchema, filled);
+/** The form always shows at least one row for a contact. */
+function withContactRow(fields: PlaceFields): ApplyClubReq {
+  const place = create(ApplyClubReqSchema, fields);
   if (place.contactExtra.length === 0) place.contactExtra.push(create(ContactExtraSchema));
   return place;
 }

@@ -16,21 +16,21 @@ import styles from './PlaceFormView.module.css';
 
 interface PlaceFormViewProps {
   form: PlaceForm;
-  /** Nothing is missing. The button answers all the same. */
+  /** Whether the button looks enabled. If it doesn't, tapping it shows what is missing. */
   isReady: boolean;
   onSubmit: () => void;
 }
 
-/** Everything that can be told of a place. */
+/** The fields of the forms that add and edit a place. */
 export const PlaceFormView = observer(function PlaceFormView(props: PlaceFormViewProps) {
   const { form, isReady, onSubmit } = props;
   const { place, change, hasFixedName } = form;
   return (
     <div className={styles.form}>
-      <Section label="placeType" isNeeded>
+      <Section label="placeType" isRequired>
         <Category form={form} isFixed={hasFixedName} />
       </Section>
-      <Section label="placeName" isNeeded>
+      <Section label="placeName" isRequired>
         <AppTextField
           className={styles.field}
           value={place.name}
@@ -42,7 +42,7 @@ export const PlaceFormView = observer(function PlaceFormView(props: PlaceFormVie
         />
       </Section>
       <div className={styles.pictures}>
-        <Section label="placeLogo" isNeeded>
+        <Section label="placeLogo" isRequired>
           <PictureBox form={form} picture="logoUrl" />
         </Section>
         <Section label="placeCover">
@@ -52,7 +52,7 @@ export const PlaceFormView = observer(function PlaceFormView(props: PlaceFormVie
       <Section label="contactInfo">
         <ContactFields form={form} />
       </Section>
-      <Section label="placeDescription" isNeeded>
+      <Section label="placeDescription" isRequired>
         <AppTextField
           className={styles.field}
           value={place.description}
@@ -63,7 +63,7 @@ export const PlaceFormView = observer(function PlaceFormView(props: PlaceFormVie
           maxLines={12}
         />
       </Section>
-      <Section label="placeLocation" isNeeded>
+      <Section label="placeLocation" isRequired>
         <Location form={form} />
       </Section>
       <GradientActionButton width={345} height={36} enabled={isReady} onClick={onSubmit}>
@@ -75,16 +75,16 @@ export const PlaceFormView = observer(function PlaceFormView(props: PlaceFormVie
 
 interface SectionProps {
   label: TextKey;
-  isNeeded?: boolean;
+  isRequired?: boolean;
   children: ReactNode;
 }
 
-const Section = observer(function Section({ label, isNeeded = false, children }: SectionProps) {
+const Section = observer(function Section({ label, isRequired = false, children }: SectionProps) {
   return (
     <section className={styles.section}>
       <h2>
         {t(label)}
-        {isNeeded && <i>*</i>}
+        {isRequired && <i>*</i>}
       </h2>
       {children}
     </section>
@@ -101,7 +101,7 @@ const Category = observer(function Category({ form, isFixed }: FormProps & { isF
   const choose = async () => {
     const { placeCategory } = form.place;
     const chosen = await showRoundedBottomSheet<PlaceCategory>(
-      <PlaceCategorySheet chosen={placeCategory} />,
+      <PlaceCategorySheet selected={placeCategory} />,
       { radius: 15 },
     );
     if (chosen) form.change({ placeCategory: chosen });
@@ -114,7 +114,7 @@ const Category = observer(function Category({ form, isFixed }: FormProps & { isF
   );
 });
 
-/** Chosen on the map first; then its words can be changed. */
+/** The user first selects the position on the map. Then they can edit its address. */
 const Location = observer(function Location({ form }: FormProps) {
   const { place, hasPosition, change, pickLocation } = form;
   const arrow = <Icon name="assets/images/button_right_9.svg" width={10} color="var(--placeholder)" />;

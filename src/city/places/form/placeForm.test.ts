@@ -30,7 +30,7 @@ beforeEach(() => {
 async function startPhone() {
   const sent: (ApplyClubReq | UpdateClubReq)[] = [];
   let refuses = false;
-  const take = (request: ApplyClubReq | UpdateClubReq) => {
+  const receive = (request: ApplyClubReq | UpdateClubReq) => {
     if (refuses) throw new ConnectError('名称已存在', Code.InvalidArgument);
     sent.push(request);
     return {};
@@ -40,7 +40,7 @@ async function startPhone() {
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID() },
     backEnd: (router) =>
-      router.service(Club, { applyClub: take, updateClub: take, getClubDetail: () => detail }),
+      router.service(Club, { applyClub: receive, updateClub: receive, getClubDetail: () => detail }),
   });
   const refuse = (next: boolean) => {
     refuses = next;
@@ -48,7 +48,7 @@ async function startPhone() {
   return { services, sent, refuse, answer };
 }
 
-/** Another visit to the page. */
+/** Opens the page for a new place, which restores the draft. */
 async function openForm(services: Services) {
   const { controller: page, end } = openController(() => new PlaceCreateController(services));
   await soon();
@@ -71,7 +71,7 @@ const bar = {
   lng: 120.1,
 };
 
-it('a new place waits with its pictures until the back end has taken it', async () => {
+it('keeps the draft of a new place with its pictures until the server has accepted it', async () => {
   const { services, sent, refuse } = await startPhone();
   const first = await openForm(services);
   const [logoUrl, coverUrl] = [await addPicture(services, 'logo'), await addPicture(services, 'cover')];
@@ -79,14 +79,14 @@ it('a new place waits with its pictures until the back end has taken it', async 
   first.form.addContact();
   first.form.changeContact(1, { type: '小红书', id: 'moon_cellar' });
   await first.leave();
-  // Gone before the phone has found what he had written.
+  // This visit ends before the draft is restored. It mustn't delete the draft.
   openController(() => new PlaceCreateController(services)).end();
 
   const { page, form, leave } = await openForm(services);
   expect(form.place).toMatchObject({ ...bar, logoUrl, coverUrl });
-  // A place without its cover would be told as complete.
+  // If one of the pictures can't be uploaded, the place isn't sent.
   vi.mocked(uploadImage).mockImplementationOnce(async () => 'quon-audit-test/li/logo');
-  vi.mocked(uploadImage).mockRejectedValueOnce(new Error('The network went'));
+  vi.mocked(uploadImage).mockRejectedValueOnce(new Error('The network failed'));
   await page.submit();
   expect([sent.length, toast()]).toEqual([0, '提交失败，请重试']);
   refuse(true);
@@ -105,13 +105,14 @@ it('a new place waits with its pictures until the back end has taken it', async 
       contactExtra: [{ type: '小红书', id: 'moon_cellar' }],
     },
   ]);
-  // What had arrived didn't go again, also from another visit: with other pictures it would be another place.
+  // Uploaded pictures aren't uploaded again, even on another visit: the server would take it for another
+  // place.
   expect(uploadImage).toHaveBeenCalledTimes(3);
   expect((await openForm(services)).form.draft).toBeUndefined();
   expect(await services.device.files.find(logoUrl)).toBeUndefined();
 });
 
-it('a draft whose logo has left the phone asks for another one', async () => {
+it('asks for another logo when the file of the restored draft is gone', async () => {
   const { services } = await startPhone();
   const first = await openForm(services);
   const logoUrl = await addPicture(services, 'logo');
@@ -124,7 +125,7 @@ it('a draft whose logo has left the phone asks for another one', async () => {
   expect(toast()).toBe('请上传地点图标');
 });
 
-it('the map opens for a new place although the phone still asks or looks, but not for whoever refuses', async () => {
+it('opens the map while the phone is still being located, but not if the user has denied the permission', async () => {
   const { services } = await startPhone();
   await services.store.setBool('permission_location', true);
   Object.assign(services.device.positioning, { isAllowed: async () => false });
@@ -148,7 +149,7 @@ it('the map opens for a new place although the phone still asks or looks, but no
   expect(openNamedRoute).toHaveBeenCalledTimes(2);
 });
 
-it('a correction waits for its user, sends new pictures only, and can take back a phone number', async () => {
+it('restores unsaved edits of a place, and sends only new pictures', async () => {
   const { services, sent, answer } = await startPhone();
   const place = {
     ...bar,
@@ -189,7 +190,7 @@ it('a correction waits for its user, sends new pictures only, and can take back 
   expect(sent[0]!.contactExtra).toHaveLength(2);
 });
 
-it('a correction takes nothing back that others have corrected meanwhile', async () => {
+it('doesn’t undo what others have edited since the user opened the form', async () => {
   const { services, sent, answer } = await startPhone();
   const known = { ...bar, clubId: 7, logoUrl: 'https://img.example/logo.jpg', contactExtra: [] };
   const open = () => openController(() => new PlaceEditController(services, known as never, false, vi.fn()));
@@ -211,11 +212,10 @@ it('a correction takes nothing back that others have corrected meanwhile', async
   expect(sent).toMatchObject([{ locationAddress: '梧桐里25号', contactPhone: '0571-8801', ...changed }]);
 });
 
-it('another point brings its own address, unless the user has written one', async () => {
+it('replaces the address with that of the new point, unless the user has entered one', async () => {
   const { services } = await startPhone();
   const addresses: string[] = [];
   for (const address of ['梧桐里23号', '河边路5号', '南山路1号']) {
-    // Each time on another visit to the page.
     const { form, leave } = await openForm(services);
     if (!form.hasPosition) form.change({ lat: 30.2, lng: 120.1 });
     const chosen = { latitude: 30.3, longitude: 120.2, name: '酒窖', address };
@@ -228,7 +228,7 @@ it('another point brings its own address, unless the user has written one', asyn
   expect(addresses).toEqual(['梧桐里23号', '河边路5号', '河边路5号，二楼']);
 });
 
-it('a map that finds no names takes no address from the same point', async () => {
+it('keeps the address when the map finds none for the same point, and clears it for another point', async () => {
   const { services } = await startPhone();
   const { form } = await openForm(services);
   form.change({ lat: 30.2, lng: 120.1 });

@@ -10,13 +10,12 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 export const placeDraftKey = ({ currentUser }: Pick<Services, 'currentUser'>) =>
   currentUser.unsentKey('place_draft');
 
-/** Tells of a place that the app doesn't know yet. */
 export const placeSubmission: SubmissionKind<JsonObject, true> = {
   name: 'place',
   send: async (_, place) =>
     (await ClubClub.applyClub(mergeProto3Json(ApplyClubReqSchema, create(ApplyClubReqSchema), place))) ||
     undefined,
-  // Nobody can ask for places that wait for their approval: who looks after them gets the same one once.
+  // Places under review can't be fetched. But the server recognizes a place that is submitted again.
   findExisting: async () => undefined,
   onSuccess: (services) => services.cache.remove(placeDraftKey(services)),
   onAbandoned: () => showToast(t('placeUnsent')),

@@ -14,7 +14,7 @@ import { formatCount } from '@/ui_kit/text/formatCount';
 import styles from './CheckInRows.module.css';
 import type { CheckIn } from './makeCheckInList';
 
-/** The posts that people wrote in a place. */
+/** The posts that were published at a place. */
 export const CheckInRows = observer(function CheckInRows({ checkIns }: { checkIns: PagedList<CheckIn> }) {
   const { items, loaded, empty, more, loadMore } = checkIns;
   if (empty) return null;

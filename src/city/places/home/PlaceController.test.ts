@@ -7,7 +7,7 @@ import { addFootprint, readFootprints } from '@/app/stores/footprints';
 import { startTestApp } from '@/start/startTestApp';
 import { PlaceController } from './PlaceController';
 
-it('a place that has closed since the last visit is there to read, and not to edit', async () => {
+it('still shows a place that has closed since the last visit, but marks it as closed', async () => {
   let isOpen = true;
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID() },
@@ -26,7 +26,7 @@ it('a place that has closed since the last visit is there to read, and not to ed
   expect(place.detail).toMatchObject({ name: 'Harbour', status: ClubStatus.OFFLINE });
 });
 
-it('whoever is on his way to a place reads how far it still is', async () => {
+it('updates the distance while the user travels, without counting another visit', async () => {
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID(), location_latitude: 31.2, location_longtitude: 121.4 },
     backEnd: (router) =>
@@ -38,29 +38,29 @@ it('whoever is on his way to a place reads how far it still is', async () => {
   const visited = async () => (await readFootprints(services, 'club')).map(({ club_id }) => club_id);
   await vi.waitFor(async () => expect(await visited()).toEqual([7]));
   expect(controller.detail?.distance).toBe('12km');
-  // He has gone on from here to another one.
+  // In the meantime, the user visits another place.
   await addFootprint(services, 'club', { club_id: 8 });
   void services.store.setDouble('location_latitude', 31.3);
   await vi.waitFor(() => expect(controller.detail?.distance).toBe('0.2km'));
   expect(await visited()).toEqual([8, 7]);
 });
 
-it('whoever left a place open, or is led back to it, reads what has been corrected there since', async () => {
+it('reloads an open place after an hour in the background, and when a link leads to it again', async () => {
   let phone = 'old';
   const { services, enterState } = await startTestApp({
     preferences: { token: crypto.randomUUID() },
     backEnd: (router) => router.service(Club, { getClubDetail: () => ({ clubId: 7, contactPhone: phone }) }),
   });
   const { controller } = openController(() => new PlaceController(services, 7));
-  const isShown = (text: string) => vi.waitFor(() => expect(controller.detail?.contactPhone).toBe(text));
-  await isShown('old');
+  const expectPhone = (text: string) => vi.waitFor(() => expect(controller.detail?.contactPhone).toBe(text));
+  await expectPhone('old');
   phone = 'of this morning';
   enterState('hidden');
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60_000);
   enterState('resumed');
   now.mockRestore();
-  await isShown('of this morning');
+  await expectPhone('of this morning');
   phone = 'newest';
   controller.onReopen();
-  await isShown('newest');
+  await expectPhone('newest');
 });

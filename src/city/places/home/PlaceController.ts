@@ -12,10 +12,10 @@ import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { openPlaceShare } from '../share/openPlaceShare';
 import { type CheckIn, makeCheckInList } from './makeCheckInList';
 
-/** A place's own page. */
+/** The page of a place. */
 export class PlaceController implements PageController {
   readonly detailQuery = new CachedQuery((onMissing) => ClubClub.getClubDetail(this.placeId, onMissing));
-  /** Whoever only looks again hasn't come once more. */
+  /** Each opening of the page counts as one visit, even if the page reloads. */
   private visit?: Promise<void> = undefined;
   readonly checkIns: PagedList<CheckIn>;
 
@@ -31,15 +31,13 @@ export class PlaceController implements PageController {
     const { location, device } = this.services;
     void this.load();
     return [
-      // Whoever is on his way there looks how far it still is.
+      // Update the distance while the user travels.
       onUserTravel(location, this.load),
       device.lifecycle.afterLongAway(this.onReopen),
     ];
   }
 
-  /**
-   * What was told of it may have been corrected since, as by the user himself, and others have been there.
-   */
+  /** Loads edits of the place, which may be the user's own, and new posts. */
   onReopen(): void {
     void this.load();
     void this.checkIns.prependNew();
@@ -55,7 +53,7 @@ export class PlaceController implements PageController {
 
   get detail(): GetClubDetailReply | undefined {
     const { reply, isMissing } = this.detailQuery;
-    // What the phone kept of it may still call it open, and offer to edit it.
+    // The cached reply may still have the status of an open place, which can be edited.
     return reply && isMissing ? { ...reply, status: ClubStatus.OFFLINE } : reply;
   }
 
@@ -67,7 +65,7 @@ export class PlaceController implements PageController {
     if (!this.detail) return;
     const isEdited = await openPlaceShare(this.placeId, this.detail);
     if (!isEdited) return;
-    // What was changed shows once it has been approved.
+    // The edits appear once they are approved. Until then, the place can't be edited again.
     this.detailQuery.setReply({ ...this.detail, status: ClubStatus.UPDATE_AUDITING });
   }
 

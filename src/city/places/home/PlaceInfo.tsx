@@ -11,11 +11,11 @@ import styles from './PlaceInfo.module.css';
 
 interface PlaceInfoProps {
   place: GetClubDetailReply;
-  /** Nobody checks in where nothing is any more. */
+  /** Undefined if the place has closed. */
   onCheckIn?: () => void;
 }
 
-/** Where a place is, how to get or call there, and what it is like. */
+/** A place's address, phone number and description, with buttons for navigation, calls and check-ins. */
 export const PlaceInfo = observer(function PlaceInfo({ place, onCheckIn }: PlaceInfoProps) {
   const { locationAddress, distance, contactPhone, description, lat, lng } = place;
   const navigate = () => openNavigationSheet({ title: locationAddress, latitude: lat, longitude: lng });
@@ -27,8 +27,8 @@ export const PlaceInfo = observer(function PlaceInfo({ place, onCheckIn }: Place
           {locationAddress}
           {distance && <small>{t('placeDistance', { x: distance })}</small>}
         </p>
-        <Way icon="club_navi" text="placeMap" onClick={navigate} />
-        {contactPhone && <Way icon="club_phone" text="placePhone" onClick={call} />}
+        <ContactButton icon="club_navi" text="placeMap" onClick={navigate} />
+        {contactPhone && <ContactButton icon="club_phone" text="placePhone" onClick={call} />}
       </div>
       <section className={styles.about}>
         <h2>{t('placeDescription')}</h2>
@@ -44,7 +44,11 @@ export const PlaceInfo = observer(function PlaceInfo({ place, onCheckIn }: Place
   );
 });
 
-const Way = observer(function Way(props: { icon: string; text: TextKey; onClick: () => void }) {
+const ContactButton = observer(function ContactButton(props: {
+  icon: string;
+  text: TextKey;
+  onClick: () => void;
+}) {
   return (
     <Pressable className={styles.way} onClick={props.onClick}>
       <Icon name={`assets/images/${props.icon}.svg`} width={20} color="var(--violet)" />

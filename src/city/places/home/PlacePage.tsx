@@ -27,8 +27,8 @@ import { PlaceInfo } from './PlaceInfo';
 import styles from './PlacePage.module.css';
 import { useOverscroll } from './useOverscroll';
 
-/** In design units: scrolled so far, the name stands in the bar. */
-const COLLAPSED = 193;
+/** How far the user must scroll until the name of the place is in the bar, in design units. */
+const COLLAPSE_DISTANCE = 193;
 
 export default observer(function PlacePage({ placeId }: PageProps<'/nearby_club_index'>) {
   const place = usePageController((services) => new PlaceController(services, placeId));
@@ -59,22 +59,22 @@ const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps)
   const scroller = useRef<HTMLDivElement>(null);
   useOverscroll(page, scroller);
   useScrollAnchor(scroller);
-  const [isSolid, setSolid] = useState(false);
-  const [isFar, setFar] = useState(false);
-  useStatusBarTone(isSolid ? 'theme' : 'light');
-  const follow = ({ currentTarget }: UIEvent<HTMLElement>) => {
+  const [isBarSolid, setBarSolid] = useState(false);
+  const [showsFloatingButton, setShowsFloatingButton] = useState(false);
+  useStatusBarTone(isBarSolid ? 'theme' : 'light');
+  const onScroll = ({ currentTarget }: UIEvent<HTMLElement>) => {
     const { scrollTop, clientHeight } = currentTarget;
-    const share = Math.min(scrollTop / (COLLAPSED * pixelsPerUnit(currentTarget)), 1);
-    page.current!.style.setProperty('--collapsed', share.toFixed(3));
-    setSolid(share > 0.5);
-    setFar(scrollTop > clientHeight / 2);
+    const progress = Math.min(scrollTop / (COLLAPSE_DISTANCE * pixelsPerUnit(currentTarget)), 1);
+    page.current!.style.setProperty('--collapsed', progress.toFixed(3));
+    setBarSolid(progress > 0.5);
+    setShowsFloatingButton(scrollTop > clientHeight / 2);
   };
   const cover = [detail.coverUrl, detail.logoUrl].find((url) => url && !isUnapproved(url));
   const checkIn = isOffline ? undefined : () => openNamedRoute('/community_publish', { placeId });
   return (
     <div ref={page} className={styles.page} data-testid="club_index">
-      <div ref={scroller} className={styles.scroller} data-scroller onScroll={follow}>
-        <div className={styles.ground} />
+      <div ref={scroller} className={styles.scroller} data-scroller onScroll={onScroll}>
+        <div className={styles.barBackground} />
         <div className={styles.cover}>
           {cover && <AppImage source="network" path={cover} width={375} height={205} />}
         </div>
@@ -92,11 +92,21 @@ const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps)
         </main>
       </div>
       <div className={styles.bar}>
-        <CoverBarButton label={t('back')} {...backIcons} isSolid={isSolid} onClick={() => navigator.back()} />
-        <CoverBarButton label={t('more')} {...moreIcons} isSolid={isSolid} onClick={place.share} />
+        <CoverBarButton
+          label={t('back')}
+          {...backIcons}
+          isSolid={isBarSolid}
+          onClick={() => navigator.back()}
+        />
+        <CoverBarButton label={t('more')} {...moreIcons} isSolid={isBarSolid} onClick={place.share} />
       </div>
       {checkIn && (
-        <Pressable className={styles.floating} data-shown={isFar} inert={!isFar} onClick={checkIn}>
+        <Pressable
+          className={styles.floating}
+          data-shown={showsFloatingButton}
+          inert={!showsFloatingButton}
+          onClick={checkIn}
+        >
           <Icon name="assets/images/icon_camera_26.svg" width={22} />
           {t('checkIn')}
         </Pressable>

@@ -5,7 +5,7 @@ import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/startTestApp';
 import { makeCheckInList } from './makeCheckInList';
 
-it('whoever is blocked takes his check-ins along', async () => {
+it('removes the posts of a blocked user from the page of a place', async () => {
   const posts = [1, 2].map((userId) => ({ postId: userId + 10, author: { userId } }));
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID() },
@@ -17,7 +17,7 @@ it('whoever is blocked takes his check-ins along', async () => {
   expect(checkIns.items.map(({ postId }) => postId)).toEqual([12]);
 });
 
-it('what its author hides leaves a place, also as the phone kept that, and is back once he shows it', async () => {
+it('removes a post when its author hides it, and adds it again when it is public', async () => {
   const post = { postId: 11, author: { userId: 1 }, content: '早' };
   let visible = PostVisible.PRIVATE;
   const { services } = await startTestApp({

@@ -7,44 +7,43 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
 import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
 
-/** As much of a post as a place's page shows. */
+/** The part of a post that the page of a place shows. */
 export interface CheckIn {
   postId: number;
   type: PostType;
   authorId: number;
   content: string;
-  /** The first picture, or the video's. */
+  /** The first photo, or the cover of the video. */
   cover: string;
   releasedAt: TimeOrLabel;
   commentCount: number;
 }
 
 /**
- * What people wrote in a place, the newest first, beginning with what the user has just written there. The
- * server tells of each post with one picture only: the posts themselves live in the store once their page was
- * open, and know more.
+ * The posts that were published at a place, the newest first. The user's new posts are at the top until the
+ * server lists them.
  */
-export function makeCheckInList(services: Services, clubId: number): PagedList<CheckIn> {
+export function makeCheckInList(services: Services, placeId: number): PagedList<CheckIn> {
   const store = postStoreOf(services);
   const people = peopleOf(services);
   return new PagedList({
     ...pagedListOptions(
       (cursor = 0) =>
-        people.mergeReply(FeedPost.getListByClubId(clubId, cursor), ({ posts }) =>
+        people.mergeReply(FeedPost.getListByClubId(placeId, cursor), ({ posts }) =>
           posts.flatMap(({ author }) => author ?? []),
         ),
       ({ posts, cursor }) => {
-        // What was hidden may be public once more.
+        // The author may have made a hidden post public again.
         for (const { postId } of posts) if (!store.isShown(postId)) void store.loadDetail(postId, true);
-        return { items: posts.map(readInfo), nextCursor: (posts.length > 0 && cursor) || undefined };
+        return { items: posts.map(fromInfo), nextCursor: (posts.length > 0 && cursor) || undefined };
       },
     ),
     key: ({ postId }) => postId,
     select(listed) {
-      const known = new Set(listed.map(({ postId }) => postId));
+      const listedIds = new Set(listed.map(({ postId }) => postId));
       const published = store.published
-        .filter((post) => post.placeId === clubId && !known.has(post.postId))
-        .map(({ postId }) => readPost(store.post(postId)!))
+        .filter((post) => post.placeId === placeId && !listedIds.has(post.postId))
+        .map(({ postId }) => fromStoredPost(store.post(postId)!))
         .reverse();
       return [...published, ...listed].filter(
         ({ postId, authorId }) => store.isShown(postId) && !people.isHidden(authorId),
@@ -53,7 +52,7 @@ export function makeCheckInList(services: Services, clubId: number): PagedList<C
   });
 }
 
-function readInfo({
+function fromInfo({
   postId,
   type,
   author,
@@ -66,7 +65,7 @@ function readInfo({
   return { postId, type, authorId, content, cover, releasedAt, commentCount };
 }
 
-function readPost({
+function fromStoredPost({
   postId,
   type,
   authorId,

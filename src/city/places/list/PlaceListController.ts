@@ -6,22 +6,23 @@ import type { Services } from '@/app/services';
 import { onUserTravel } from '@/map/distances';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
-const PAGE = 10;
-/** So many the City tab shows; fewer are all there are. */
-const STRIP = 5;
+const PAGE_SIZE = 10;
+/** How many places the City tab requests. If it got fewer, the region has no others. */
+const CITY_TAB_COUNT = 5;
 
-/** The places of a region, the nearest first. */
+/** The page with the places of a region, the nearest first. */
 export class PlaceListController implements PageController {
   readonly places: PagedList<ClubInfo>;
 
   constructor(
     private readonly services: Services,
     private readonly adminCode: string,
-    private readonly known?: ClubInfo[],
+    /** The places on the City tab, if the user comes from there. They are shown until the server responds. */
+    private readonly initialPlaces?: ClubInfo[],
   ) {
     this.places = new PagedList({
       load: (page) => this.load(page),
-      cached: () => known,
+      cached: () => initialPlaces,
       key: ({ id }) => id,
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -32,9 +33,9 @@ export class PlaceListController implements PageController {
     return [onUserTravel(this.services.location, this.places.refetchLoaded)];
   }
 
-  /** Whoever comes from the City tab learns once that he can add a place. */
+  /** Users who come from the City tab are told once that they can add places. */
   get showsGuide(): boolean {
-    return this.known !== undefined && !this.services.store.getBool('is_show_guid_create');
+    return this.initialPlaces !== undefined && !this.services.store.getBool('is_show_guid_create');
   }
 
   dismissGuide(): void {
@@ -42,8 +43,9 @@ export class PlaceListController implements PageController {
   }
 
   private async load(page = 1) {
-    if (this.known && this.known.length < STRIP) return { items: this.known };
-    const reply = await Search.queryClubByCodeAndGeo(this.adminCode, page, PAGE);
+    const { initialPlaces } = this;
+    if (initialPlaces && initialPlaces.length < CITY_TAB_COUNT) return { items: initialPlaces };
+    const reply = await Search.queryClubByCodeAndGeo(this.adminCode, page, PAGE_SIZE);
     return reply && { items: reply.list, nextCursor: reply.list.length > 0 ? page + 1 : undefined };
   }
 }

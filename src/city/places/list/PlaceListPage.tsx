@@ -20,9 +20,9 @@ import styles from './PlaceListPage.module.css';
 
 export default observer(function PlaceListPage({
   adminCode,
-  places: knownPlaces,
+  places: initialPlaces,
 }: PageProps<'/nearby_club_list'>) {
-  const page = usePageController((services) => new PlaceListController(services, adminCode, knownPlaces));
+  const page = usePageController((services) => new PlaceListController(services, adminCode, initialPlaces));
   const { places, showsGuide, dismissGuide } = page;
   return (
     <Page bar={false} background="grey" scrolls={false} testId="club_list_page">

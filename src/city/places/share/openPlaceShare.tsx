@@ -18,7 +18,9 @@ interface PlaceProps {
   place: GetClubDetailReply;
 }
 
-/** All ways in which a place can reach others, and what can be said about it. True when it was edited. */
+/**
+ * Opens the sheet that shares, reports or edits a place. Resolves to true if the user has edited the place.
+ */
 export const openPlaceShare = async (placeId: number, place: GetClubDetailReply): Promise<boolean> =>
   (await showRoundedBottomSheet<boolean>(<PlaceShareSheet placeId={placeId} place={place} />)) === true;
 
@@ -26,7 +28,7 @@ const PlaceShareSheet = observer(function PlaceShareSheet({ placeId, place }: Pl
   const share = usePageController(
     (services) =>
       new ShareController(services, {
-        createCard: () => cardOf(placeId, place),
+        createCard: () => createPlaceCard(placeId, place),
         fetchLink: () => ClubClub.shareClub(placeId),
         canShareLink: ({ image }) => !isUnderReview(image),
       }),
@@ -52,8 +54,8 @@ const PlaceTiles = observer(function PlaceTiles({ placeId, place }: PlaceProps) 
   };
   const edit = async () => {
     if (place.status !== ClubStatus.NORMAL) return explainStatus(place.status);
-    const answer = await openNamedRoute('/nearby_club_update', { place: place });
-    if (answer?.edit) close(true);
+    const result = await openNamedRoute('/nearby_club_update', { place: place });
+    if (result?.edit) close(true);
   };
   return (
     <ShareRow>
@@ -68,7 +70,7 @@ const PlaceTiles = observer(function PlaceTiles({ placeId, place }: PlaceProps) 
   );
 });
 
-/** Why a place can't be edited now. */
+/** Tells the user why a place can't be edited now. */
 function explainStatus(status: ClubStatus): void {
   if (status === ClubStatus.UPDATE_AUDITING) void showTipDialog(t('placeUpdateInReview'));
   else if (status === ClubStatus.OFFLINE)
@@ -76,5 +78,5 @@ function explainStatus(status: ClubStatus): void {
   else showToast(t('placeStatusUnknown'));
 }
 
-const cardOf = (id: number, { logoUrl, name, locationAddress }: GetClubDetailReply) =>
+const createPlaceCard = (id: number, { logoUrl, name, locationAddress }: GetClubDetailReply) =>
   ShareClubContent.create({ id, logo: logoUrl, name, address: locationAddress });

@@ -6,16 +6,16 @@ import { peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
-const FIRST_PAGE = 30;
-const NEXT_PAGE = 21;
+const FIRST_PAGE_SIZE = 30;
+const PAGE_SIZE = 21;
 
-/** The people of a region, as the filter has them. */
+/** The people of a region who match the filter. */
 export function makeActiveUserList(services: Services, adminCode: string, filter: NearbyFilter) {
   const people = peopleOf(services);
   const loadPage = (cursor: number) => {
     const { latitude: lat, longitude: lng } = services.location.position ?? {};
-    const pageSize = cursor ? NEXT_PAGE : FIRST_PAGE;
-    // Unlike around the user, everybody sees here also those who aren't here now.
+    const pageSize = cursor ? PAGE_SIZE : FIRST_PAGE_SIZE;
+    // Unlike in the nearby list, all users also find people who aren't active now.
     const { isOpen, isOnline } = filter.current;
     const criteria = { ...filter.requestFields, isActive: isOpen ? isOnline : undefined };
     return Search.queryUserByCode({ adminCode, cursor, pageSize, lat, lng, ...criteria });
