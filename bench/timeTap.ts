@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
  * first frame after the tap, uses the browser's own event timing, which isn't affected by later work but is rounded
  * to 8 ms.
  */
-export async function timeTap(page: Page, wanted: string, tap: () => Promise<void>): Promise<number> {
+export async function timeTap(page: Page, selector: string, tap: () => Promise<void>): Promise<number> {
   const times = await page.evaluateHandle((selector) => {
     let firstFrame = 0;
     const taps = new PerformanceObserver((entries) => {
@@ -34,7 +34,7 @@ export async function timeTap(page: Page, wanted: string, tap: () => Promise<voi
       changes.observe(document, { childList: true, subtree: true, characterData: true });
     });
     return { taken: Promise.all([tapped, drawn]).then(([from, to]) => to - from) };
-  }, wanted);
+  }, selector);
   await tap();
   return times.evaluate(({ taken }) => taken);
 }

@@ -9,7 +9,9 @@ import { listen, startHost } from './hostForTests';
 const grpc = { ':status': 200, 'content-type': 'application/grpc+proto' };
 
 /** Starts a gateway that handles all calls in the same way. */
-async function startGateway(answer: (stream: ServerHttp2Stream, headers: Record<string, unknown>) => void) {
+async function startGateway(
+  handleCall: (stream: ServerHttp2Stream, headers: Record<string, unknown>) => void,
+) {
   const server = createServer();
   const sessions = new Set<object>();
   server.on('session', (session) => {
@@ -19,12 +21,12 @@ async function startGateway(answer: (stream: ServerHttp2Stream, headers: Record<
   });
   server.on('stream', (stream, headers) => {
     stream.on('error', () => {});
-    answer(stream, headers);
+    handleCall(stream, headers);
   });
   return { sessions, upstream: await listen(server) };
 }
 
-function reply(
+function respond(
   stream: ServerHttp2Stream,
   frames: Buffer,
   trailers: Record<string, string> = { 'grpc-status': '0' },
@@ -57,12 +59,12 @@ const encodeCall = (number: number, headers: Record<string, string> = {}) =>
 async function call(host: string, headers?: Record<string, string>) {
   const page = await openPage(host);
   page.send(encodeCall(1, headers));
-  const [answer] = await once(page, 'message');
-  return parseReply(answer);
+  const [reply] = await once(page, 'message');
+  return parseReply(reply);
 }
 
-function parseReply(answer: Buffer) {
-  const body = answer.subarray(4);
+function parseReply(reply: Buffer) {
+  const body = reply.subarray(4);
   let end = 0;
   const messages: Buffer[] = [];
   while (body[end] === 0) {
@@ -79,7 +81,7 @@ function parseReply(answer: Buffer) {
       .map((line) => line.split(': ') as [string, string]),
   );
   return {
-    number: answer.readUInt32BE(),
+    number: reply.readUInt32BE(),
     messages,
     status: Number(trailers.get('grpc-status')),
     message: decodeURIComponent(trailers.get('grpc-message') ?? ''),
@@ -95,11 +97,11 @@ describe('proxyCalls', () => {
       stream.on('data', (question: Buffer) => {
         received.question = question.subarray(5).toString();
       });
-      stream.on('end', () => reply(stream, frame(0, large)));
+      stream.on('end', () => respond(stream, frame(0, large)));
     });
     const host = await startHost({ gateway: gateway.upstream });
 
-    const answer = await call(host, { authorization: 'Bearer t', 'x-lng': '0.0', 'x-user-agent': 'phone' });
+    const reply = await call(host, { authorization: 'Bearer t', 'x-lng': '0.0', 'x-user-agent': 'phone' });
 
     expect(received).toMatchObject({
       ':path': '/feed.v1.Post/Get',
@@ -110,21 +112,21 @@ describe('proxyCalls', () => {
       te: 'trailers',
       question: 'question',
     });
-    expect(answer.messages[0]?.equals(large)).toBe(true);
-    expect(answer.status).toBe(0);
+    expect(reply.messages[0]?.equals(large)).toBe(true);
+    expect(reply.status).toBe(0);
   });
 
   it('decompresses replies', async () => {
-    const gateway = await startGateway((stream) => reply(stream, frame(1, gzipSync('answer'))));
-    const answer = await call(await startHost({ gateway: gateway.upstream }));
-    expect(answer.messages.map(String)).toEqual(['answer']);
+    const gateway = await startGateway((stream) => respond(stream, frame(1, gzipSync('answer'))));
+    const reply = await call(await startHost({ gateway: gateway.upstream }));
+    expect(reply.messages.map(String)).toEqual(['answer']);
   });
 
   const failures: [
     name: string,
-    answer: (stream: ServerHttp2Stream) => void,
+    handleCall: (stream: ServerHttp2Stream) => void,
     status: number,
-    words: RegExp,
+    message: RegExp,
   ][] = [
     [
       'forwards the gateway’s own error message',
@@ -145,7 +147,7 @@ describe('proxyCalls', () => {
     ['reports a call that the gateway ends', (stream) => stream.close(7), 14, /rst_stream/i],
     ['reports a gateway that goes away', (stream) => stream.session?.goaway(2), 14, /goaway/i],
     ['reports a timeout', () => {}, 4, /^Deadline exceeded$/],
-    ['reports a damaged reply', (stream) => reply(stream, Buffer.from('garbage')), 14, /damaged/],
+    ['reports a damaged reply', (stream) => respond(stream, Buffer.from('garbage')), 14, /damaged/],
     [
       'reports a server that isn’t a gateway',
       (stream) => {
@@ -156,11 +158,11 @@ describe('proxyCalls', () => {
       /HTTP 502/,
     ],
   ];
-  it.each(failures)('%s', async (_, answer, status, words) => {
-    const gateway = await startGateway(answer);
+  it.each(failures)('%s', async (_, handleCall, status, message) => {
+    const gateway = await startGateway(handleCall);
     const result = await call(await startHost({ gateway: gateway.upstream }), { 'grpc-timeout': '200m' });
     expect(result.status).toBe(status);
-    expect(result.message).toMatch(words);
+    expect(result.message).toMatch(message);
   });
 
   it('reports that no gateway is running, and connects when there is one', async () => {
@@ -169,12 +171,12 @@ describe('proxyCalls', () => {
     const host = await startHost({ gateway });
     expect(await call(host)).toMatchObject({ status: 14, message: 'Connection refused' });
 
-    gateway.port = (await startGateway((stream) => reply(stream, Buffer.alloc(0)))).upstream.port;
+    gateway.port = (await startGateway((stream) => respond(stream, Buffer.alloc(0)))).upstream.port;
     expect(await call(host)).toMatchObject({ status: 0 });
   });
 
   it('opens a new connection after a timeout, in case the old one broke without an error', async () => {
-    const gateway = await startGateway((stream) => reply(stream, Buffer.alloc(0)));
+    const gateway = await startGateway((stream) => respond(stream, Buffer.alloc(0)));
     const sockets: Socket[] = [];
     const network = createNetwork((near) => {
       const far = connect(gateway.upstream);
@@ -194,15 +196,15 @@ describe('proxyCalls', () => {
     const gateway = await startGateway((stream, headers) => {
       stream.on('close', () => ended.push(stream.rstCode));
       if (headers['x-slow']) return;
-      setTimeout(reply, 20, stream, Buffer.alloc(0));
+      setTimeout(respond, 20, stream, Buffer.alloc(0));
     });
     const page = await openPage(await startHost({ gateway: gateway.upstream }));
-    const answers: ReturnType<typeof parseReply>[] = [];
-    page.on('message', (answer: Buffer) => answers.push(parseReply(answer)));
+    const replies: ReturnType<typeof parseReply>[] = [];
+    page.on('message', (reply: Buffer) => replies.push(parseReply(reply)));
     for (let number = 0; number < 30; number++) page.send(encodeCall(number));
-    await expect.poll(() => answers.length).toBe(30);
-    expect(new Set(answers.map((answer) => answer.number)).size).toBe(30);
-    expect(answers.every((answer) => answer.status === 0)).toBe(true);
+    await expect.poll(() => replies.length).toBe(30);
+    expect(new Set(replies.map((reply) => reply.number)).size).toBe(30);
+    expect(replies.every((reply) => reply.status === 0)).toBe(true);
     expect(gateway.sessions.size).toBe(1);
 
     ended.length = 0;
@@ -215,12 +217,12 @@ describe('proxyCalls', () => {
   });
 
   it('returns an error for malformed calls and continues to work', async () => {
-    const gateway = await startGateway((stream) => reply(stream, Buffer.alloc(0)));
+    const gateway = await startGateway((stream) => respond(stream, Buffer.alloc(0)));
     const host = await startHost({ gateway: gateway.upstream });
     const page = await openPage(host);
     for (const malformed of ['', 'abc', 'number and no more']) page.send(malformed);
-    const [answer] = await once(page, 'message');
-    expect(parseReply(answer)).toMatchObject({ status: 14 });
+    const [reply] = await once(page, 'message');
+    expect(parseReply(reply)).toMatchObject({ status: 14 });
     expect(await call(host, { 'a name \ud800': 'that is none' })).toMatchObject({ status: 14 });
 
     const broken = new WebSocket(`ws://${host}/rpc`, { origin: `http://${host}` });

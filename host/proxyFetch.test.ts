@@ -6,15 +6,15 @@ import { readSettings } from './settings';
 import { upstreamAddress } from './upstreamAddress';
 
 async function startStore(
-  answer: RequestListener,
+  handleRequest: RequestListener,
 ): Promise<(address: string, more?: RequestInit) => Promise<Response>> {
-  const host = await startHost({ store: await listen(createServer(answer)) });
+  const host = await startHost({ store: await listen(createServer(handleRequest)) });
   return (address, more) => fetch(`http://${host}/fetch?${address}`, more);
 }
 
 describe('proxyFetch', () => {
   it('adds the headers that a page can’t set, and returns a part of a file', async () => {
-    const ask = await startStore((request, response) => {
+    const fetchFile = await startStore((request, response) => {
       const { referer, 'user-agent': agent, range, cookie, via } = request.headers;
       response.writeHead(206, { 'content-range': 'bytes 2-3/9', 'set-cookie': 'a=b' });
       response.end(JSON.stringify({ url: request.url, referer, agent, range, cookie, via }));
@@ -24,7 +24,7 @@ describe('proxyFetch', () => {
       referer: 'https://android-241.quon.test?userId=7',
       'user-agent': 'QuonMap/1.0',
     });
-    const response = await ask(query.toString(), { headers: { range: 'bytes=2-3', cookie: 'a=b' } });
+    const response = await fetchFile(query.toString(), { headers: { range: 'bytes=2-3', cookie: 'a=b' } });
     expect(response.status).toBe(206);
     expect(response.headers.get('content-range')).toBe('bytes 2-3/9');
     expect(response.headers.get('set-cookie')).toBeNull();
@@ -38,12 +38,12 @@ describe('proxyFetch', () => {
   });
 
   it('uploads a file unchanged', async () => {
-    const ask = await startStore(async (request, response) => {
+    const fetchFile = await startStore(async (request, response) => {
       const chunks = await request.toArray();
       const { authorization, 'x-oss-date': date, 'content-length': length } = request.headers;
       response.end(JSON.stringify({ sum: Buffer.concat(chunks).length, length, authorization, date }));
     });
-    const response = await ask('url=https://quon-im.oss.quon.test/k.jpg', {
+    const response = await fetchFile('url=https://quon-im.oss.quon.test/k.jpg', {
       method: 'PUT',
       headers: { authorization: 'OSS id:signature', 'x-oss-date': 'today' },
       body: new Uint8Array(3_000_000),
@@ -57,12 +57,14 @@ describe('proxyFetch', () => {
   });
 
   it('reports a redirect, an incomplete response and an unreachable server', async () => {
-    const ask = await startStore((request, response) => {
+    const fetchFile = await startStore((request, response) => {
       if (request.url === '/cdn/moved') response.writeHead(302, { location: '/' }).end();
       else response.writeHead(200, { 'content-length': 10 }).write('12345', () => response.destroy());
     });
-    expect((await ask('url=https://cdn.quon.test/moved')).status).toBe(502);
-    await expect(ask('url=https://cdn.quon.test/cut').then((response) => response.text())).rejects.toThrow();
+    expect((await fetchFile('url=https://cdn.quon.test/moved')).status).toBe(502);
+    await expect(
+      fetchFile('url=https://cdn.quon.test/cut').then((response) => response.text()),
+    ).rejects.toThrow();
 
     const host = await startHost({ store: { host: '127.0.0.1', port: 1, tls: false } });
     const response = await fetch(`http://${host}/fetch?url=https://cdn.quon.test/`);
@@ -70,18 +72,18 @@ describe('proxyFetch', () => {
   });
 
   it('rejects invalid headers and continues to work', async () => {
-    const ask = await startStore((_, response) => response.end('here'));
+    const fetchFile = await startStore((_, response) => response.end('here'));
     const refused = ['referer=%0a', 'user-agent=手机'].map((header) =>
-      ask(`url=https://cdn.quon.test/&${header}`),
+      fetchFile(`url=https://cdn.quon.test/&${header}`),
     );
     expect((await Promise.all(refused)).map(({ status }) => status)).toEqual([400, 400]);
-    expect(await (await ask('url=https://cdn.quon.test/')).text()).toBe('here');
+    expect(await (await fetchFile('url=https://cdn.quon.test/')).text()).toBe('here');
   });
 
   it('doesn’t serve uploaded files as scripts, styles, workers or frames', async () => {
-    const ask = await startStore((_, response) => response.end('alert(1)'));
+    const fetchFile = await startStore((_, response) => response.end('alert(1)'));
     const statusAs = async (use: string) =>
-      (await ask('url=https://cdn.quon.test/a.js', { headers: { 'sec-fetch-dest': use } })).status;
+      (await fetchFile('url=https://cdn.quon.test/a.js', { headers: { 'sec-fetch-dest': use } })).status;
     const uses = ['empty', 'image', 'script', 'style', 'worker', 'serviceworker', 'iframe', 'object'];
     expect(await Promise.all(uses.map(statusAs))).toEqual([200, 200, 403, 403, 403, 403, 403, 403]);
   });
@@ -91,9 +93,9 @@ describe('proxyFetch', () => {
       startStore((_, response) => {
         response.write('beginning');
         once(response, 'close').then(resolve);
-      }).then(async (ask) => {
+      }).then(async (fetchFile) => {
         const abort = new AbortController();
-        await ask('url=https://cdn.quon.test/endless', { signal: abort.signal });
+        await fetchFile('url=https://cdn.quon.test/endless', { signal: abort.signal });
         abort.abort();
       });
     });

@@ -11,10 +11,10 @@ export class FaultyNetwork {
     const { fault } = this;
     if (fault === 'killed') return new Promise(() => {});
     if (fault === 'offline') throw connectionError();
-    const answer = await next(call);
+    const reply = await next(call);
     if (fault === 'replies lost') throw connectionError();
     if (fault === 'replies delayed') await new Promise<void>((resolve) => this.delayedReplies.push(resolve));
-    return answer;
+    return reply;
   };
 
   /** The server has answered, but the phone hasn't received the reply yet. */

@@ -36,7 +36,7 @@ export interface ApiCallOptions<Reply> {
   /** Stores a value of the reply. Doesn't run if the session has ended meanwhile. */
   onReply?: (reply: Reply) => void;
   /** Sends no headers: a login through WeChat or QQ must not contain the token of an older session. */
-  bare?: boolean;
+  withoutHeaders?: boolean;
   /** Handlers for errors that the caller expects, by the server's exact message. The user doesn't see these errors. */
   expectedErrors?: Record<string, () => void>;
   /**
@@ -121,7 +121,7 @@ async function performCall<Input extends DescMessage, Output extends DescMessage
 async function send<Input extends DescMessage, Output extends DescMessage>(
   method: DescMethodUnary<Input, Output>,
   request: RequestOf<Input>,
-  { bare, unanswered }: ApiCallOptions<MessageShape<Output>>,
+  { withoutHeaders, unanswered }: ApiCallOptions<MessageShape<Output>>,
 ): Promise<MessageShape<Output>> {
   const { transport, session } = apiEnvironment();
   const { userId } = session;
@@ -131,8 +131,8 @@ async function send<Input extends DescMessage, Output extends DescMessage>(
       throw new RpcStatusError('The user has logged out', Code.Canceled);
     const { headers, timeoutMs } = buildCallOptions();
     const input = typeof request === 'function' ? request() : request;
-    const sent = bare ? undefined : headers;
-    return (await transport.unary(method, undefined, timeout ?? timeoutMs, sent, input)).message;
+    const sentHeaders = withoutHeaders ? undefined : headers;
+    return (await transport.unary(method, undefined, timeout ?? timeoutMs, sentHeaders, input)).message;
   };
   if (unanswered === 'fail without retry' || unanswered === 'throw without retry') return attempt();
   return runWithRetry(() => attempt()).catch((error) => {
@@ -152,7 +152,7 @@ function handleFailure<Reply>(
   options: ApiCallOptions<Reply>,
   isChange: boolean,
 ): void {
-  const { unanswered, cache, expectedErrors: expected = {}, onMissing, onRefused, silent } = options;
+  const { unanswered, cache, expectedErrors = {}, onMissing, onRefused, silent } = options;
   if (throwsUnanswered(options) && isUnanswered(error)) {
     if (error.code === Code.Unauthenticated) reportRpcError(error);
     throw error;
@@ -160,7 +160,7 @@ function handleFailure<Reply>(
   const isMissing = error.code === Code.NotFound;
   if (cache && withdrawnCodes.has(error.code)) apiEnvironment().cache.remove(cache);
   if (isMissing && onMissing) onMissing();
-  else if (Object.hasOwn(expected, error.rawMessage)) expected[error.rawMessage]!();
+  else if (Object.hasOwn(expectedErrors, error.rawMessage)) expectedErrors[error.rawMessage]!();
   else if (!silent) reportRpcError(error, isAwaited(unanswered, isChange));
   if (isRefusal(error)) onRefused?.(error.code);
 }

@@ -14,14 +14,14 @@ const queued = new Map<DescMethodUnary, Promise<unknown>>();
 export function throttle<Answer>(method: DescMethodUnary, call: () => Promise<Answer>): Promise<Answer> {
   const { token } = apiEnvironment().session;
   const [time, last] = [performance.now(), lastCalls.get(method)];
-  const left = last?.token === token ? last.time + INTERVAL_MS - time : 0;
-  if (left <= 0) {
+  const waitMs = last?.token === token ? last.time + INTERVAL_MS - time : 0;
+  if (waitMs <= 0) {
     lastCalls.set(method, { token, time });
     return call();
   }
   const next =
     queued.get(method) ??
-    new Promise((resolve) => setTimeout(resolve, left)).then(() => {
+    new Promise((resolve) => setTimeout(resolve, waitMs)).then(() => {
       queued.delete(method);
       return throttle(method, call);
     });

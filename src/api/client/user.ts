@@ -134,9 +134,9 @@ export const UserLogin = {
       { unanswered: 'retry after timeout', onRefused },
     ),
   loginByQq: (openId: string) =>
-    callApi(login.loginByQQ, { openId }, { bare: true, unanswered: 'retry after timeout' }),
+    callApi(login.loginByQQ, { openId }, { withoutHeaders: true, unanswered: 'retry after timeout' }),
   loginByWechat: (code: string) =>
-    callApi(login.loginByWechat, { code }, { bare: true, unanswered: 'retry after timeout' }),
+    callApi(login.loginByWechat, { code }, { withoutHeaders: true, unanswered: 'retry after timeout' }),
 };
 
 export interface PhoneBinding {

@@ -26,9 +26,9 @@ describe('Navigator', () => {
     navigator.close(undefined, 'place');
     expect(await chosen).toBe('place');
 
-    const left = navigator.openPage('/other_common_website');
+    const closed = navigator.openPage('/other_common_website');
     navigator.back();
-    expect(await left).toBeUndefined();
+    expect(await closed).toBeUndefined();
     expect(navigator.currentRouteName).toBe('/');
   });
 
@@ -66,9 +66,9 @@ describe('Navigator', () => {
     const closed = navigator.openPage('/other_common_website');
     const page = navigator.top!;
     const controller = page.controller('', create);
-    const leave = page.mountView('');
+    const unmount = page.mountView('');
     expect(() => page.mountView('')).toThrow('one controller');
-    leave();
+    unmount();
     expect(page.controller('', create)).toBe(controller);
     page.mountView('');
     await navigator.replaceAll('/other_splash');
@@ -93,18 +93,18 @@ describe('Navigator', () => {
 
     void navigator.openLayer({ kind: 'page', view });
     const form = navigator.top!;
-    const ask = vi.fn();
-    form.confirmLeave = ask;
+    const confirmLeave = vi.fn();
+    form.confirmLeave = confirmLeave;
     await navigator.openPage('/convo_convo_person', { channelID: 'ben' });
     expect(navigator.openLayers.at(-2)).toBe(chat);
-    expect([ask, reopened].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
-    ask.mockImplementationOnce(async () => navigator.close());
-    ask.mockImplementationOnce(async () => navigator.close(form));
+    expect([confirmLeave, reopened].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+    confirmLeave.mockImplementationOnce(async () => navigator.close());
+    confirmLeave.mockImplementationOnce(async () => navigator.close(form));
     void navigator.openPage('/user_user_home', { userId: 4 });
-    navigator.top!.confirmLeave = ask;
+    navigator.top!.confirmLeave = confirmLeave;
     await navigator.openPage('/convo_convo_person', { channelID: 'ben' });
     await vi.waitFor(() => expect(reopened).toHaveBeenCalledTimes(2));
-    expect([navigator.top, ask.mock.calls.length]).toEqual([chat, 3]);
+    expect([navigator.top, confirmLeave.mock.calls.length]).toEqual([chat, 3]);
   });
 
   it('closes sheets and panels with Escape, but no pages', async () => {
@@ -112,17 +112,21 @@ describe('Navigator', () => {
     void navigator.openPage('/user_user_home', { userId: 2 });
     const page = navigator.top!;
     void navigator.openLayer({ kind: 'sheet', view });
-    const [closePanel, askToLeave] = [vi.fn(), vi.fn()];
+    const [closePanel, confirmLeave] = [vi.fn(), vi.fn()];
     navigator.escape();
     navigator.escape();
     const closed = page.addBackHandler(closePanel);
     navigator.escape();
     closed();
-    page.confirmLeave = askToLeave;
+    page.confirmLeave = confirmLeave;
     navigator.escape();
-    expect([navigator.top, closePanel.mock.calls.length, askToLeave.mock.calls.length]).toEqual([page, 1, 0]);
+    expect([navigator.top, closePanel.mock.calls.length, confirmLeave.mock.calls.length]).toEqual([
+      page,
+      1,
+      0,
+    ]);
     navigator.back();
-    expect([navigator.top, askToLeave.mock.calls.length]).toEqual([page, 1]);
+    expect([navigator.top, confirmLeave.mock.calls.length]).toEqual([page, 1]);
   });
 
   it('opens the location picker again for another chat, and the map again for another place', async () => {

@@ -80,12 +80,12 @@ describe('CurrentUserController', () => {
   });
 
   it('ignores a profile that arrives after the logout', async () => {
-    let answer = (_reply: object) => {};
+    let reply = (_reply: object) => {};
     const backEnd = (router: ConnectRouter) => {
       router.service(User, {
         getProfile: () =>
           new Promise<object>((resolve) => {
-            answer = resolve;
+            reply = resolve;
           }),
       });
     };
@@ -93,7 +93,7 @@ describe('CurrentUserController', () => {
     const refreshed = currentUser.refreshCurrentUserIfSet();
     await vi.advanceTimersByTimeAsync(100);
     await currentUser.logout({ isAccountDeleted: true });
-    answer({ userId: 7, imUid: 'quon-7' });
+    reply({ userId: 7, imUid: 'quon-7' });
     await refreshed;
     expect(currentUser).toMatchObject({ userId: 0, loggedIn: false });
   });
@@ -101,8 +101,8 @@ describe('CurrentUserController', () => {
 
 it('Bans fetches an active ban again, uses its end time offline, and doesn’t wait for the server without a ban', async () => {
   const ban = { banType: UserBanType.BAN_IM, isBan: true };
-  let answer: () => object = () => new Promise<object>(() => {});
-  const backEnd = (router: ConnectRouter) => router.service(User, { getBanInfoList: () => answer() });
+  let reply: () => object = () => new Promise<object>(() => {});
+  const backEnd = (router: ConnectRouter) => router.service(User, { getBanInfoList: () => reply() });
   // Another token than in the other tests: calls with the same token are throttled.
   const preferences = { ...signedIn.preferences, token: 'token-of-the-banned' };
   const openWith = async (list: object[]) =>
@@ -110,14 +110,14 @@ it('Bans fetches an active ban again, uses its end time offline, and doesn’t w
       .services.bans;
   expect((await (await openWith([])).checkImBan()).isBan).toBe(false);
   const bans = await openWith([ban]);
-  answer = () => ({ list: [ban] });
+  reply = () => ({ list: [ban] });
   vi.advanceTimersByTime(3000);
   expect((await bans.checkImBan()).isBan).toBe(true);
-  answer = () => ({ list: [] });
+  reply = () => ({ list: [] });
   vi.advanceTimersByTime(3000);
   expect((await bans.checkImBan()).isBan).toBe(false);
 
-  answer = () => {
+  reply = () => {
     throw new ConnectError('no network', Code.Unavailable);
   };
   for (const [endTime, isBan] of [
@@ -187,8 +187,8 @@ describe('logout', () => {
       membership: { vipLevel: 0 },
     });
     expect(await tables.protected.keys()).toEqual([]);
-    const left = await tables.preferences.keys();
-    expect(left.sort()).toEqual(['teenage_mode', 'theme_code', 'user_avatar', 'user_nickname']);
+    const remaining = await tables.preferences.keys();
+    expect(remaining.sort()).toEqual(['teenage_mode', 'theme_code', 'user_avatar', 'user_nickname']);
     expect(await tables.api_cache.keys()).toEqual([]);
     expect(services.store.getString('user_nickname')).toBe('');
     expect((await bans.checkImBan()).isBan).toBe(false);
@@ -249,7 +249,7 @@ describe('logout', () => {
 
   it('is completed at the next start if the app was closed while it ran', async () => {
     const { services, tables } = await startTestApp(signedIn);
-    // The server doesn't answer.
+    // The server doesn't reply.
     services.currentUser.onLogout(() => new Promise(() => {}));
     void services.currentUser.logout();
     await vi.advanceTimersByTimeAsync(100);

@@ -82,8 +82,8 @@ it('clearing the cache keeps drafts, search filters and the user’s own profile
     '8_user_info',
     '7_history_user',
   ];
-  const left = await Promise.all(keys.map((key) => cache.readMap(key)));
-  expect(left.map(Boolean)).toEqual([true, true, true, false, true, false, false]);
+  const remaining = await Promise.all(keys.map((key) => cache.readMap(key)));
+  expect(remaining.map(Boolean)).toEqual([true, true, true, false, true, false, false]);
 });
 
 it('evictExpired removes pages that were last opened a month ago, but no data of the account', async () => {
@@ -96,10 +96,10 @@ it('evictExpired removes pages that were last opened a month ago, but no data of
   await cache.cacheReplyJson('userhome_2', {});
   pass(20);
   await cache.evictExpired();
-  const left = await Promise.all(
+  const remaining = await Promise.all(
     ['userhome_1', 'userhome_2', '7_place_draft'].map((key) => cache.readMap(key)),
   );
-  expect(left.map(Boolean)).toEqual([false, true, true]);
+  expect(remaining.map(Boolean)).toEqual([false, true, true]);
   vi.useRealTimers();
 });
 
