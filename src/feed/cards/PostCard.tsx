@@ -78,7 +78,9 @@ export const PostCard = observer(function PostCard(props: PostCardProps) {
   );
 });
 
-/** Fits a date into the narrow date column: the year goes on a second line, and "3 min ago" becomes "3 min". */
+/**
+ * Fits a date into the narrow date column: the year goes on a second line, and "3 min ago" becomes "3 min".
+ */
 const shortenDate = (time: string) =>
   time
     .replace(/^(\d{4})-(\d+-\d+).*/, '$2 $1')
@@ -87,7 +89,9 @@ const shortenDate = (time: string) =>
 
 interface ForwardHeaderProps {
   entry: PostEntry;
-  /** Names the post's author instead of the user who forwarded it: "Forwarded Ann" instead of "Ann Forwarded". */
+  /**
+   * Names the post's author instead of the user who forwarded it: "Forwarded Ann" instead of "Ann Forwarded".
+   */
   namesAuthor: boolean;
   isPostHidden: boolean;
 }

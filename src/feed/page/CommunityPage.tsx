@@ -22,7 +22,11 @@ export default observer(function CommunityPage() {
   }, []);
   const { currentTab, listStyle } = community;
   return (
-    <div className={styles.page} data-ground={currentTab === HOT && !listStyle} data-testid="community_main">
+    <div
+      className={styles.page}
+      data-waterfall={currentTab === HOT && !listStyle}
+      data-testid="community_main"
+    >
       <header className={styles.bar}>
         <div className={styles.tabs} role="tablist">
           <TabLabel community={community} tab={HOT} />

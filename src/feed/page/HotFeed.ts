@@ -8,7 +8,9 @@ import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
 import { loadNonEmptyPage, type PostPage } from '../store/makePostList';
 import type { PostStore } from '../store/PostStore';
 
-/** Pulling down at the top loads pages until it has this many posts, or until `MAX_REQUESTS`. */
+/**
+ * Pulling down at the top loads pages until there are this many new posts, but at most `MAX_REQUESTS` pages.
+ */
 const MIN_NEW_POSTS = 15;
 const MAX_REQUESTS = 3;
 /** Slightly longer than the animation of new posts. */
@@ -62,8 +64,8 @@ export class HotFeed implements RefreshableList {
       });
       await this.revalidate(page);
     }
-    // Animated posts are transparent at first. If they replaced cached ones, the screen would be empty for a
-    // moment.
+    // Animated posts are transparent at first. If they pushed cached ones away, the screen would be empty for
+    // a moment.
     await this.addNextOnTop({ isAnimated: this.listed.length === 0 });
   }
 

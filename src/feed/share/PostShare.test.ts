@@ -8,7 +8,7 @@ import { isUnderReview } from '../cards/postCover';
 import { postStoreOf } from '../store/postStoreOf';
 import { PostShare } from './PostShare';
 
-it('sends the approved address of a picture that was still under review when the phone loaded the post', async () => {
+it('a post sent to a chat has the approved picture, even if that was still under review when the post loaded', async () => {
   const world = await AppWorld.start();
   const [ann, ben] = [world.person('安'), world.person('本')];
   const { services } = await world.startApp(ann);

@@ -125,11 +125,14 @@ export class PostStore {
    */
   visibility(postId: number): Visibility {
     const { sourceId = postId } = this.forwards.get(postId) ?? {};
-    return this.withheld.reason(postId) ?? this.withheld.reason(sourceId) ?? this.permission(sourceId);
+    return this.withheld.reason(postId) ?? this.withheld.reason(sourceId) ?? this.localVisibility(sourceId);
   }
 
-  /** Like `visibility`, but based only on the stored data of the post and its author. */
-  permission(postId: number): Visibility {
+  /**
+   * Like `visibility`, but ignores posts that the server has withheld. It changes as soon as the user follows
+   * the author.
+   */
+  localVisibility(postId: number): Visibility {
     const post = this.post(postId);
     if (!post) return 'ok';
     if (this.people.isHidden(post.authorId)) return 'postGone';

@@ -48,7 +48,7 @@ describe('loading comments', () => {
     expect(list.items[0]!.replies).toEqual(allReplies);
   });
 
-  it('retries together with the post, and reloads as many comments as before', async () => {
+  it('is retried together with the post after a failure, and reloads as many comments as before', async () => {
     let isDown = true;
     const { page, list } = await openTestPost({
       backEnd: (router) => {
@@ -210,7 +210,7 @@ describe('opening a comment from a notice', () => {
 });
 
 describe('replies of the user', () => {
-  it('a quick reply from a notice appears on the post’s page below', async () => {
+  it('a quick reply appears on the post’s page if that is still open below', async () => {
     const replies: object[] = [];
     const { page, services, repliesToFirst } = await openLoadedPost({
       service: {

@@ -50,7 +50,7 @@ export class PostDetailController implements PageController {
       ...this.panel.ready(),
       // While the user blocks the author, or isn't allowed to see the post, the server sends neither text nor
       // comments.
-      reaction(() => this.posts.permission(this.props.postId), this.reloadWhenVisible),
+      reaction(() => this.posts.localVisibility(this.props.postId), this.reloadWhenVisible),
       // The server sends times as texts in the app's language.
       reaction(() => texts.language, this.refresh),
       this.services.device.lifecycle.afterLongAway(this.refresh),
@@ -75,8 +75,8 @@ export class PostDetailController implements PageController {
   /**
    * Runs when the user follows or unblocks the author. The server must know this before it sends the post.
    */
-  private async reloadWhenVisible(permission: string): Promise<void> {
-    if (permission !== 'ok') return;
+  private async reloadWhenVisible(visibility: Visibility): Promise<void> {
+    if (visibility !== 'ok') return;
     await mutationQueueOf(this.services).flush('follow', 'block');
     await Promise.all([this.loadDetail(), this.comments.list.refresh()]);
   }
@@ -94,8 +94,7 @@ export class PostDetailController implements PageController {
     });
     const { post, services, comments, posts } = this;
     if (!hasResponse || !post || this.visibility !== 'ok') return;
-    // The comments probably failed because of the same connection problem. They have no retry button without
-    // the post.
+    // If the comments have failed too, the reason was probably the same connection problem.
     if (comments.list.failed) void comments.list.refetchLoaded();
     if (posts.isCacheable(post.visible, post.authorId)) await saveBrowsingHistory(services, post);
     else await removeFootprint(services, 'post', post.postId);

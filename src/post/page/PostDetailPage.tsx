@@ -35,8 +35,8 @@ prefetchIcons(...icons.map((name) => `assets/images/${name}.svg`));
 prefetchPictures('assets/images/animate_like.svg', 'assets/images/icon_mark_vip.svg');
 
 /** A post with its comments. */
-export default observer(function PostDetailPage(opened: PageProps<'/community_post_image'>) {
-  const page = usePageController((services) => new PostDetailController(services, opened));
+export default observer(function PostDetailPage(props: PageProps<'/community_post_image'>) {
+  const page = usePageController((services) => new PostDetailController(services, props));
   const { post, panel, visibility } = page;
   // If there is no post to show, the page has a retry button.
   useAutoRetry(post !== undefined && page.hasFailed, page.loadDetail);

@@ -22,11 +22,16 @@ interface UploadOptions {
   compressor: MediaCompressor;
   progress: PostProgress;
   signal: AbortSignal;
-  /** Called after each upload with the post that refers to it. Save the post, so that a retry continues there. */
+  /**
+   * Called after each upload with the post that refers to it. Save the post, so that a retry continues there.
+   */
   onUploaded: (post: StoredPostDraft) => Promise<unknown>;
 }
 
-/** Compresses and uploads the files of a post, one after the other. Skips files that are already on the server. */
+/**
+ * Compresses and uploads the files of a post, one after the other. Skips files that are already on the
+ * server.
+ */
 export async function uploadPostFiles(post: StoredPostDraft, options: UploadOptions): Promise<void> {
   const { progress, signal, onUploaded } = options;
   const files = pendingUploads(post);
@@ -60,7 +65,10 @@ async function compressFiles(
   }
 }
 
-/** Retries once. The second attempt gets new credentials, because the storage may reject the cached ones early. */
+/**
+ * Retries once. The second attempt gets new credentials, because the storage may reject the cached ones
+ * early.
+ */
 async function uploadWithRetry(
   { kind }: PostFile,
   blob: Blob,
