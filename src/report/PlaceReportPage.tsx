@@ -23,7 +23,7 @@ export default observer(function PlaceReportPage(place: PageProps<'/nearby_club_
       testId="club_feedback"
       bottom={
         report.issue && (
-          <footer className={styles.foot}>
+          <footer className={styles.footer}>
             <GradientActionButton busy={report.isSending} onClick={report.submit}>
               {t('submit')}
             </GradientActionButton>

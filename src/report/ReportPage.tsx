@@ -75,7 +75,7 @@ const Form = observer(function Form({ report }: ReportProps) {
     <Page
       testId="report_form"
       bottom={
-        <footer className={styles.foot}>
+        <footer className={styles.footer}>
           <GradientActionButton busy={report.isSending} onClick={report.submit}>
             {t('submit')}
           </GradientActionButton>

@@ -5,9 +5,9 @@ import { ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
 import { ChoiceSheet } from '@/ui_kit/dialogs/ChoiceSheet';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import type { Post } from '../store/Post';
-import type { PostSetting } from '../store/PostStore';
 import { replyPermissions, visibilities } from '../store/postChoices';
 import { usePostStore } from '../store/postStoreOf';
+import type { PostSetting } from '../store/postUpdates';
 import styles from './settingSheets.module.css';
 
 interface SettingSheetProps {

@@ -1,4 +1,4 @@
-import { compareStructural, observable, runInAction } from 'mobx';
+import { observable, runInAction } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import {
   type GetDetailReply,
@@ -6,7 +6,7 @@ import {
   PostStatus,
   PostVisible,
 } from '@/api/schema/gen/feed/v1/feed_pb';
-import { EntityStore, type OptimisticUpdates } from '@/app/sync/EntityStore';
+import { EntityStore } from '@/app/sync/EntityStore';
 import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { MUTATION_DEBOUNCE_MS, MutationQueue } from '@/app/sync/MutationQueue';
 import type { Value } from '@/app/sync/mutations';
@@ -14,24 +14,8 @@ import { parseTimeLabel } from '@/app/timeLabels';
 import type { People } from '@/people/People';
 import { type Forward, type Post, postFromDetail, postFromListed } from './Post';
 import { checkPostVisibility, type Visibility } from './permissions';
+import { changesLayout, optimisticPostUpdates, type PostSetting } from './postUpdates';
 import { WithheldPosts } from './WithheldPosts';
-
-/** The settings that authors can change after publishing. */
-export type PostSetting = 'visible' | 'replyPerm' | 'freeDownload';
-
-/** The fields that change when the user likes or unlikes a post or a comment. */
-export const likeChanges = (like: boolean, before: Pick<Post, 'like' | 'likeCount'>) => ({
-  like,
-  likeCount: before.likeCount + Number(like) - Number(before.like),
-});
-
-const optimisticUpdates: OptimisticUpdates<Post> = {
-  like: likeChanges,
-  visible: (visible) => ({ visible }),
-  replyPerm: (replyPerm) => ({ replyPerm }),
-  freeDownload: (freeDownload) => ({ freeDownload }),
-  postDeletion: (isDeleted) => (isDeleted ? { status: PostStatus.RECYCLED_BY_AUTHOR } : {}),
-};
 
 /** An item of a list: a post or a forward. */
 export interface PostEntry {
@@ -68,7 +52,7 @@ export class PostStore {
     private readonly mutationQueue = new MutationQueue(),
     private readonly withheld = new WithheldPosts(),
   ) {
-    this.posts = new EntityStore(mutationQueue, optimisticUpdates, (_, now, before) => {
+    this.posts = new EntityStore(mutationQueue, optimisticPostUpdates, (_, now, before) => {
       if (before && changesLayout(before, now)) this.layoutChanges.set(this.layoutChanges.get() + 1);
     });
     this.forwards = new EntityStore(mutationQueue);
@@ -302,13 +286,4 @@ export class PostStore {
     const visibility = checkPostVisibility({ status, visible }, { isSelf, isFollowing, isFollower });
     this.withheld.merge(postId, visibility, requestedAt);
   }
-}
-
-/** The fields that affect the height of a post in lists, or whether it is shown at all. */
-const LAYOUT_FIELDS = ['content', 'images', 'video', 'status', 'visible'];
-
-function changesLayout(before: object, after: object): boolean {
-  const layoutFieldsOf = (post: object) =>
-    Object.entries(post).filter(([field]) => LAYOUT_FIELDS.includes(field));
-  return !compareStructural(layoutFieldsOf(before), layoutFieldsOf(after));
 }

@@ -2,7 +2,7 @@ import type { CommentAuthor, CommentInfo, CommentSubInfo } from '@/api/schema/ge
 import { sessionScoped } from '@/app/session/sessionScoped';
 import { EntityStore } from '@/app/sync/EntityStore';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
-import { likeChanges } from '@/feed/store/PostStore';
+import { likeChanges } from '@/feed/store/postUpdates';
 
 /** A comment on a post, or a reply to a comment. */
 export interface Comment

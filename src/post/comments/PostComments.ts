@@ -5,27 +5,16 @@ import type { Services } from '@/app/services';
 import type { EntityStore } from '@/app/sync/EntityStore';
 import { nextTimestamp } from '@/app/sync/logicalClock';
 import { MUTATION_DEBOUNCE_MS, type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
-import { relativeTimeText } from '@/app/timeLabels';
-import { serverNow } from '@/device/serverClock';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
 import { type Comment, commentStoreOf, createReply } from './Comment';
 import { CommentThread } from './CommentThread';
+import { OwnReplies } from './OwnReplies';
 
 /** If the first page has fewer comments, there are no others, even if the server sends a cursor. */
 const MIN_FULL_PAGE = 10;
 const HIGHLIGHT_MS = 2000;
-
-/** A reply that the user has written since the page was opened. */
-interface OwnReply {
-  id: number;
-  threadId: number;
-  /** Logical time. Responses to older requests don't contain the reply. */
-  addedAt: number;
-  /** Milliseconds since 1970. */
-  writtenAt: number;
-}
 
 /** The comments of a post, for the post's page. */
 export class PostComments {
@@ -34,8 +23,7 @@ export class PostComments {
   highlightedId?: number = undefined;
   /** Threads that are shown above all others: the user's new comments, and the one opened from a notice. */
   private topThreads: readonly CommentThread[] = [];
-  /** The latest first. They are shown above the other replies of their threads. */
-  private ownReplies: readonly OwnReply[] = [];
+  private readonly ownReplies: OwnReplies;
   /** The list scrolls to this comment as soon as it is rendered. */
   scrollTargetId?: number = undefined;
   /** The comment that the user has opened from a notice, until it is found. */
@@ -53,6 +41,7 @@ export class PostComments {
     this.posts = postStoreOf(services);
     this.mutationQueue = mutationQueueOf(services);
     this.comments = commentStoreOf(services);
+    this.ownReplies = new OwnReplies(this.comments);
     const options = pagedListOptions(
       (last = 0) => FeedComment.getCommentList(postId, last),
       ({ list, last }, cursor, requestedAt) => {
@@ -150,8 +139,7 @@ export class PostComments {
     this.scrollTargetId = id;
     this.comments.merge(id, reply);
     const threadId = this.findThread(replyTo.id)?.id;
-    const ownReply = { id, addedAt: nextTimestamp(), writtenAt: serverNow() };
-    if (threadId) this.ownReplies = [{ ...ownReply, threadId }, ...this.ownReplies];
+    if (threadId) this.ownReplies.add(id, threadId);
     this.posts.adjustCommentCount(this.postId, 1);
   }
 
@@ -202,32 +190,21 @@ export class PostComments {
   }
 
   private createThread(info: CommentInfo, requestedAt = nextTimestamp()): CommentThread {
-    const ownReplies = this.ownRepliesIn(info.commentId);
-    // The server sends times as texts such as "5 min ago". It sends them only for the first replies of a
-    // thread, so the times of the user's own replies are updated here.
-    for (const { id, writtenAt } of ownReplies)
-      this.comments.patch(id, { releaseTime: relativeTimeText(writtenAt) });
-    const synced = ownReplies.filter(({ addedAt }) => addedAt <= requestedAt);
-    const syncedIds = synced.map(({ id }) => id);
+    this.ownReplies.updateTimes(info.commentId);
+    const syncedReplies = this.ownReplies.in(info.commentId).filter(({ addedAt }) => addedAt <= requestedAt);
+    const syncedIds = syncedReplies.map(({ id }) => id);
     return new CommentThread(this.postId, info, requestedAt, this.comments, syncedIds);
   }
 
-  private ownRepliesIn(threadId: number) {
-    return this.ownReplies.filter((reply) => reply.threadId === threadId && !this.isDeleted(reply.id));
-  }
-
-  private isDeleted(id: number): boolean {
-    return this.comments.get(id)!.isDeleted;
-  }
-
   private replyIdsIn({ id, replies }: CommentThread): number[] {
-    return [...new Set([...this.ownRepliesIn(id).map((reply) => reply.id), ...replies])];
+    return [...new Set([...this.ownReplies.in(id).map((reply) => reply.id), ...replies])];
   }
 
   /** Corrects the server's number by the replies that the user has written or deleted since the request. */
   replyCountOf({ id, requestedAt, replyCount, replies }: CommentThread): number {
-    const unsynced = this.ownRepliesIn(id).filter(({ addedAt }) => addedAt > requestedAt);
-    return replyCount + unsynced.length - replies.filter(this.isDeleted).length;
+    const unsynced = this.ownReplies.in(id).filter(({ addedAt }) => addedAt > requestedAt);
+    const deleted = replies.filter((replyId) => this.comments.get(replyId)!.isDeleted);
+    return replyCount + unsynced.length - deleted.length;
   }
 
   /** After a refresh, a thread loads as many replies as the user had loaded before. */

@@ -58,7 +58,7 @@ const AuthorRow = observer(function AuthorRow({ post: { authorId, releasedAt } }
   return (
     <header className={styles.author}>
       <AuthorAvatar userId={authorId} size={35} showsVerified />
-      <div className={styles.who}>
+      <div className={styles.nameAndTime}>
         <AuthorName
           className={styles.name}
           userId={authorId}
@@ -101,7 +101,7 @@ const Place = observer(function Place({ post: { clubInfo, address } }: PartProps
       {placeId !== 0 && (
         <Pressable className={styles.place} onClick={() => openNamedRoute('/nearby_club_index', { placeId })}>
           <PlaceLogo url={logoUrl} size={34} />
-          <span className={styles.where}>
+          <span className={styles.placeTexts}>
             <b>{name}</b>
             <span className={styles.address}>{locationAddress}</span>
           </span>

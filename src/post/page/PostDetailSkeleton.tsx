@@ -8,7 +8,7 @@ export function PostDetailSkeleton() {
       <div className={styles.post} aria-busy>
         <div className={styles.author}>
           <SkeletonBox width={35} height={35} radius={100} />
-          <div className={styles.who}>
+          <div className={styles.nameAndTime}>
             <SkeletonBox width={84} height={13} radius={4} />
             <SkeletonBox width={56} height={10} radius={4} />
           </div>

@@ -29,7 +29,7 @@ export const VideoPostFacts = observer(function VideoPostFacts({ page, post, onM
   const { postId, content, clubInfo, like, likeCount, commentCount, forwardCount } = post;
   return (
     <div className={styles.facts}>
-      <div className={styles.words}>
+      <div className={styles.texts}>
         <Author post={post} />
         {content && (
           <div className={styles.text}>
@@ -47,7 +47,7 @@ export const VideoPostFacts = observer(function VideoPostFacts({ page, post, onM
             onClick={() => openNamedRoute('/nearby_club_index', { placeId: clubInfo.clubId })}
           >
             <PlaceLogo url={clubInfo.logoUrl} size={34} />
-            <span className={styles.where}>
+            <span className={styles.placeTexts}>
               <b>{clubInfo.name}</b>
               <span>{clubInfo.locationAddress}</span>
             </span>
@@ -80,7 +80,11 @@ const Author = observer(function Author({ post: { authorId, lat, lng, releasedAt
   return (
     <div className={styles.author}>
       <AuthorAvatar userId={authorId} size={35} showsVerified />
-      <Pressable press="none" className={styles.who} onClick={() => void openUserPage({ userId: authorId })}>
+      <Pressable
+        press="none"
+        className={styles.nameAndFacts}
+        onClick={() => void openUserPage({ userId: authorId })}
+      >
         <AuthorName
           className={styles.name}
           userId={authorId}
@@ -88,7 +92,7 @@ const Author = observer(function Author({ post: { authorId, lat, lng, releasedAt
           maxWidth={150}
           showsVerified={false}
         />
-        <span className={styles.when}>{facts.filter(Boolean).join(' · ')}</span>
+        <span className={styles.authorFacts}>{facts.filter(Boolean).join(' · ')}</span>
       </Pressable>
       {!isSelf && !isFollowing && (
         <Pressable label={t('follow')} onClick={() => people.follow(authorId)}>

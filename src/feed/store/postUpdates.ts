@@ -1,0 +1,30 @@
+import { compareStructural } from 'mobx';
+import { PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { OptimisticUpdates } from '@/app/sync/EntityStore';
+import type { Post } from './Post';
+
+/** The settings that authors can change after publishing. */
+export type PostSetting = 'visible' | 'replyPerm' | 'freeDownload';
+
+/** The fields that change when the user likes or unlikes a post or a comment. */
+export const likeChanges = (like: boolean, before: Pick<Post, 'like' | 'likeCount'>) => ({
+  like,
+  likeCount: before.likeCount + Number(like) - Number(before.like),
+});
+
+export const optimisticPostUpdates: OptimisticUpdates<Post> = {
+  like: likeChanges,
+  visible: (visible) => ({ visible }),
+  replyPerm: (replyPerm) => ({ replyPerm }),
+  freeDownload: (freeDownload) => ({ freeDownload }),
+  postDeletion: (isDeleted) => (isDeleted ? { status: PostStatus.RECYCLED_BY_AUTHOR } : {}),
+};
+
+/** The fields that affect the height of a post in lists, or whether it is shown at all. */
+const LAYOUT_FIELDS = ['content', 'images', 'video', 'status', 'visible'];
+
+export function changesLayout(before: Post, after: Post): boolean {
+  const layoutFieldsOf = (post: Post) =>
+    Object.entries(post).filter(([field]) => LAYOUT_FIELDS.includes(field));
+  return !compareStructural(layoutFieldsOf(before), layoutFieldsOf(after));
+}

@@ -1,0 +1,49 @@
+import { makeAutoObservable } from 'mobx';
+import type { EntityStore } from '@/app/sync/EntityStore';
+import { nextTimestamp } from '@/app/sync/logicalClock';
+import { relativeTimeText } from '@/app/timeLabels';
+import { serverNow } from '@/device/serverClock';
+import type { Comment } from './Comment';
+
+interface OwnReply {
+  id: number;
+  threadId: number;
+  /** Logical time. Responses to older requests don't contain the reply. */
+  addedAt: number;
+  /** Milliseconds since 1970. */
+  writtenAt: number;
+}
+
+/**
+ * The replies that the user has written since the page was opened. They are shown above the other replies of
+ * their threads.
+ */
+export class OwnReplies {
+  /** The latest first. */
+  private replies: readonly OwnReply[] = [];
+
+  constructor(private readonly comments: EntityStore<number, Comment>) {
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  add(id: number, threadId: number): void {
+    const reply = { id, threadId, addedAt: nextTimestamp(), writtenAt: serverNow() };
+    this.replies = [reply, ...this.replies];
+  }
+
+  /** Returns the replies of a thread that aren't deleted. */
+  in(threadId: number): OwnReply[] {
+    return this.replies.filter(
+      (reply) => reply.threadId === threadId && !this.comments.get(reply.id)!.isDeleted,
+    );
+  }
+
+  /**
+   * Updates texts such as "5 min ago". The server sends them only for the first replies of a thread, and these
+   * replies may not be among them.
+   */
+  updateTimes(threadId: number): void {
+    for (const { id, writtenAt } of this.in(threadId))
+      this.comments.patch(id, { releaseTime: relativeTimeText(writtenAt) });
+  }
+}
