@@ -7,20 +7,12 @@ import { findConflict } from './conflicts';
 import { isSafetyCritical } from './isSafetyCritical';
 import { FROM_CACHE, nextTimestamp } from './logicalClock';
 import { type MutationName, mutations, type Subject, scopeOf, type Value } from './mutations';
-
-interface Mutation {
-  readonly name: MutationName;
-  readonly subject: unknown;
-  readonly value: unknown;
-  /** Milliseconds since 1970. */
-  readonly createdAt: number;
-  /** The server's last known value, which is shown again if the server refuses the change. */
-  confirmedValue: unknown;
-  /** All values that the server may have received without its answer reaching the phone. */
-  unconfirmedValues?: readonly unknown[];
-  /** Set while the change is debounced. */
-  timer?: ReturnType<typeof setTimeout>;
-}
+import {
+  type PendingMutation,
+  restorePendingMutations,
+  type StoredMutation,
+  storePendingMutation,
+} from './PendingMutation';
 
 type Listener = (subject: unknown, value: unknown, isRolledBack?: boolean) => void;
 
@@ -32,15 +24,6 @@ const WRITE_DELAY_MS = 100;
 /** Newer than cached replies, older than all requests of this run. */
 const PREVIOUS_RUN = FROM_CACHE + 0.5;
 
-type StoredMutation = [
-  name: MutationName,
-  subject: unknown,
-  value: unknown,
-  confirmedValue: unknown,
-  createdAt?: number,
-  unconfirmedValues?: readonly unknown[],
-];
-
 const noStorage = { initialValue: [], save() {} };
 
 /**
@@ -49,7 +32,7 @@ const noStorage = { initialValue: [], save() {} };
  * answers, even after a restart of the app.
  */
 export class MutationQueue {
-  private readonly pending = new Map<string, Mutation>();
+  private readonly pending = new Map<string, PendingMutation>();
   /**
    * The last request by scope. Requests of one scope are sent one after the other: a user who was followed and then
    * blocked must not end up followed.
@@ -74,26 +57,7 @@ export class MutationQueue {
     this.confirmed = new ConfirmedMutations(confirmedStorage);
     for (const [name, subject, value] of this.confirmed.all)
       this.localValues.set(keyOf(name, subject), { value, since: PREVIOUS_RUN });
-    for (const [
-      name,
-      subject,
-      value,
-      confirmedValue,
-      createdAt = Date.now(),
-      unconfirmedValues,
-    ] of pendingStorage.initialValue) {
-      // A newer version of the app may have stored mutations that this one doesn't know. JSON has turned undefined
-      // into null.
-      if (Object.hasOwn(mutations, name))
-        this.put({
-          name,
-          subject,
-          value,
-          confirmedValue: confirmedValue ?? undefined,
-          createdAt,
-          unconfirmedValues: unconfirmedValues ?? [value],
-        });
-    }
+    for (const mutation of restorePendingMutations(pendingStorage.initialValue)) this.put(mutation);
   }
 
   /**
@@ -110,13 +74,15 @@ export class MutationQueue {
     delay = 0,
   ): Promise<boolean> {
     const key = keyOf(name, subject);
-    const last = this.pending.get(key);
-    clearTimeout(last?.timer);
-    const changes = { name, subject, value, createdAt: Date.now(), timer: undefined };
-    const mutation: Mutation = {
-      ...last,
-      ...changes,
-      confirmedValue: last ? mergeConfirmedValues(last.confirmedValue, previousValue) : previousValue,
+    const pending = this.pending.get(key);
+    clearTimeout(pending?.timer);
+    const mutation: PendingMutation = {
+      name,
+      subject,
+      value,
+      createdAt: Date.now(),
+      confirmedValue: pending ? mergeConfirmedValues(pending.confirmedValue, previousValue) : previousValue,
+      unconfirmedValues: pending?.unconfirmedValues,
     };
     const isDebounced = delay > 0 && !isSafetyCritical(name, value, subject);
     if (isDebounced) mutation.timer = setTimeout(() => void this.send(key), delay);
@@ -201,30 +167,33 @@ export class MutationQueue {
     return sending;
   }
 
+  /** Sends the latest value of a subject, and sends it again if the user changes it meanwhile. */
   private async sendLatest(key: string): Promise<void> {
-    for (
-      let mutation = this.pending.get(key);
-      mutation && !mutation.timer;
-      mutation = this.pending.get(key)
-    ) {
+    let mutation = this.pending.get(key);
+    while (mutation && !mutation.timer) {
       const outcome = await this.execute(mutation);
       if (outcome === 'unanswered') return this.scheduleRetry();
       this.backoff.reset();
       const latest = this.pending.get(key)!;
       latest.unconfirmedValues = undefined;
       if (outcome === 'confirmed') latest.confirmedValue = mutation.value;
-      if (latest !== mutation) continue;
-      this.pending.delete(key);
-      this.save(mutation);
-      // After a logout, the phone stores no more history of the account.
-      if (outcome === 'confirmed' && !this.signal.aborted) this.confirmed.add(confirmedMutationOf(mutation));
-      this.notify(mutation, mutation.confirmedValue);
+      if (latest === mutation) return this.settle(mutation, outcome);
+      mutation = latest;
     }
   }
 
-  private async execute(mutation: Mutation): Promise<'confirmed' | 'refused' | 'unanswered'> {
+  private settle(mutation: PendingMutation, outcome: 'confirmed' | 'refused'): void {
+    this.pending.delete(keyOf(mutation.name, mutation.subject));
+    this.save(mutation);
+    // After a logout, the phone stores no more history of the account.
+    if (outcome === 'confirmed' && !this.signal.aborted) this.confirmed.add(confirmedMutationOf(mutation));
+    this.notify(mutation, mutation.confirmedValue);
+  }
+
+  private async execute(mutation: PendingMutation): Promise<'confirmed' | 'refused' | 'unanswered'> {
     const { name, subject, value, confirmedValue, createdAt, unconfirmedValues } = mutation;
     const unconfirmed = unconfirmedValues && { confirmedValue, unconfirmedValues };
+    // The user has restored the server's value before anything was sent.
     if (value === confirmedValue && !unconfirmed) return 'confirmed';
     if (Date.now() - createdAt > MUTATION_MAX_AGE_MS && !isSafetyCritical(name, value, subject))
       return 'refused';
@@ -250,7 +219,7 @@ export class MutationQueue {
     if (!this.signal.aborted) void this.backoff.retry(() => this.flush());
   }
 
-  private put(mutation: Mutation): void {
+  private put(mutation: PendingMutation): void {
     const key = keyOf(mutation.name, mutation.subject);
     // Moves the mutation to the end, because pending ones are sent in this order.
     this.pending.delete(key);
@@ -258,7 +227,7 @@ export class MutationQueue {
     this.localValues.set(key, { value: mutation.value, since: Number.POSITIVE_INFINITY });
   }
 
-  private notify({ name, subject, value: newValue }: Mutation, value: unknown): void {
+  private notify({ name, subject, value: newValue }: PendingMutation, value: unknown): void {
     const key = keyOf(name, subject);
     if (!this.pending.has(key)) this.localValues.set(key, { value, since: nextTimestamp() });
     for (const listener of this.listeners.get(name) ?? []) listener(subject, value, value !== newValue);
@@ -268,7 +237,7 @@ export class MutationQueue {
    * Hundreds of chats can be marked as read at once. The first of them is stored immediately, the others together a
    * moment later.
    */
-  private save({ name }: Mutation): void {
+  private save({ name }: PendingMutation): void {
     if (name === 'read' && this.writeTimer) return;
     this.write();
     if (name === 'read') this.writeTimer = setTimeout(() => this.write(), WRITE_DELAY_MS);
@@ -277,7 +246,7 @@ export class MutationQueue {
   private write(): void {
     clearTimeout(this.writeTimer);
     this.writeTimer = undefined;
-    this.pendingStorage.save([...this.pending.values()].map(storedMutationOf));
+    this.pendingStorage.save([...this.pending.values()].map(storePendingMutation));
   }
 }
 
@@ -285,18 +254,7 @@ export class MutationQueue {
 const mergeConfirmedValues = (earlier: unknown, later: unknown): unknown =>
   typeof earlier === 'object' ? { ...(later as object), ...earlier } : earlier;
 
-const storedMutationOf = ({
-  name,
-  subject,
-  value,
-  confirmedValue,
-  createdAt,
-  unconfirmedValues,
-}: Mutation): StoredMutation => {
-  return [name, subject, value, confirmedValue, createdAt, unconfirmedValues];
-};
-
-const confirmedMutationOf = ({ name, subject, value, createdAt }: Mutation): ConfirmedMutation => [
+const confirmedMutationOf = ({ name, subject, value, createdAt }: PendingMutation): ConfirmedMutation => [
   name,
   subject,
   value,

@@ -1,0 +1,47 @@
+import { type MutationName, mutations } from './mutations';
+
+/** A change by the user that the server hasn't confirmed yet. */
+export interface PendingMutation {
+  readonly name: MutationName;
+  readonly subject: unknown;
+  readonly value: unknown;
+  /** Milliseconds since 1970. */
+  readonly createdAt: number;
+  /** The server's last known value, which is shown again if the server refuses the change. */
+  confirmedValue: unknown;
+  /** All values that the server may have received without its answer reaching the phone. */
+  unconfirmedValues?: readonly unknown[];
+  /** Set while the change is debounced. */
+  timer?: ReturnType<typeof setTimeout>;
+}
+
+export type StoredMutation = [
+  name: MutationName,
+  subject: unknown,
+  value: unknown,
+  confirmedValue: unknown,
+  createdAt?: number,
+  unconfirmedValues?: readonly unknown[],
+];
+
+export const storePendingMutation = (mutation: PendingMutation): StoredMutation => {
+  const { name, subject, value, confirmedValue, createdAt, unconfirmedValues } = mutation;
+  return [name, subject, value, confirmedValue, createdAt, unconfirmedValues];
+};
+
+/** Leaves out unknown mutations, which a newer version of the app may have stored. */
+export const restorePendingMutations = (stored: readonly StoredMutation[]): PendingMutation[] =>
+  stored.filter(([name]) => Object.hasOwn(mutations, name)).map(restoreMutation);
+
+function restoreMutation(stored: StoredMutation): PendingMutation {
+  const [name, subject, value, confirmedValue, createdAt = Date.now(), unconfirmedValues] = stored;
+  return {
+    name,
+    subject,
+    value,
+    // JSON has turned undefined into null.
+    confirmedValue: confirmedValue ?? undefined,
+    createdAt,
+    unconfirmedValues: unconfirmedValues ?? [value],
+  };
+}
