@@ -94,3 +94,10 @@ it('says what to do where the browser keeps a page on plain http from what the a
   await restart();
   await page.getByText('adb reverse').waitFor();
 });
+
+it('asks the user to update a browser that lacks something the app needs', async () => {
+  const { page, restart } = await phone();
+  await page.addInitScript(() => Reflect.deleteProperty(AbortSignal, 'any'));
+  await restart();
+  await page.getByText('This browser is too old for Quon.').waitFor();
+});

@@ -3,6 +3,7 @@ import './device/requestIdleCallback';
 import { createRoot } from 'react-dom/client';
 import { applyStoredTheme } from './app/settings/applyTheme';
 import { supportPageTranslation } from './device/pageTranslation';
+import { isBrowserSupported } from './start/isBrowserSupported';
 import { LaunchScreen } from './start/LaunchScreen';
 
 // The app's code and its main font load while the launch screen is visible. If the font fails to load, the phone's
@@ -13,8 +14,8 @@ applyStoredTheme();
 supportPageTranslation();
 const screen = createRoot(document.getElementById('phone')!, { onCaughtError: window.reportError });
 screen.render(<LaunchScreen />);
-// Without a secure context the app can't run. The launch screen explains this.
-if (isSecureContext)
+// Otherwise the app can't run, and the launch screen explains why.
+if (isSecureContext && isBrowserSupported)
   app
     .then(({ startApp }) => startApp(screen))
     .catch((error) => {

@@ -23,6 +23,8 @@ export class BackButton {
   async leave(): Promise<void> {
     window.removeEventListener('popstate', this.onPopState);
     window.close();
+    // Firefox before 147 and Safari before 26.2 can't tell where the app's history begins.
+    if (!('navigation' in window)) return location.replace('about:blank');
     const first = navigation.entries().find((entry) => entry.sameDocument)!;
     await navigation.traverseTo(first.key).finished;
     // A new entry removes all later ones. The history's length then tells whether there is a page before the app.

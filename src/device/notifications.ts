@@ -1,3 +1,4 @@
+import { hasJustTapped } from './hasJustTapped';
 import workerAddress from './notificationWorker?worker&url';
 
 export interface LocalNotification {
@@ -19,13 +20,19 @@ export class Notifications {
     void findWorker().then((registration) => registration?.active?.postMessage('opened'));
   }
 
+  /** Waits for the user's next tap, because Firefox and Safari ignore the request at any other time. */
   async requestPermission(): Promise<boolean> {
+    if (globalThis.Notification?.permission !== 'default') return isAllowed();
+    if (!hasJustTapped())
+      await new Promise((resolve) =>
+        window.addEventListener('click', resolve, { once: true, capture: true }),
+      );
     return (await Notification.requestPermission()) === 'granted';
   }
 
   /** Resolves to false if the user doesn't allow notifications. */
   async show({ id, payload, ...content }: LocalNotification): Promise<boolean> {
-    if (Notification.permission !== 'granted') return false;
+    if (!isAllowed()) return false;
     const { title, ...options } = content;
     const worker = await startWorker();
     await worker.showNotification(title, { ...options, tag: String(id), data: payload });
@@ -44,6 +51,9 @@ export class Notifications {
     await (count > 0 ? navigator.setAppBadge?.(count) : navigator.clearAppBadge?.());
   }
 }
+
+/** iPhones only have `Notification` when the app was added to the home screen. */
+const isAllowed = () => globalThis.Notification?.permission === 'granted';
 
 /** The worker may be left from an earlier run. It controls no page, so it is looked up by its own URL. */
 const findWorker = async () => navigator.serviceWorker?.getRegistration(workerAddress);

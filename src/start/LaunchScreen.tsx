@@ -1,14 +1,23 @@
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { PhoneFrame } from '@/ui_kit/layout/PhoneFrame';
+import { isBrowserSupported } from './isBrowserSupported';
 import styles from './SplashPage.module.css';
 
 /** Shows the splash picture while the app's code and stored data are loading. */
 export function LaunchScreen({ failed = false }: { failed?: boolean }) {
   return (
     <PhoneFrame>
-      <div className={styles.splash}>{isSecureContext ? failed && <StartFailed /> : <NeedsLocalhost />}</div>
+      <div className={styles.splash}>
+        <Problem failed={failed} />
+      </div>
     </PhoneFrame>
   );
+}
+
+function Problem({ failed }: { failed: boolean }) {
+  if (!isSecureContext) return <NeedsLocalhost />;
+  if (!isBrowserSupported) return <BrowserTooOld />;
+  return failed && <StartFailed />;
 }
 
 // These texts are in both languages, because the text tables may have failed to load.
@@ -17,6 +26,13 @@ const StartFailed = () => (
   <div className={styles.question}>
     <p>加载失败 Load Failed</p>
     <GradientActionButton onClick={() => location.reload()}>重试 Retry</GradientActionButton>
+  </div>
+);
+
+const BrowserTooOld = () => (
+  <div className={`${styles.question} ${styles.explanation}`}>
+    <p>当前浏览器版本过低，无法运行 Quon。请更新浏览器。</p>
+    <p>This browser is too old for Quon. Please update it.</p>
   </div>
 );
 

@@ -14,6 +14,9 @@ export interface VideoWork {
 
 const MEGABYTE = 1_048_576;
 
+/** False in browsers without WebCodecs. They can play videos, but not prepare them for sending. */
+export const canCompressVideos = (): boolean => 'VideoEncoder' in globalThis;
+
 let last: Promise<unknown> = Promise.resolve();
 
 /**

@@ -7,8 +7,9 @@ registerAacEncoder();
 /** Enough for speech, and fast to send: 2 kB per second. */
 const SPEECH = { sampleRate: 8000, numberOfChannels: 1 } as const;
 const BITS_PER_SECOND = 16_000;
+const START_TIMEOUT_MS = 3000;
 
-/** Records the microphone as an M4A file. */
+/** Records the microphone as an M4A file. Rejects with a DOMException if the browser can't read the microphone. */
 export async function encodeVoice(track: MediaStreamTrack) {
   const output = new Output({
     format: new Mp4OutputFormat({ fastStart: 'in-memory' }),
@@ -22,7 +23,8 @@ export async function encodeVoice(track: MediaStreamTrack) {
       transform: SPEECH,
     }),
   );
-  await output.start();
+  // Without a loudspeaker, Firefox never starts.
+  await Promise.race([output.start(), rejectAfterTimeout()]);
   return {
     async finish(): Promise<Blob> {
       await output.finalize();
@@ -31,3 +33,9 @@ export async function encodeVoice(track: MediaStreamTrack) {
     discard: () => void output.cancel(),
   };
 }
+
+const rejectAfterTimeout = () =>
+  new Promise<never>((_resolve, reject) => {
+    const error = new DOMException('The recording did not start', 'NotReadableError');
+    setTimeout(reject, START_TIMEOUT_MS, error);
+  });

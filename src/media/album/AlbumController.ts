@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction, when } from 'mobx';
 import { type TextKey, t } from '@/app/texts/texts';
 import { chooseFiles } from '@/device/chooseFiles';
 import type { Gallery, GalleryAsset, GalleryEntry } from '@/device/gallery';
+import { canCompressVideos } from '@/device/videos/videos';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { isBlocked, isChosen, type Selection, toggled } from './selection';
 
@@ -73,6 +74,7 @@ export class AlbumController {
   }
 
   async choose(entry: GalleryEntry): Promise<void> {
+    if (entry.kind === 'video' && !canCompressVideos()) return this.tell('videosUnsupported');
     if (this.isBlocked(entry)) {
       const isFull = entry.kind === 'image' && this.selection[0]?.kind === 'image';
       return this.tell(isFull ? 'selectionLimit' : 'oneVideoOnly');

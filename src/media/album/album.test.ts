@@ -6,6 +6,8 @@ import { AlbumController, type AlbumOptions } from './AlbumController';
 
 const chosenFiles = vi.hoisted(() => ({ next: [] as unknown[] }));
 vi.mock('@/device/chooseFiles', () => ({ chooseFiles: async () => chosenFiles.next }));
+const browser = vi.hoisted(() => ({ canCompressVideos: true }));
+vi.mock('@/device/videos/videos', () => ({ canCompressVideos: () => browser.canCompressVideos }));
 
 const entry = (name: string, kind: 'image' | 'video' = 'image') =>
   ({ path: `local:${name}`, kind, type: `${kind}/` }) as unknown as GalleryEntry;
@@ -15,6 +17,7 @@ let hugeArrives: Promise<unknown>;
 beforeEach(() => {
   library = [entry('a'), entry('b'), entry('film', 'video'), entry('c')];
   chosenFiles.next = [];
+  browser.canCompressVideos = true;
 });
 
 async function openAlbum(options: AlbumOptions) {
@@ -89,6 +92,13 @@ it.each([
   arrive();
   await browsing;
   expect(overlay.toast).toBeUndefined();
+});
+
+it('explains that a browser without WebCodecs can’t send videos', async () => {
+  browser.canCompressVideos = false;
+  const { choose } = await openAlbum({ max: 9, videos: true });
+  expect(await choose('film', 'a')).toBe('a');
+  expect(overlay.toast?.text).toBe('videosUnsupported');
 });
 
 it('takes photos or one video', async () => {
