@@ -24,8 +24,7 @@ export function trackLifecycle(services: Services): () => void {
   };
   const resume = (since: number) => {
     pausedAt = undefined;
-    // Only after a long pause: a desktop window is also paused and resumed while it is visible beside another one in
-    // which the user works.
+    // After a short pause, for example when the user switches between windows, the connections still work.
     if (Math.abs(Date.now() - since) > STALE_CONNECTION_MS) void dropDeadConnections();
     refreshTimeLabels();
     im.onAppResumed();
