@@ -67,7 +67,7 @@ export const PostTile = observer(function PostTile(props: PostTileProps) {
       {type === PostType.VIDEO && (
         <AppImage className={styles.play} source="asset" path="assets/images/video_play_44.svg" width={44} />
       )}
-      <span className={styles.likes}>
+      <span className={styles.likes} data-on-picture={Boolean(picture)}>
         <Icon name="assets/images/icon_liked_18.svg" width={11} />
         {formatCount(likeCount)}
       </span>
