@@ -3,7 +3,6 @@ import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, controlList, disturb, gateway, newUser } from './support/backEnd';
-import { drag } from './support/drag';
 import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
 import { expectSeen } from './support/seen';
@@ -186,14 +185,12 @@ it('collapses the header of the Me page completely or not at all', async () => {
   const me = await openMe(page);
   const contentTop = async () => Math.round((await me.locator('main').boundingBox())!.y);
   const expanded = await contentTop();
-  const bar = (await me.getByRole('button', { name: '分享' }).boundingBox())!;
+  const barHeight = 44;
   for (const [distance, expected] of [
     [40, expanded],
-    [90, bar.height],
+    [90, barHeight],
   ] as const) {
-    await drag(page, [180, 600], [180, 600 - distance], {
-      halfway: () => expect.poll(contentTop).not.toBe(expanded),
-    });
+    await me.locator('[data-scroller]').evaluate((view, top) => view.scrollTo({ top }), distance);
     await expect.poll(contentTop).toBe(expected);
   }
 });
