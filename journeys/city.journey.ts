@@ -15,7 +15,7 @@ async function openCity(page: Page) {
   const city = page.getByTestId('nearby_main');
   await notice.or(city.getByTestId('city')).first().waitFor(soon);
   if (await notice.isVisible()) await notice.getByRole('button').first().tap();
-  // Each strip has its own way to more, from when it has something to show.
+  // The "more" button of each row appears together with its items.
   for (const strip of ['club_list', 'user_list']) await city.getByTestId(strip).waitFor(soon);
   return city;
 }
@@ -28,7 +28,7 @@ async function openNearbyPlaces(page: Page) {
 const phoneAt = async (latitude: number, longitude: number) =>
   signedInPhone({ geolocation: { latitude, longitude }, permissions: ['geolocation'] }, await newUser());
 
-/** Chooses a picture, the first time after the app has explained itself, and takes it as the frame has it. */
+/** Selects a picture and confirms the crop. At the first time, the app explains the permission. */
 async function choosePicture(page: Page, box: string, file: string) {
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: box, exact: true }).tap();
@@ -40,8 +40,8 @@ async function choosePicture(page: Page, box: string, file: string) {
   await page.getByTestId('crop').waitFor({ state: 'detached' });
 }
 
-it('a place is told of in two goes, approved, and checked in at by a post', async () => {
-  // No other place is so near: the list begins with the new one.
+it('restores the draft of a new place, and lists the place after its approval, where the user can publish a post', async () => {
+  // At a random position, so that the new place is the nearest and the first in the list.
   const { page, restart } = await phoneAt(30.1 + Math.random() / 10, 120 + Math.random() / 10);
   await openNearbyPlaces(page);
   await page.getByTestId('guide_create').getByRole('button').tap();
@@ -66,11 +66,11 @@ it('a place is told of in two goes, approved, and checked in at by a post', asyn
   await form.getByRole('button', { name: '请选择位置' }).tap();
   const search = page.getByTestId('place_search');
   const confirm = page.getByTestId('map_chooser').getByText('确定');
-  // So do browsers for their keyboard while the field still rises.
+  // Browsers do the same when the keyboard opens while the panel is still moving up.
   await search.evaluate((field) => field.scrollIntoView());
   await expectSeen(confirm);
   await search.tap();
-  // The keyboard takes the rest.
+  // The keyboard covers the lower part of the screen.
   await page.setViewportSize({ width: 375, height: 470 });
   await expectSeen(search);
   await page.setViewportSize({ width: 375, height: 812 });
@@ -84,8 +84,8 @@ it('a place is told of in two goes, approved, and checked in at by a post', asyn
   await list.getByRole('button', { name: '返回' }).tap();
   await list.waitFor({ state: 'detached' });
 
-  const waiting: { kind: string; id: string }[] = await controlList('reviews');
-  const place = waiting.findLast(({ kind }) => kind === 'place')!;
+  const reviews: { kind: string; id: string }[] = await controlList('reviews');
+  const place = reviews.findLast(({ kind }) => kind === 'place')!;
   await control('review', { kind: 'place', id: place.id, approved: true });
   await drag(page, [180, 300], [180, 600]);
   await page.getByTestId('club_list').getByText(name).tap(soon);
@@ -96,32 +96,32 @@ it('a place is told of in two goes, approved, and checked in at by a post', asyn
   await publish.getByRole('button', { name: '发布' }).tap();
   await page.getByTestId('club_index').getByText('第一个来的人').waitFor(soon);
 
-  // A long address leaves room for when that was, and how far.
+  // The long address doesn't push the time and the distance out of the row.
   await openLink(page, '/me_foot_history');
   await page.getByRole('tab', { name: '地点' }).tap();
   const visited = page.getByTestId('visited_place').locator('small');
   for (const fact of [visited.first(), visited.last()]) await expectSeen(fact);
 });
 
-it('another region stays until the app starts again', async () => {
+it('keeps the selected region until the app restarts, then shows the user’s own region', async () => {
   const { page, restart } = await phoneAt(30.27, 120.15);
   const city = await openCity(page);
-  const shown = (name: string) => city.getByRole('button', { name, exact: true });
-  await shown('浙江').tap();
+  const regionButton = (name: string) => city.getByRole('button', { name, exact: true });
+  await regionButton('浙江').tap();
   const switcher = page.getByTestId('change_city');
   await switcher.getByRole('textbox').fill('bj');
   await switcher.getByRole('button', { name: '北京' }).tap();
-  await shown('北京').waitFor();
+  await regionButton('北京').waitFor();
   await city.getByTestId('user_list').getByRole('button').first().waitFor(soon);
   await page.getByTestId('tab_post').tap();
   await page.getByTestId('tab_near').tap();
-  await shown('北京').waitFor();
+  await regionButton('北京').waitFor();
   await restart();
   await openCity(page);
-  await shown('浙江').waitFor();
+  await regionButton('浙江').waitFor();
 });
 
-it('a filter that is set in the city holds for the people nearby, too', async () => {
+it('applies a filter that was set on the City tab to the nearby list, too', async () => {
   const { page } = await phoneAt(30.27, 120.15);
   const city = await openCity(page);
   await city.getByRole('button', { name: '更多' }).nth(1).tap();
@@ -130,10 +130,10 @@ it('a filter that is set in the city holds for the people nearby, too', async ()
   await users.getByRole('button', { name: '筛选' }).first().tap();
   await users.getByText('未开启').tap();
   await page.getByRole('switch', { name: '筛选开关' }).tap();
-  // Nobody is so tall.
+  // Nobody is tall enough for this filter.
   const { x, y, width } = (await page.getByRole('slider', { name: '身高' }).first().boundingBox())!;
   await drag(page, [x + width / 2, y + 10], [x + 350, y + 10]);
-  // Browsers take a tap right after a drag as its end.
+  // Browsers ignore a touch right after a drag, so this is a mouse click.
   await page.getByText('保存').click();
   await users.getByTestId('empty_placeholder').waitFor(soon);
 

@@ -8,32 +8,32 @@ import { signedInPhone } from './support/signIn';
 
 const soon = { timeout: 20_000 };
 
-interface Place {
+interface Position {
   latitude: number;
   longitude: number;
 }
 
-let places = 0;
+let positionCount = 0;
 /**
- * Somewhere in the desert, where nobody of another test is. Those whom the back end brings there stand alike all along
- * this latitude, and on nobody's marker.
+ * Returns a position in the desert, far from those of the other tests. At this latitude, the people whom the
+ * back end adds around each user don't cover the markers of the test.
  */
-const somewhere = (): Place => ({ latitude: 39.36, longitude: 95 + places++ });
+const nextPosition = (): Position => ({ latitude: 39.36, longitude: 95 + positionCount++ });
 
-/** Somebody with a face who is seen at a place. */
-async function neighbour(nickname: string, { latitude, longitude }: Place, height = 175) {
+/** Creates a user with an avatar, whom others see at this position. */
+async function createNeighbour(nickname: string, { latitude, longitude }: Position, height = 175) {
   const person = await newUser({ nickname });
   const user = createClient(User, gateway());
   const headers = { Authorization: `Bearer ${person.token}` };
-  const face = { nickname, height, birthday: '1999-06-18', avatar: 'seed/photos/autumn-hills.jpg' };
-  await user.updateInfo(face, { headers });
+  const profile = { nickname, height, birthday: '1999-06-18', avatar: 'seed/photos/autumn-hills.jpg' };
+  await user.updateInfo(profile, { headers });
   await user.firstSyncUserInfo({ Lat: latitude, Lng: longitude }, { headers });
   return person;
 }
 
 type Account = Awaited<ReturnType<typeof newUser>>;
 
-const phoneAt = (geolocation: Place, account: Account) =>
+const phoneAt = (geolocation: Position, account: Account) =>
   signedInPhone({ geolocation, permissions: ['geolocation'] }, account);
 
 async function openMap(page: Page) {
@@ -44,20 +44,20 @@ async function openMap(page: Page) {
 
 const markerOf = (page: Page, { userId }: Account) => page.getByTestId(`user_marker_${userId}`);
 
-/** Twice half the screen. */
-async function lookNorth(page: Page) {
+/** Moves the map by almost a whole screen. */
+async function moveMapNorth(page: Page) {
   for (let n = 0; n < 2; n++) await drag(page, [180, 260], [180, 560], { rest: 120 });
 }
 
-it('a newcomer finds somebody on the map, visits him and comes back to the same view', async () => {
-  const here = somewhere();
-  const ben = await neighbour('阿本', { ...here, latitude: here.latitude + 0.01 });
+it('opens a person from the map, and shows the same part of the map when the user goes back', async () => {
+  const here = nextPosition();
+  const ben = await createNeighbour('阿本', { ...here, latitude: here.latitude + 0.01 });
   const { page } = await phoneAt(here, await newUser());
   await openMap(page);
   const marker = markerOf(page, ben);
   await marker.getByRole('button').tap({ trial: true });
   const start = await marker.boundingBox();
-  // Two fingers right after a tap, one of them beside it: neither stays on the map, where the next one would zoom.
+  // The map must not keep these two touches: a third one would then zoom instead of moving the map.
   const { x, y } = (await page.getByTestId('home_refresh').boundingBox())!;
   await page.touchscreen.tap(x + 18, y + 18);
   await moveFingers(
@@ -72,7 +72,7 @@ it('a newcomer finds somebody on the map, visits him and comes back to the same 
   await page.getByTestId('home_refresh').and(page.locator('[aria-busy=false]')).waitFor(soon);
   const before = await marker.boundingBox();
   expect(Math.abs(before!.y - start!.y - 60)).toBeLessThan(10);
-  // The white edge around his face is his, too.
+  // The white border around the avatar belongs to the marker, too.
   await marker.tap({ position: { x: 24, y: 5 } });
   await page.getByTestId('user_home').getByText('阿本').first().waitFor();
   await page.evaluate(() => history.back());
@@ -80,38 +80,38 @@ it('a newcomer finds somebody on the map, visits him and comes back to the same 
   expect(await marker.boundingBox()).toEqual(before);
 });
 
-it('a filter holds on the map and in the list of people nearby, also after a new start', async () => {
-  const here = somewhere();
-  const [tall, small] = await Promise.all([
-    neighbour('高个', { ...here, latitude: here.latitude + 0.01 }, 230),
-    neighbour('小个', { ...here, latitude: here.latitude - 0.01 }, 150),
+it('applies a filter to the map and to the nearby list, and keeps it after a restart', async () => {
+  const here = nextPosition();
+  const [tall, short] = await Promise.all([
+    createNeighbour('高个', { ...here, latitude: here.latitude + 0.01 }, 230),
+    createNeighbour('小个', { ...here, latitude: here.latitude - 0.01 }, 150),
   ]);
   const { page, restart } = await phoneAt(here, await newUser());
   await openMap(page);
-  await markerOf(page, small).waitFor(soon);
+  await markerOf(page, short).waitFor(soon);
   await page.getByTestId('home_filter').tap();
   await page.getByRole('switch', { name: '筛选开关' }).tap();
   const [low, high] = await page.getByRole('slider', { name: '身高' }).all();
   const { x, y, width } = (await low!.boundingBox())!;
   const end = (await high!.boundingBox())!.x + width / 2;
-  // A finger that stops the page, still on its way from a throw, comes down and leaves without a click.
+  // A touch that only stops the scrolling page sends no click. It mustn't move the handle.
   for (const type of ['pointerdown', 'pointerup'])
     await low!.dispatchEvent(type, { pointerId: 1, clientX: x + 100, clientY: y });
   expect(await low!.getAttribute('aria-valuenow')).toBe('120');
-  // Brought onto the other handle, it can be taken back from there.
+  // When both handles are at the same position, the user can still drag them apart.
   await drag(page, [x + width / 2, y + 10], [end, y + 10]);
   await drag(page, [end, y + 10], [x + 250, y + 10]);
-  // A mouse that comes over it with something else in hand moves nothing.
+  // A mouse drag that started elsewhere doesn't move the handle below it.
   const chosen = await low!.getAttribute('aria-valuenow');
   await page.mouse.move(x, y - 60);
   await page.mouse.down();
   await page.mouse.move(x + 50, y + 10);
   await page.mouse.up();
   expect(await low!.getAttribute('aria-valuenow')).toBe(chosen);
-  // Browsers take a tap right after a drag as its end.
+  // Browsers ignore a tap right after a drag.
   await page.waitForTimeout(300);
   await page.getByText('保存').tap();
-  await markerOf(page, small).waitFor({ state: 'detached' });
+  await markerOf(page, short).waitFor({ state: 'detached' });
   await markerOf(page, tall).getByRole('button').tap({ trial: true });
 
   await restart();
@@ -121,32 +121,32 @@ it('a filter holds on the map and in the list of people nearby, also after a new
   await expect.poll(() => people.count()).toBeLessThan(5);
   await page.getByTestId('home_map').tap();
   await markerOf(page, tall).waitFor(soon);
-  expect(await markerOf(page, small).count()).toBe(0);
+  expect(await markerOf(page, short).count()).toBe(0);
 });
 
-it('a pin is bought and placed, and another phone sees its owner there', async () => {
-  const here = somewhere();
-  const owner = await neighbour('阿远', here);
+it('shows a user at the pin that they have bought and placed, and lets them remove it', async () => {
+  const here = nextPosition();
+  const owner = await createNeighbour('阿远', here);
   const { page } = await phoneAt(here, owner);
   await openMap(page);
   await page.getByTestId('home_reset').and(page.locator('[aria-busy=false]')).waitFor(soon);
-  await lookNorth(page);
-  const offer = page.getByText('添加新线索');
-  await offer.tap();
+  await moveMapNorth(page);
+  const addPin = page.getByText('添加新线索');
+  await addPin.tap();
   await page.getByText('立即查看').tap();
   await page.getByRole('checkbox', { name: 'Quon增值服务条款' }).tap();
   await page.getByText('微信支付').tap();
-  // At once it would be the second half of a double tap.
+  // Without a pause, the browser would take both taps for a double tap.
   await page.waitForTimeout(300);
   await page.getByText('立即支付').tap();
   await page.getByText('知道了').tap(soon);
   await page.getByText('立即设置').tap();
-  await offer.tap();
+  await addPin.tap();
   await page.getByTestId(/^shadow_marker_/).waitFor(soon);
 
-  // Half a screen is some five kilometres.
-  const there = { ...here, latitude: here.latitude + 0.08 };
-  const other = await phoneAt(there, await newUser());
+  // The other user is close enough to see the pin, but not its owner.
+  const nearPin = { ...here, latitude: here.latitude + 0.08 };
+  const other = await phoneAt(nearPin, await newUser());
   await openMap(other.page);
   await markerOf(other.page, owner).waitFor(soon);
 

@@ -7,59 +7,59 @@ import { builtPage } from './support/builtPage';
 import { drag, moveFingers } from './support/drag';
 import { phone } from './support/phone';
 
-const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
-const mapAlone = builtPage(here('../bench/pages'), 'map.html', { pictures: true });
+const absolutePath = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+const mapPage = builtPage(absolutePath('../bench/pages'), 'map.html', { pictures: true });
 
-/** A map with 200 markers, among them two in sight: one near the middle, and one further out. */
+/** Opens a map with 200 markers. Returns one near the centre of the screen, and one further out. */
 async function openMap() {
   const opened = await phone();
   const { page } = opened;
-  const tile = readFileSync(here('../assets/source/avatar_user.webp'));
+  const tile = readFileSync(absolutePath('../assets/source/avatar_user.webp'));
   await page.route('**/fetch?*', (request) => request.fulfill({ contentType: 'image/webp', body: tile }));
-  await page.goto(`http://${await startHost({}, mapAlone)}/map.html`);
+  await page.goto(`http://${await startHost({}, mapPage)}/map.html`);
   await page.waitForSelector('body[data-complete]');
   const markers = page.getByTestId('marker');
-  const [held, other] = await Promise.all([0, 9].map((index) => markers.nth(index).elementHandle()));
-  return { page, markers, held: held!, other: other! };
+  const [central, other] = await Promise.all([0, 9].map((index) => markers.nth(index).elementHandle()));
+  return { page, markers, central: central!, other: other! };
 }
 
-async function middleOf(marker: ElementHandle): Promise<[x: number, y: number]> {
+async function centreOf(marker: ElementHandle): Promise<[x: number, y: number]> {
   const { x, y, width, height } = (await marker.boundingBox())!;
   return [x + width / 2, y + height / 2];
 }
 
-it('follows the finger also when the marker under it goes away', async () => {
-  const { page, held, other } = await openMap();
-  const [x, y] = await middleOf(held);
-  const [startX, startY] = await middleOf(other);
-  const halfway = () => held.evaluate((marker) => marker.remove());
+it('keeps moving the map when the marker under the finger is removed', async () => {
+  const { page, central, other } = await openMap();
+  const [x, y] = await centreOf(central);
+  const [startX, startY] = await centreOf(other);
+  const halfway = () => central.evaluate((marker) => marker.remove());
   await drag(page, [x, y], [x + 60, y + 80], { halfway, rest: 150 });
-  const [endX, endY] = await middleOf(other);
-  // A finger trembles: what it needs to begin isn't made up for.
+  const [endX, endY] = await centreOf(other);
+  // The map ignores the first pixels of a drag, because a resting finger trembles.
   expect(endX - startX).toBeGreaterThan(48);
   expect(endX - startX).toBeLessThan(61);
   expect((endY - startY) / (endX - startX)).toBeCloseTo(80 / 60, 1);
 });
 
-it('forgets a finger of which the phone never told that it has left', async () => {
+it('moves the map with a new touch even if the end of the previous one was never reported', async () => {
   const { page, other } = await openMap();
   await page.evaluate(() =>
     addEventListener('pointerup', (event) => event.stopImmediatePropagation(), { capture: true, once: true }),
   );
   await drag(page, [180, 300], [180, 340], { rest: 150 });
-  const [startX, startY] = await middleOf(other);
+  const [startX, startY] = await centreOf(other);
   await drag(page, [180, 300], [120, 300], { rest: 150 });
-  const [endX, endY] = await middleOf(other);
+  const [endX, endY] = await centreOf(other);
   expect(startX - endX).toBeGreaterThan(48);
   expect(startX - endX).toBeLessThan(61);
   expect(endY).toBeCloseTo(startY, 0);
 });
 
-it('keeps what two fingers hold between them, and takes the end of a drag for no tap', async () => {
-  const { page, markers, held, other } = await openMap();
-  await held.evaluate((marker) => marker.addEventListener('click', () => marker.remove()));
-  const [x, y] = await middleOf(held);
-  const apartBefore = (await middleOf(other))[0] - x;
+it('zooms around the centre of two fingers, and doesn’t take the end of a drag for a tap', async () => {
+  const { page, markers, central, other } = await openMap();
+  await central.evaluate((marker) => marker.addEventListener('click', () => marker.remove()));
+  const [x, y] = await centreOf(central);
+  const apartBefore = (await centreOf(other))[0] - x;
   await moveFingers(
     page,
     (share) => [
@@ -68,24 +68,25 @@ it('keeps what two fingers hold between them, and takes the end of a drag for no
     ],
     { rest: 150 },
   );
-  const [heldX, heldY] = await middleOf(held);
-  expect(Math.hypot(heldX - x, heldY - y)).toBeLessThan(2);
-  expect(((await middleOf(other))[0] - heldX) / apartBefore).toBeCloseTo(2, 1);
+  const [centralX, centralY] = await centreOf(central);
+  expect(Math.hypot(centralX - x, centralY - y)).toBeLessThan(2);
+  expect(((await centreOf(other))[0] - centralX) / apartBefore).toBeCloseTo(2, 1);
 
   await drag(page, [x, y], [x, y + 40], { rest: 150 });
   expect(await markers.count()).toBe(200);
   await page.waitForTimeout(100);
-  // A finger that only stops the map, which is still gliding. A busy machine may let go of it too late to throw it.
-  const glides = async () => {
-    const before = await middleOf(held);
+  // A tap that stops the gliding map doesn't tap the marker. On a busy machine, it can take several drags to
+  // make it glide.
+  const isGliding = async () => {
+    const before = await centreOf(central);
     await page.waitForTimeout(50);
-    return String(await middleOf(held)) !== String(before);
+    return String(await centreOf(central)) !== String(before);
   };
-  for (let way = 60; !(await glides()); way = -way)
-    await drag(page, [100, 400], [100, 400 + way], { steps: 5 });
-  await page.touchscreen.tap(...(await middleOf(held)));
+  for (let distance = 60; !(await isGliding()); distance = -distance)
+    await drag(page, [100, 400], [100, 400 + distance], { steps: 5 });
+  await page.touchscreen.tap(...(await centreOf(central)));
   expect(await markers.count()).toBe(200);
   await page.waitForTimeout(400);
-  await page.touchscreen.tap(...(await middleOf(held)));
+  await page.touchscreen.tap(...(await centreOf(central)));
   expect(await markers.count()).toBe(199);
 });
