@@ -5,7 +5,7 @@ import {
   filterFromJson,
   filterToJson,
   findsSamePeople,
-  makeFilter,
+  makeDefaultFilter,
   mayFindInactivePeople,
   toRequestFields,
   type UserFilter,
@@ -13,7 +13,7 @@ import {
 
 /** The filter for people nearby. The map and all lists share it. */
 export class NearbyFilter {
-  current: UserFilter = makeFilter();
+  current: UserFilter = makeDefaultFilter();
   /** How often the user has set a filter that finds other people. */
   private changeCount = 0;
   private hasUserChanged = false;

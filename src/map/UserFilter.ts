@@ -1,7 +1,7 @@
 import type { JsonObject, JsonValue } from '@bufbuild/protobuf';
 import type { QueryNearbyUserReq } from '@/api/schema/gen/search/v1/search_pb';
 import type { GetProfileReply } from '@/api/schema/gen/user/v1/user_pb';
-import { type CriterionName, criteria, isForMembers } from './filter/criteria';
+import { type CriterionName, criteria, requiresMembership } from './filter/criteria';
 
 type Criteria = typeof criteria;
 type Kind<Name extends CriterionName> = Criteria[Name]['kind'];
@@ -42,7 +42,7 @@ const fields = [['isOpen', 'boolean'], ['isList', 'boolean'], ...names.flatMap(f
   FieldKind,
 ][];
 
-export function makeFilter(): UserFilter {
+export function makeDefaultFilter(): UserFilter {
   const filter: Record<string, unknown> = {};
   for (const [field, kind] of fields) if (kind === 'boolean') filter[field] = false;
   for (const name of names) {
@@ -87,7 +87,8 @@ export const mayFindInactivePeople = ({ vipLevel, shadowCount }: GetProfileReply
 export function toRequestFields(filter: UserFilter, profile: GetProfileReply): RequestFields {
   const fields: Record<string, unknown> = {};
   for (const name of filter.isOpen ? names : []) {
-    if (profile.vipLevel !== 0 || !isForMembers(name)) Object.assign(fields, criterionFields(filter, name));
+    if (profile.vipLevel !== 0 || !requiresMembership(name))
+      Object.assign(fields, criterionFields(filter, name));
   }
   const isActive = filter.isOpen ? filter.isOnline : undefined;
   return { ...fields, isActive: mayFindInactivePeople(profile) ? isActive : true };

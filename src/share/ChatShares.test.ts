@@ -1,7 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { PlaceStatus } from '@/api/client/club';
 import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
-import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import { ShareClubContent } from '@/im/contents';
 import { AppWorld, eventually, type Person } from '@/im/service/testWorld';
@@ -28,7 +28,7 @@ function createPlaceCard(): ShareClubContent {
   const { id } = world.backend.clubs.create({
     name,
     owner: sender.id,
-    status: ClubStatus.NORMAL,
+    status: PlaceStatus.NORMAL,
     category: PlaceCategory.BAR,
     lat: 31.2,
     lng: 121.4,

@@ -3,6 +3,13 @@ import * as schema from '@/api/schema/gen/club/v1/club_pb';
 import { callApi } from './callApi';
 import { storedPosition } from './deviceFields';
 
+/** The schema calls places "clubs". The rest of the app uses these names. */
+export type { GetClubDetailReply as PlaceDetail } from '@/api/schema/gen/club/v1/club_pb';
+export {
+  type ClubInfo as PlaceSummary,
+  ClubStatus as PlaceStatus,
+} from '@/api/schema/gen/search/v1/search_pb';
+
 const club = schema.Club.method;
 
 /** Clubs are places: bars, baths, lodgings and other venues. */

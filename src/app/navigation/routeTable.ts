@@ -1,6 +1,6 @@
-import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
+import type { PlaceDetail, PlaceSummary } from '@/api/client/club';
 import type { PostVideo } from '@/api/schema/gen/feed/v1/feed_pb';
-import type { CallingUserInfo, ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
+import type { CallingUserInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { GetCallInfoByUserReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { GalleryAsset } from '@/device/gallery';
 import type { UserFilter } from '@/map/UserFilter';
@@ -45,9 +45,9 @@ export interface RouteTable {
   '/nearby_nearby_users': Route<{ adminCode: string }>;
   '/nearby_nearby_feed': Route<{ adminCode: string }>;
   '/nearby_club_index': Route<{ placeId?: number }>;
-  '/nearby_club_list': Route<{ adminCode?: string; places?: ClubInfo[] }>;
+  '/nearby_club_list': Route<{ adminCode?: string; places?: PlaceSummary[] }>;
   '/nearby_club_create': Route;
-  '/nearby_club_update': Route<{ place: GetClubDetailReply; isCreate?: boolean }, { edit: true }>;
+  '/nearby_club_update': Route<{ place: PlaceDetail; isCreate?: boolean }, { edit: true }>;
   '/nearby_club_feedback': Route<{ placeId: number; placeName: string }>;
 
   '/community_community_main': Route;

@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
+import type { PlaceSummary } from '@/api/client/club';
 import { FeedPost } from '@/api/client/feed';
 import { Search } from '@/api/client/search';
-import type { ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { Services } from '@/app/services';
 import type { Position } from '@/device/positioning';
 import { makePostList } from '@/feed/store/makePostList';
@@ -21,7 +21,7 @@ const USERS_MAX_AGE_MS = 120_000;
  * response can't appear in another region.
  */
 export class RegionContent {
-  readonly places: PagedList<ClubInfo>;
+  readonly places: PagedList<PlaceSummary>;
   /** The ids of the people who are active in the region now. */
   readonly users: PagedList<number>;
   readonly posts: PagedList<number>;
@@ -33,10 +33,7 @@ export class RegionContent {
   constructor(
     private readonly services: Services,
     readonly region: Region,
-    /**
-     * Whether the user is in this region. Its content is then cached, and contains the posts that they
-     * publish.
-     */
+    /** Whether the user is in this region. If so, its content is cached and includes their new posts. */
     isUserHere: () => boolean,
   ) {
     const { adminCode } = region;

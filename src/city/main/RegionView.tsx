@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
-import type { ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
+import type { PlaceSummary } from '@/api/client/club';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { type TextKey, t } from '@/app/texts/texts';
 import { Waterfall } from '@/feed/waterfall/Waterfall';
@@ -155,7 +155,7 @@ const FailedStrip = observer(function FailedStrip({ onRetry }: { onRetry: () => 
   );
 });
 
-const PlaceCard = ({ place: { id, name, logoUrl, locationAddress } }: { place: ClubInfo }) => (
+const PlaceCard = ({ place: { id, name, logoUrl, locationAddress } }: { place: PlaceSummary }) => (
   <Pressable
     className={styles.place}
     onClick={() => void openNamedRoute('/nearby_club_index', { placeId: id })}

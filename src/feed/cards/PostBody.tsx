@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { ClubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { ClubInfo as PostPlace } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { usePeople } from '@/people/People';
@@ -16,7 +16,7 @@ import { isUnderReview } from './postCover';
 
 /** The text, photos or video of a post, and a link to its place. */
 export function PostBody({ post }: { post: Post }) {
-  const club = post.clubInfo?.clubId ? post.clubInfo : undefined;
+  const place = post.clubInfo?.clubId ? post.clubInfo : undefined;
   return (
     <>
       {post.content && (
@@ -28,7 +28,7 @@ export function PostBody({ post }: { post: Post }) {
         />
       )}
       {(post.type === PostType.VIDEO || post.images.length > 0) && <PostMedia post={post} />}
-      {club && <PlaceLink club={club} />}
+      {place && <PlaceLink place={place} />}
     </>
   );
 }
@@ -53,7 +53,7 @@ export const PostMedia = observer(function PostMedia({ post }: { post: Post }) {
   );
 });
 
-function PlaceLink({ club: { clubId: placeId, logoUrl, name, locationAddress } }: { club: ClubInfo }) {
+function PlaceLink({ place: { clubId: placeId, logoUrl, name, locationAddress } }: { place: PostPlace }) {
   return (
     <Pressable className={styles.place} onClick={() => openNamedRoute('/nearby_club_index', { placeId })}>
       <PlaceLogo url={logoUrl} size={34} />

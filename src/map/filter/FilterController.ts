@@ -12,7 +12,7 @@ import {
   type SwitchName,
   type UserFilter,
 } from '../UserFilter';
-import { type CriterionName, isForMembers, type Limits } from './criteria';
+import { type CriterionName, type Limits, requiresMembership } from './criteria';
 
 /** Edits a copy of the filter. The map and the lists use it once it is saved. */
 export class FilterController {
@@ -29,7 +29,7 @@ export class FilterController {
     makeAutoObservable(this, { edited: observable }, { autoBind: true, deep: false });
   }
 
-  /** The phone stores the user's type only once it has loaded their profile. */
+  /** Loads the user's type if it isn't stored on this phone yet. */
   async ready(): Promise<void> {
     const info = this.ownMbti ? undefined : await User.getInfo();
     if (info) runInAction(() => (this.ownMbti = info.mbti));
@@ -39,19 +39,19 @@ export class FilterController {
     return this.services.currentUser.isVip;
   }
 
-  open(isOpen: boolean): void {
+  setOpen(isOpen: boolean): void {
     this.edited.isOpen = isOpen;
   }
 
-  turn(name: SwitchName, isOn: boolean): void {
+  setSwitch(name: SwitchName, isOn: boolean): void {
     this.change(name, { [name]: isOn }, !isOn);
   }
 
-  move(name: RangeName, [low, high]: Limits): void {
+  setRange(name: RangeName, [low, high]: Limits): void {
     this.change(name, { [`${name}Min`]: low, [`${name}Max`]: high });
   }
 
-  choose(name: ListName, chosen: readonly (number | string)[]): void {
+  setList(name: ListName, chosen: readonly (number | string)[]): void {
     this.change(name, { [name]: chosen });
   }
 
@@ -73,7 +73,7 @@ export class FilterController {
 
   /** Members' criteria open the page that sells memberships. Former members can still turn them off. */
   private change(name: CriterionName, changes: Partial<UserFilter>, isRemoval = false): void {
-    if (this.isMember || isRemoval || !isForMembers(name)) Object.assign(this.edited, changes);
+    if (this.isMember || isRemoval || !requiresMembership(name)) Object.assign(this.edited, changes);
     else void openNamedRoute('/me_vip_pop');
   }
 }

@@ -12,17 +12,17 @@ import { RangeSlider } from '@/ui_kit/inputs/RangeSlider';
 import { LanguagePicker } from '@/ui_kit/languages/LanguagePicker';
 import { languageNames } from '@/ui_kit/languages/languages';
 import { Page } from '@/ui_kit/layout/Page';
-import { type ChoiceName, makeFilter, type RangeName, type SwitchName } from '../UserFilter';
-import { type CriterionName, criteria, forEverybody, forMembers } from './criteria';
+import { type ChoiceName, makeDefaultFilter, type RangeName, type SwitchName } from '../UserFilter';
+import { type CriterionName, criteria, generalCriteria, memberCriteria } from './criteria';
 import { FilterController } from './FilterController';
 import styles from './FilterPage.module.css';
 import { mbtiMatches } from './mbtiMatches';
 import { rangeLabel } from './rangeLabel';
 
-/** Whom the map and the lists of people nearby show. */
+/** Edits the filter of the map and the lists of people nearby. */
 export default observer(function FilterPage({ selectedFilter }: PageProps<'/map_filter_page'>) {
   const filter = usePageController(
-    (services) => new FilterController(services, selectedFilter ?? makeFilter()),
+    (services) => new FilterController(services, selectedFilter ?? makeDefaultFilter()),
   );
   const close = useClose();
   const { edited, isMember } = filter;
@@ -34,19 +34,19 @@ export default observer(function FilterPage({ selectedFilter }: PageProps<'/map_
   return (
     <Page title={t('filters')} end={save} testId="filter_page">
       <Row title="filterToggle" hint="filterToggleHint">
-        <AppSwitch value={edited.isOpen} onChange={filter.open} label={t('filterToggle')} />
+        <AppSwitch value={edited.isOpen} onChange={filter.setOpen} label={t('filterToggle')} />
       </Row>
-      <div className={styles.band} />
+      <div className={styles.divider} />
       <div className={styles.criteria} data-faint={!edited.isOpen} inert={!edited.isOpen}>
         <h2 className={styles.heading}>{t('filterAdvanced')}</h2>
-        <Criteria filter={filter} of={forEverybody} />
-        <div className={styles.band} />
+        <Criteria filter={filter} of={generalCriteria} />
+        <div className={styles.divider} />
         <h2 className={styles.heading}>
           {t('vipPerkFilters')}
           <AppImage source="asset" path="assets/images/icon_mark_vip.svg" width={20} height={13} />
         </h2>
         <div className={styles.criteria} data-faint={edited.isOpen && !isMember}>
-          <Criteria filter={filter} of={forMembers} />
+          <Criteria filter={filter} of={memberCriteria} />
         </div>
       </div>
     </Page>
@@ -81,7 +81,11 @@ const Switch = observer(function Switch({ filter, name }: CriterionProps<SwitchN
   const { title, hint } = criteria[name];
   return (
     <Row title={title} hint={hint}>
-      <AppSwitch value={filter.edited[name]} onChange={(isOn) => filter.turn(name, isOn)} label={t(title)} />
+      <AppSwitch
+        value={filter.edited[name]}
+        onChange={(isOn) => filter.setSwitch(name, isOn)}
+        label={t(title)}
+      />
     </Row>
   );
 });
@@ -108,7 +112,7 @@ const LanguageSheet = observer(function LanguageSheet({ filter, name }: Criterio
   return (
     <LanguagePicker
       chosen={filter.edited[name] ?? []}
-      onChange={(languages) => filter.choose(name, languages)}
+      onChange={(languages) => filter.setList(name, languages)}
     />
   );
 });
@@ -116,18 +120,18 @@ const LanguageSheet = observer(function LanguageSheet({ filter, name }: Criterio
 const Range = observer(function Range({ filter, name }: CriterionProps<RangeName>) {
   const { title, limits, unit } = criteria[name];
   const value = [filter.edited[`${name}Min`] ?? limits[0], filter.edited[`${name}Max`] ?? limits[1]] as const;
-  const isWord = typeof unit === 'object';
+  const isUnitWord = typeof unit === 'object';
   return (
     <>
       <Row title={title}>
-        <span className={styles.value}>{rangeLabel(value, limits, isWord ? t(unit.word) : unit)}</span>
+        <span className={styles.value}>{rangeLabel(value, limits, isUnitWord ? t(unit.word) : unit)}</span>
       </Row>
       <RangeSlider
         label={t(title)}
         value={value}
         limits={limits}
-        onChange={(moved) => filter.move(name, moved)}
-        unit={isWord ? '' : unit}
+        onChange={(moved) => filter.setRange(name, moved)}
+        unit={isUnitWord ? '' : unit}
       />
     </>
   );
@@ -165,11 +169,12 @@ const Chips = observer(function Chips({ filter, name }: CriterionProps<ChoiceNam
   );
 });
 
-const rows = { switch: Switch, languages: Languages, range: Range, choices: Chips };
+/** The component for each kind of criterion. */
+const components = { switch: Switch, languages: Languages, range: Range, choices: Chips };
 
 function Criteria({ filter, of }: FilterProps & { of: Partial<typeof criteria> }) {
   return Object.entries(of).map(([name, { kind }]) => {
-    const Criterion = rows[kind] as ComponentType<CriterionProps<CriterionName>>;
+    const Criterion = components[kind] as ComponentType<CriterionProps<CriterionName>>;
     return <Criterion key={name} filter={filter} name={name as CriterionName} />;
   });
 }

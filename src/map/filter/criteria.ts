@@ -57,7 +57,7 @@ const mbtiTypes = Object.values(SearchMbti).filter(
 );
 
 /** Criteria for all users, in the order of the filter page. */
-export const forEverybody = {
+export const generalCriteria = {
   isFace: toggle('filterFaceShown', 'isFace'),
   languages: { kind: 'languages', title: 'filterLanguage', requestField: 'language' },
   roles: choices('roleFilter', 'role', [Tp, Btm, Vers, VersTp, VersBtm, Side, OthersRole], (role: number) =>
@@ -67,11 +67,8 @@ export const forEverybody = {
   weight: range('weight', [40, 200], 'kg'),
 } as const;
 
-/**
- * The criteria in the members' section of the filter page. Only those with `isFree` are available to all
- * users.
- */
-export const forMembers = {
+/** The members' section of the filter page. Other users can only use the criteria with `isFree`. */
+export const memberCriteria = {
   isOnline: toggle('filterActiveUsers', 'isActive', 'filterActiveUsersHint'),
   isVerified: toggle('filterVerifiedUsers', 'isVerified'),
   isVip: toggle('filterVipUsers', 'isVip'),
@@ -98,8 +95,9 @@ export const forMembers = {
  * All criteria of the filter for people nearby. The filter's type, the stored filter, the search request and
  * the filter page are derived from this table.
  */
-export const criteria = { ...forEverybody, ...forMembers };
+export const criteria = { ...generalCriteria, ...memberCriteria };
 
 export type CriterionName = keyof typeof criteria;
 
-export const isForMembers = (name: CriterionName) => name in forMembers && !('isFree' in criteria[name]);
+export const requiresMembership = (name: CriterionName) =>
+  name in memberCriteria && !('isFree' in criteria[name]);

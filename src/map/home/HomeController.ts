@@ -29,9 +29,7 @@ export const homeOf = (services: Services) => homes.get(services);
 /** The home tab: the people nearby, on a map and in a list. */
 export class HomeController implements PageController {
   view: HomeView = 'map';
-  /**
-   * True once the nearby list has been opened. From then on it stays mounted and keeps its scroll position.
-   */
+  /** Once the nearby list has been opened, it stays mounted and keeps its scroll position. */
   isListMounted = false;
   isFilterPanelOpen = false;
   /** The menu that hides people or places on the map. */
@@ -62,8 +60,7 @@ export class HomeController implements PageController {
     return [
       ...this.map.ready(),
       device.lifecycle.afterLongAway(this.refreshAfterAbsence),
-      // The map was unavailable in teen mode or without the location permission. Its people may have left
-      // since then.
+      // In teen mode and without the location permission, the map isn't updated.
       reaction(
         () => this.isAvailable,
         (isAvailable) => isAvailable && this.isStarted && this.refreshAfterAbsence(),
@@ -79,7 +76,8 @@ export class HomeController implements PageController {
         () => this.access,
         () => this.view === 'near' && this.showGuide(),
       ),
-      // A bought pin exists only once its payment has been processed.
+      // Reload the pins after a purchase, and after the phone was disconnected: the user may have changed
+      // them on another device.
       reaction(
         () => [this.pinCount, this.services.im.syncCount],
         () => this.pins.load(),
@@ -97,7 +95,8 @@ export class HomeController implements PageController {
   get access(): 'unknown' | 'refused' | 'granted' {
     if (!this.hasLocationConsent) return 'refused';
     const { isAllowed } = this.services.location;
-    return isAllowed === undefined ? 'unknown' : isAllowed ? 'granted' : 'refused';
+    if (isAllowed === undefined) return 'unknown';
+    return isAllowed ? 'granted' : 'refused';
   }
 
   get isTeenMode(): boolean {
@@ -193,10 +192,7 @@ export class HomeController implements PageController {
     if (this.view === 'map') this.showGuide();
   }
 
-  /**
-   * Shows the guide to the current view, unless the user has seen it. It needs the location permission to
-   * make sense.
-   */
+  /** Shows the guide to the current view once, as soon as the location permission is granted. */
   private showGuide(): void {
     const { root, store } = this.services;
     const { view, access, mayBrowse } = this;

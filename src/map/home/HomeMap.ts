@@ -22,10 +22,7 @@ const ZOOM_DEBOUNCE_MS = 200;
 const MIN_BUSY_MS = 2000;
 const MAX_LOCATE_ATTEMPTS = 5;
 const LOCATE_RETRY_MS = 2000;
-/**
- * No new attempt starts after this time. Indoors a phone may never find its position, and the user is
- * waiting.
- */
+/** No new attempt starts after this time. Indoors, a phone may never find its position. */
 const LOCATE_TIMEOUT_MS = 15_000;
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
@@ -40,9 +37,7 @@ export class HomeMap {
   isLocating = false;
   /** The map's centre is away from the user's position. */
   isAway = false;
-  /**
-   * The user has moved the map since it started to locate them. It then no longer moves to their position.
-   */
+  /** Whether the user has moved the map since it started to locate them. If so, the map stays there. */
   private hasUserMovedMap = false;
   private readonly loader: MarkerLoader;
   private zoomTimer?: ReturnType<typeof setTimeout>;
@@ -98,10 +93,7 @@ export class HomeMap {
     return this.moveToUser(this.findPosition, CLOSE_ZOOM);
   }
 
-  /**
-   * Reloads the map when the user asks for it. Shows an error on failure, because an empty map would be
-   * misleading.
-   */
+  /** Reloads the map at the user's request. Only then is a failure shown to them. */
   async reload(): Promise<void> {
     const { root } = this.services;
     const tab = root?.shownTab;
@@ -116,9 +108,7 @@ export class HomeMap {
     return this.loader.load({ mayZoomOut: !this.isAway });
   }
 
-  /**
-   * Loads the map for a changed filter. Also updates the cache: the next start must not show the old result.
-   */
+  /** Also updates the cache, so that the next start doesn't show people who don't match the filter. */
   async applyFilter(): Promise<void> {
     this.markers.clearPeople();
     await this.loader.load({ savesToCache: true });

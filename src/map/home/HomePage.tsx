@@ -6,7 +6,7 @@ import { NearTab } from '../near/NearTab';
 import { HomeController } from './HomeController';
 import styles from './HomePage.module.css';
 import { MapView } from './MapView';
-import { FindingView, NoLocationView } from './NoLocationView';
+import { NoLocationView, PermissionCheckView } from './NoLocationView';
 import { TeenModeView } from './TeenModeView';
 import { ViewSwitch } from './ViewSwitch';
 
@@ -18,7 +18,7 @@ export default observer(function HomePage() {
   if (isTeenMode) return <TeenModeView />;
   return (
     <div className={styles.page} data-view={view} data-testid="map_main">
-      {access === 'unknown' && <FindingView />}
+      {access === 'unknown' && <PermissionCheckView />}
       {access === 'refused' && <NoLocationView onNext={() => void home.allowLocation()} />}
       {access === 'granted' && (
         <div className={styles.strip}>

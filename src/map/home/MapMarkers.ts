@@ -2,7 +2,6 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import { messageToJsonMap } from '@/api/client/protoJson';
 import { isDefaultAvatar, type MapRegion, Search } from '@/api/client/search';
 import {
-  type ClubMeta,
   type QueryMapHomeReply,
   QueryMapHomeReplySchema,
   type UserMeta,
@@ -44,10 +43,7 @@ interface MergeOptions {
   updatesPositions: boolean;
 }
 
-/**
- * The people and places on the map. Keeps all that were found so far, and selects those that there is room to
- * show.
- */
+/** Keeps all people and places that were found so far, and selects those that fit on the map. */
 export class MapMarkers {
   showsPeople: boolean;
   showsPlaces: boolean;
@@ -109,10 +105,7 @@ export class MapMarkers {
     this.people = [];
   }
 
-  /**
-   * Loads the people and places of a region. Resolves to true if nobody is there, so that callers can enlarge
-   * it.
-   */
+  /** Loads the people and places of a region. Resolves to true if nobody is there. */
   async load(region: MapRegion, { savesToCache = false, updatesPositions = false } = {}): Promise<boolean> {
     const { generation } = this;
     this.hasFailed = false;
@@ -183,7 +176,7 @@ export class MapMarkers {
     this.people = [...outside, ...unchanged, ...updated].slice(-this.maxPeople);
   }
 
-  private mergePlaces(clubs: readonly ClubMeta[], { region, isNew }: MergeOptions): void {
+  private mergePlaces(clubs: QueryMapHomeReply['clubList'], { region, isNew }: MergeOptions): void {
     const placesById = new Map(
       clubs.map(({ id, logoUrl, lat, lng }) => [id, { id, logoUrl, latitude: lat, longitude: lng }]),
     );

@@ -8,7 +8,7 @@ import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import styles from './NoLocationView.module.css';
 
 /** Shown while the location permission is being checked. */
-export const FindingView = () => <Radar testId="map_loading" />;
+export const PermissionCheckView = () => <Radar testId="map_loading" />;
 
 /** Asks for the location permission, which the map and the nearby list need. */
 export const NoLocationView = observer(function NoLocationView({ onNext }: { onNext: () => void }) {

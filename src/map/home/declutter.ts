@@ -21,10 +21,7 @@ export function declutterPeople<Marker extends Position>(people: readonly Marker
   return shown;
 }
 
-/**
- * From this zoom on, places in the same building are moved apart: zooming in further would hardly separate
- * them.
- */
+/** From this zoom on, places in the same building are moved apart. */
 const MIN_SPREAD_ZOOM = 16;
 /** Closer together, the markers of two places would cover each other. */
 const MIN_PLACE_DISTANCE_PX = 45;

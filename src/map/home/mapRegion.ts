@@ -19,8 +19,7 @@ export function visibleRegion(camera: MapCamera): MapRegion {
   const [marginX, marginY] = [Math.min(EDGE_MARGIN_PX, width / 4), Math.min(EDGE_MARGIN_PX, height / 4)];
   const southWest = toPosition(camera.pointAt(marginX, height - marginY));
   const northEast = toPosition(camera.pointAt(width - marginX, marginY));
-  // The camera's longitude keeps growing when the user scrolls around the world. The server needs the real
-  // one.
+  // The camera's longitude keeps growing when the user scrolls around the world.
   const excess = toPosition(centre).longitude - position.longitude;
   return {
     latMin: southWest.latitude,

@@ -4,7 +4,7 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import styles from './PinIllustration.module.css';
 
-/** A picture of the user in two places at once, made of their avatar. */
+/** Shows the user's avatar in two places at once. */
 export const PinIllustration = observer(function PinIllustration() {
   const { avatar } = useServices().currentUser.profile;
   return (

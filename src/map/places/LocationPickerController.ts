@@ -7,9 +7,7 @@ import type { Position } from '@/device/positioning';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { makePlaceSearch } from './PlaceSearch';
 
-/**
- * The user's position and the name that they have chosen for it. If they hide it, all fields are empty or 0.
- */
+/** The user's position and the name that they have chosen for it. Empty and 0 if they hide it. */
 export interface PickedLocation extends Position {
   address: string;
 }

@@ -89,10 +89,7 @@ export class MapChooserController implements PageController {
     return nearest?.position ?? start;
   }
 
-  /**
-   * The place with the tick. If the user has selected a point on the map, this place only gives the point its
-   * name.
-   */
+  /** The place with the tick in the list. A point on the map is named after the nearest place. */
   get tickedPlace(): FoundPlace | undefined {
     return this.selection.place ?? findNearest(this.places, this.markerPosition);
   }
@@ -166,7 +163,7 @@ export class MapChooserController implements PageController {
     return { name, address, ...roundToMetre(this.markerPosition) };
   }
 
-  /** Why there is no result: nothing has the typed name, or the map only shows a default city. */
+  /** The message that explains why there is no result. */
   private get problem(): TextKey | undefined {
     const { selection, selectedPosition, search, initialPosition, location } = this;
     if (selection.isByName && !selection.place) return search.hasFailed ? 'loadFailed' : 'noResults';
@@ -178,28 +175,19 @@ export class MapChooserController implements PageController {
     return this.selection.place?.position ?? this.selection.point;
   }
 
-  /**
-   * Selects the point under the marker in each frame, so that the user can confirm it before the map comes to
-   * rest.
-   */
+  /** Updates the selection in each frame, so that the user can confirm it before the map comes to rest. */
   private onMapMoved(): void {
     this.search.stop();
     this.selection = { point: this.camera.position };
   }
 
-  /**
-   * Selects what the typed name stands for. If the user has deleted the name, the previous point is selected
-   * again.
-   */
+  /** Selects the first result for the typed name, or the previous point if the name was deleted. */
   private selectByName(): void {
     const { text, selection } = this;
     this.selection = text.trim() ? { ...selection, isByName: true } : { point: selection.point };
   }
 
-  /**
-   * Moves the start to the user's new position. If they have selected a point in the meantime, it stays
-   * selected.
-   */
+  /** Moves the start to the user's new position. A point that they have selected stays selected. */
   private onLocationFound(position: Position | undefined): void {
     if (!position || this.initialPosition) return;
     const distance = distanceBetween(position, this.start);

@@ -7,10 +7,7 @@ import { toWorld } from '@/ui_kit/map/mercator';
 const PLACE_ZOOM = 15;
 /** The minimum distance between a marker and the edge of the map. */
 const EDGE_MARGIN_PX = 50;
-/**
- * About 50 m. If the user is closer to the place, the map doesn't zoom in further to separate the two
- * markers.
- */
+/** About 50 m. If the user is closer to the place, the map doesn't zoom in further. */
 const MIN_DISTANCE_DEGREES = 0.0005;
 
 interface Location {
@@ -19,10 +16,7 @@ interface Location {
   locate(): unknown;
 }
 
-/**
- * A map with a place and, if the phone knows it, the user's position. Keeps both in view while the user
- * travels.
- */
+/** Shows a place and the user's own position, and keeps both in view while the user travels. */
 export class MapViewerController implements PageController {
   readonly camera: MapCamera;
   private hasUserMovedMap = false;

@@ -1,7 +1,6 @@
 import { compareStructural, makeAutoObservable, reaction, runInAction } from 'mobx';
 import { cachedReply } from '@/api/client/callApi';
-import { ClubClub } from '@/api/client/club';
-import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
+import { ClubClub, type PlaceDetail } from '@/api/client/club';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
@@ -39,7 +38,7 @@ export class PublishController implements PageController {
   readonly media: MediaPicker;
   private readonly drafts: PostDrafts;
   private readonly compressor: MediaCompressor;
-  checkInPlace?: GetClubDetailReply = undefined;
+  checkInPlace?: PlaceDetail = undefined;
   /** The stored draft with which the page has opened. */
   private restored?: StoredPostDraft;
   /**

@@ -7,8 +7,8 @@ type UploadedPaths = Readonly<Record<string, string>>;
 /** Uploads the pictures of a place, each only once. */
 export class PictureUploads {
   /**
-   * The paths on the server, by the local paths. They are stored with the draft: the server recognizes a place that is
-   * submitted again only if its pictures are the same.
+   * The paths on the server, by the local paths. They are stored with the draft: the server recognizes a
+   * place that is submitted again only if its pictures are the same.
    */
   uploadedPaths: UploadedPaths = {};
 

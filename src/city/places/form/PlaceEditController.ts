@@ -1,6 +1,5 @@
 import { makeAutoObservable } from 'mobx';
-import { ClubClub } from '@/api/client/club';
-import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
+import { ClubClub, type PlaceDetail } from '@/api/client/club';
 import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -14,7 +13,7 @@ export class PlaceEditController {
 
   constructor(
     private readonly services: Services,
-    private readonly place: GetClubDetailReply,
+    private readonly place: PlaceDetail,
     /** The place is new and incomplete, so its category and its name can still be changed. */
     isCreate: boolean,
     private readonly leave: (result?: { edit: true }) => void,
@@ -52,7 +51,7 @@ async function fetchFields(placeId: number) {
 }
 
 /** Returns the fields that users can edit. */
-function fieldsOf(place: GetClubDetailReply) {
+function fieldsOf(place: PlaceDetail) {
   const { name, description, contactPhone, contactWechat, locationAddress, lng, lat } = place;
   const { logoUrl, coverUrl, placeCategory } = place;
   const contactExtra = place.contactExtra.map(({ type, id }) => ({ type, id }));

@@ -32,8 +32,7 @@ const MAX_CONTACTS = 5;
 type PlaceFields = MessageInitShape<typeof ApplyClubReqSchema>;
 
 /**
- * The input of the forms that add and edit a place. Its pictures stay on the phone until the user submits the
- * form.
+ * The input of the forms that add and edit a place. Its pictures are uploaded only when the user submits it.
  */
 export class PlaceForm {
   /** The request that will be sent. New pictures are in it with their local paths. */
@@ -156,8 +155,7 @@ export class PlaceForm {
   }
 
   /**
-   * Lets the user select the position on a map. The address of that point doesn't replace one that the user
-   * has entered.
+   * Selects the position on a map. The address of that point doesn't replace one that the user has entered.
    */
   async pickLocation(): Promise<void> {
     const { hasPosition, place } = this;
@@ -217,10 +215,7 @@ export class PlaceForm {
     return true;
   }
 
-  /**
-   * Gives the fields that the user hasn't changed the server's current values, so that no edit of others is
-   * undone.
-   */
+  /** Takes over other users' edits in the fields that this user hasn't changed. */
   private updateUnchangedFields(previousOriginal: JsonObject): void {
     const { json, originalJson } = this;
     const latest = withContactRow(this.original);

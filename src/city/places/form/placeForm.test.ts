@@ -105,8 +105,7 @@ it('keeps the draft of a new place with its pictures until the server has accept
       contactExtra: [{ type: '小红书', id: 'moon_cellar' }],
     },
   ]);
-  // Uploaded pictures aren't uploaded again, even on another visit: the server would take it for another
-  // place.
+  // Uploaded pictures aren't uploaded again, even on another visit.
   expect(uploadImage).toHaveBeenCalledTimes(3);
   expect((await openForm(services)).form.draft).toBeUndefined();
   expect(await services.device.files.find(logoUrl)).toBeUndefined();

@@ -1,7 +1,7 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { expect, it, vi } from 'vitest';
+import { PlaceStatus } from '@/api/client/club';
 import { Club } from '@/api/schema/gen/club/v1/club_pb';
-import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { openController } from '@/app/navigation/testPage';
 import { addFootprint, readFootprints } from '@/app/stores/footprints';
 import { startTestApp } from '@/start/startTestApp';
@@ -15,7 +15,7 @@ it('still shows a place that has closed since the last visit, but marks it as cl
       router.service(Club, {
         getClubDetail() {
           if (!isOpen) throw new ConnectError('已下线', Code.NotFound);
-          return { clubId: 7, name: 'Harbour', status: ClubStatus.NORMAL };
+          return { clubId: 7, name: 'Harbour', status: PlaceStatus.NORMAL };
         },
       }),
   });
@@ -23,7 +23,7 @@ it('still shows a place that has closed since the last visit, but marks it as cl
   await place.load();
   isOpen = false;
   await place.load();
-  expect(place.detail).toMatchObject({ name: 'Harbour', status: ClubStatus.OFFLINE });
+  expect(place.detail).toMatchObject({ name: 'Harbour', status: PlaceStatus.OFFLINE });
 });
 
 it('updates the distance while the user travels, without counting another visit', async () => {

@@ -1,7 +1,5 @@
 import { makeAutoObservable } from 'mobx';
-import { ClubClub } from '@/api/client/club';
-import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
-import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
+import { ClubClub, type PlaceDetail, PlaceStatus } from '@/api/client/club';
 import { CachedQuery } from '@/app/CachedQuery';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
@@ -51,14 +49,14 @@ export class PlaceController implements PageController {
     await this.visit;
   }
 
-  get detail(): GetClubDetailReply | undefined {
+  get detail(): PlaceDetail | undefined {
     const { reply, isMissing } = this.detailQuery;
     // The cached reply may still have the status of an open place, which can be edited.
-    return reply && isMissing ? { ...reply, status: ClubStatus.OFFLINE } : reply;
+    return reply && isMissing ? { ...reply, status: PlaceStatus.OFFLINE } : reply;
   }
 
   get isOffline(): boolean {
-    return this.detailQuery.isMissing || this.detail?.status === ClubStatus.OFFLINE;
+    return this.detailQuery.isMissing || this.detail?.status === PlaceStatus.OFFLINE;
   }
 
   async share(): Promise<void> {
@@ -66,10 +64,10 @@ export class PlaceController implements PageController {
     const isEdited = await openPlaceShare(this.placeId, this.detail);
     if (!isEdited) return;
     // The edits appear once they are approved. Until then, the place can't be edited again.
-    this.detailQuery.setReply({ ...this.detail, status: ClubStatus.UPDATE_AUDITING });
+    this.detailQuery.setReply({ ...this.detail, status: PlaceStatus.UPDATE_AUDITING });
   }
 
-  private recordVisit({ logoUrl, name, locationAddress, lng, lat }: GetClubDetailReply): Promise<void> {
+  private recordVisit({ logoUrl, name, locationAddress, lng, lat }: PlaceDetail): Promise<void> {
     return addFootprint(this.services, 'club', {
       club_id: this.placeId,
       icon: logoUrl,

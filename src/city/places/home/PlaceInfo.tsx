@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
+import type { PlaceDetail } from '@/api/client/club';
 import { type TextKey, t } from '@/app/texts/texts';
 import { openNavigationSheet } from '@/map/navigation/openNavigationSheet';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -10,7 +10,7 @@ import { ExpandableText } from '@/ui_kit/richtext/ExpandableText';
 import styles from './PlaceInfo.module.css';
 
 interface PlaceInfoProps {
-  place: GetClubDetailReply;
+  place: PlaceDetail;
   /** Undefined if the place has closed. */
   onCheckIn?: () => void;
 }

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type UIEvent, useRef, useState } from 'react';
-import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
+import type { PlaceDetail } from '@/api/client/club';
 import { isUnapproved } from '@/app/addresses';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
@@ -50,7 +50,7 @@ export default observer(function PlacePage({ placeId }: PageProps<'/nearby_club_
 
 interface PlaceViewProps {
   place: PlaceController;
-  detail: GetClubDetailReply;
+  detail: PlaceDetail;
 }
 
 const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps) {

@@ -5,10 +5,7 @@ import { pixelsPerUnit } from '@/ui_kit/layout/units';
 /** In design units. */
 const MAX_OVERSCROLL = 110;
 
-/**
- * Lets the user pull the page down beyond its top. Sets `--pulled` to the distance, so that the cover can
- * grow.
- */
+/** Lets the user pull the page down beyond its top. Sets `--pulled` to the distance in design units. */
 export function useOverscroll(page: RefObject<HTMLElement | null>, scroller: RefObject<HTMLElement | null>) {
   useEffect(() => {
     const [view, { style }] = [scroller.current!, page.current!];

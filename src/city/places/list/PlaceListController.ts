@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
+import type { PlaceSummary } from '@/api/client/club';
 import { Search } from '@/api/client/search';
-import type { ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { onUserTravel } from '@/map/distances';
@@ -12,13 +12,13 @@ const CITY_TAB_COUNT = 5;
 
 /** The page with the places of a region, the nearest first. */
 export class PlaceListController implements PageController {
-  readonly places: PagedList<ClubInfo>;
+  readonly places: PagedList<PlaceSummary>;
 
   constructor(
     private readonly services: Services,
     private readonly adminCode: string,
     /** The places on the City tab, if the user comes from there. They are shown until the server responds. */
-    private readonly initialPlaces?: ClubInfo[],
+    private readonly initialPlaces?: PlaceSummary[],
   ) {
     this.places = new PagedList({
       load: (page) => this.load(page),

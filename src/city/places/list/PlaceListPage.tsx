@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
+import type { PlaceSummary } from '@/api/client/club';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { usePageController } from '@/app/navigation/useLayer';
@@ -55,7 +55,7 @@ export default observer(function PlaceListPage({
   );
 });
 
-const PlaceRow = observer(function PlaceRow({ place }: { place: ClubInfo }) {
+const PlaceRow = observer(function PlaceRow({ place }: { place: PlaceSummary }) {
   const { id, name, logoUrl, locationAddress, distance, placeCategory } = place;
   return (
     <Pressable

@@ -1,7 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { ClubClub } from '@/api/client/club';
-import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
-import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
+import { ClubClub, type PlaceDetail, PlaceStatus } from '@/api/client/club';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
@@ -15,13 +13,13 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 
 interface PlaceProps {
   placeId: number;
-  place: GetClubDetailReply;
+  place: PlaceDetail;
 }
 
 /**
  * Opens the sheet that shares, reports or edits a place. Resolves to true if the user has edited the place.
  */
-export const openPlaceShare = async (placeId: number, place: GetClubDetailReply): Promise<boolean> =>
+export const openPlaceShare = async (placeId: number, place: PlaceDetail): Promise<boolean> =>
   (await showRoundedBottomSheet<boolean>(<PlaceShareSheet placeId={placeId} place={place} />)) === true;
 
 const PlaceShareSheet = observer(function PlaceShareSheet({ placeId, place }: PlaceProps) {
@@ -53,7 +51,7 @@ const PlaceTiles = observer(function PlaceTiles({ placeId, place }: PlaceProps) 
     void openNamedRoute('/nearby_club_feedback', { placeId, placeName: place.name });
   };
   const edit = async () => {
-    if (place.status !== ClubStatus.NORMAL) return explainStatus(place.status);
+    if (place.status !== PlaceStatus.NORMAL) return explainStatus(place.status);
     const result = await openNamedRoute('/nearby_club_update', { place: place });
     if (result?.edit) close(true);
   };
@@ -62,7 +60,7 @@ const PlaceTiles = observer(function PlaceTiles({ placeId, place }: PlaceProps) 
       <ShareTile
         icon="edit"
         label={t('updatePlace')}
-        isDimmed={place.status !== ClubStatus.NORMAL}
+        isDimmed={place.status !== PlaceStatus.NORMAL}
         onClick={edit}
       />
       <ShareTile icon="feedback" label={t('reportPlace')} onClick={report} />
@@ -71,12 +69,12 @@ const PlaceTiles = observer(function PlaceTiles({ placeId, place }: PlaceProps) 
 });
 
 /** Tells the user why a place can't be edited now. */
-function explainStatus(status: ClubStatus): void {
-  if (status === ClubStatus.UPDATE_AUDITING) void showTipDialog(t('placeUpdateInReview'));
-  else if (status === ClubStatus.OFFLINE)
+function explainStatus(status: PlaceStatus): void {
+  if (status === PlaceStatus.UPDATE_AUDITING) void showTipDialog(t('placeUpdateInReview'));
+  else if (status === PlaceStatus.OFFLINE)
     void showTipDialog(t('placeClosedHint'), { title: t('placeClosed') });
   else showToast(t('placeStatusUnknown'));
 }
 
-const createPlaceCard = (id: number, { logoUrl, name, locationAddress }: GetClubDetailReply) =>
+const createPlaceCard = (id: number, { logoUrl, name, locationAddress }: PlaceDetail) =>
   ShareClubContent.create({ id, logo: logoUrl, name, address: locationAddress });
