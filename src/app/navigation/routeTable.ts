@@ -29,15 +29,12 @@ export interface RouteTable {
   '/map_filter_page': Route<{ selectedFilter?: UserFilter }, UserFilter>;
   '/map_shadow_info': Route;
   '/other_common_map_choose': Route<
-    { latCode?: number; lngCode?: number; snapsToNearestPlace?: boolean },
+    { latitude?: number; longitude?: number; snapsToNearestPlace?: boolean },
     ChosenPlace
   >;
   '/other_common_map_show': Route<{
-    latCode?: number;
-    lngCode?: number;
-    hisLatCode?: number;
-    hisLngCode?: number;
-    hisAvatar?: string;
+    latitude?: number;
+    longitude?: number;
   }>;
 
   '/nearby_nearby_main': Route;
@@ -150,8 +147,8 @@ export const routeDefaults = {
   '/nearby_club_index': { placeId: 1 },
   '/nearby_club_list': { adminCode: '0' },
   '/nearby_club_update': { isCreate: false },
-  '/other_common_map_choose': { latCode: 0, lngCode: 0, snapsToNearestPlace: false },
-  '/other_common_map_show': { latCode: 0, lngCode: 0, hisLatCode: 0, hisLngCode: 0, hisAvatar: '' },
+  '/other_common_map_choose': { latitude: 0, longitude: 0, snapsToNearestPlace: false },
+  '/other_common_map_show': { latitude: 0, longitude: 0 },
   '/other_common_website': { title: '' },
   '/user_user_report': { isBlocked: false },
 } satisfies { [Name in RouteName]?: Partial<RouteArguments<Name>> };
@@ -174,7 +171,7 @@ export const routeIdArguments: { [Name in RouteName]?: keyof RouteArguments<Name
   '/nearby_nearby_feed': 'adminCode',
   '/nearby_nearby_users': 'adminCode',
   // Two places never have exactly the same latitude.
-  '/other_common_map_show': 'hisLatCode',
+  '/other_common_map_show': 'latitude',
   '/other_common_video_show': 'url',
   '/other_common_website': 'url',
   '/user_user_home': 'userId',

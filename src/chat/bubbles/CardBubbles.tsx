@@ -14,15 +14,11 @@ import styles from './Card.module.css';
 import { sentPicture } from './ChatPicture';
 
 export const LocationBubble = observer(function LocationBubble({ chat, message, content }: BubbleProps<16>) {
-  const { store, settings } = useServices();
-  const { name, address, lat: hisLatCode, lng: hisLngCode } = content;
+  const { settings } = useServices();
+  const { name, address, lat: latitude, lng: longitude } = content;
   const open = () => {
-    const latCode = store.getDouble('location_latitude');
-    const lngCode = store.getDouble('location_longtitude');
-    const hisAvatar = chat.authors.of(message).avatar;
-    const place = { latCode, lngCode, hisLatCode, hisLngCode, hisAvatar };
     void openUntilRecalled(chat.messages, message.clientMsgNo, () =>
-      openNamedRoute('/other_common_map_show', place),
+      openNamedRoute('/other_common_map_show', { latitude, longitude }),
     );
   };
   const map = `assets/source/message_map_${settings.isDark ? 'dark' : 'light'}.webp`;

@@ -15,7 +15,7 @@ const MIN_DISTANCE_M = 500;
 /** A place on the map where others see the user in addition to their real position. Users buy pins. */
 export interface Pin {
   readonly number: number;
-  /** Undefined until the user has placed the pin. */
+  /** Undefined while the pin isn't on the map. */
   position?: Position;
   city: string;
   /** Whether others see the user there. */
@@ -80,7 +80,7 @@ export class Pins {
     return this.moveTo(pin, NOT_ON_MAP, false);
   }
 
-  /** Resolves when the server has accepted or refused the place. The switch follows in the background. */
+  /** Resolves to false if the server refuses the place. The switch is sent in the background. */
   private moveTo({ number, position = NOT_ON_MAP, isOn }: Pin, place: Position, turnsOn: boolean) {
     const isAccepted = this.mutationQueue.mutate('pinPlace', number, place, position);
     void this.mutationQueue.mutate('pinPower', number, turnsOn, isOn);

@@ -17,7 +17,7 @@ it('closes with a message when the phone finds no position, but shows none if th
   expect(overlay.toast?.text).toBe('请开启定位权限');
 });
 
-it('offers the user’s current city instead of the stored one from an earlier post', async () => {
+it('offers the user’s current city instead of the stored one from an earlier visit', async () => {
   let respond = (_reply: { cityName: string }) => {};
   const { services } = await startTestApp({
     preferences: { location_latitude: 39.9, location_longtitude: 116.4, location_city: '上海' },

@@ -15,7 +15,7 @@ export interface PickedLocation extends Position {
 /** Offers names for the user's position: the city and the places nearby. */
 export class LocationPickerController implements PageController {
   text = '';
-  /** Empty until the server responds. The stored city comes from an earlier post and may be far away. */
+  /** Empty until the server responds. The stored city comes from an earlier visit and may be far away. */
   city = '';
   readonly search = makePlaceSearch();
   position?: Position;

@@ -20,7 +20,7 @@ it('keeps the travelling user and the place in view, unless the user has moved t
     checkPermission: async () => true,
     locate: () => runInAction(() => lastPosition.set(currentPosition)),
   };
-  const { controller: viewer } = openController(() => new MapViewerController(place, home, location));
+  const { controller: viewer } = openController(() => new MapViewerController(place, location));
   const { camera } = viewer;
   const showsBoth = (user: Position) =>
     expect(camera.centre.x).toBeCloseTo((toWorld(user).x + toWorld(place).x) / 2, 9);

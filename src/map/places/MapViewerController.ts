@@ -23,15 +23,13 @@ export class MapViewerController implements PageController {
 
   constructor(
     readonly place: Position,
-    /** Shown until the phone has found the user. */
-    private readonly initialUserPosition: Position | undefined,
     private readonly location: Location,
   ) {
     this.camera = new MapCamera(place, PLACE_ZOOM, { wrapsAround: true });
   }
 
   get userPosition(): Position | undefined {
-    return this.location.position ?? this.initialUserPosition;
+    return this.location.position;
   }
 
   ready(): Disposer[] {

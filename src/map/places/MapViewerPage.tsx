@@ -13,13 +13,11 @@ import styles from './MapViewerPage.module.css';
 import { MapAttribution, ResetButton } from './mapOverlays';
 
 /** Shows the place of a chat message and the user's own position. */
-export default observer(function MapViewerPage(props: PageProps<'/other_common_map_show'>) {
-  const { latCode, lngCode, hisLatCode, hisLngCode } = props;
+export default observer(function MapViewerPage({ latitude, longitude }: PageProps<'/other_common_map_show'>) {
   const { settings, currentUser } = useServices();
-  const viewer = usePageController(({ location }) => {
-    const userPosition = latCode === 0 ? undefined : { latitude: latCode, longitude: lngCode };
-    return new MapViewerController({ latitude: hisLatCode, longitude: hisLngCode }, userPosition, location);
-  });
+  const viewer = usePageController(
+    ({ location }) => new MapViewerController({ latitude, longitude }, location),
+  );
   const { place, userPosition, camera } = viewer;
   return (
     <Page title={t('map')} scrolls={false} testId="map_viewer">
