@@ -4,6 +4,7 @@ import { startHost } from '../../host/hostForTests';
 import { builtPage } from '../support/builtPage';
 import { fillWithMedia, isCached } from '../support/fillWithMedia';
 import { freeze } from '../support/freeze';
+import { killPage } from '../support/killPage';
 import { phone } from '../support/phone';
 
 const BATCH = 50;
@@ -63,7 +64,8 @@ it('holds whole batches only when the app is killed while it writes', async () =
       for (let batch = 1; batch < 100; batch++) void write(before + 1 + batch * size);
       return before + size;
     }, BATCH);
-    page = await kill(page);
+    page = await killPage(page);
+    await ready(page);
     const found = await look(page);
     expect(found.last).toBeGreaterThanOrEqual(written);
     expect(found.last % BATCH).toBe(0);
@@ -71,21 +73,6 @@ it('holds whole batches only when the app is killed while it writes', async () =
     expect(found.unread).toBe(found.last);
   }
 });
-
-/** Ends the page's process without a warning. Gives the same page, opened anew. */
-async function kill(page: Page): Promise<Page> {
-  const context = page.context();
-  const address = page.url();
-  const cdp = await context.newCDPSession(page);
-  const crashed = page.waitForEvent('crash');
-  void cdp.send('Page.crash').catch(() => {});
-  await crashed;
-  await page.close();
-  const next = await context.newPage();
-  await next.goto(address);
-  await ready(next);
-  return next;
-}
 
 it('keeps messages when somebody who is about to go still holds their files', async () => {
   const { page } = await openStorePage();

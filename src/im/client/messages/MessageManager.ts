@@ -118,7 +118,7 @@ export class MessageManager {
   storeHistories(): Promise<void> {
     const { database, ports } = this.context;
     const storeAll = async () => {
-      while (await database.ask('unpackNextHistory'));
+      while (await database.ask('unpackHistories'));
     };
     this.historiesStored = this.historiesStored.then(() =>
       logFailure(ports.log, 'Storing histories failed: ', storeAll),

@@ -393,7 +393,7 @@ describe('the first sync', () => {
   it('brings back no messages of a chat that is cleared before its history is stored', () => {
     sync(0);
     store.clearChannelMessages(chat, 50);
-    while (store.unpackNextHistory());
+    while (store.unpackHistories());
     expect(page().messages).toEqual([]);
   });
 });

@@ -26,6 +26,8 @@ import {
 import type { SqlHandle } from './SqlHandle';
 import { channelColumns, IN_CHANNEL } from './tables';
 
+const UNPACKING_MS = 50;
+
 /** Messages that changed, as they are now, and the conversations that show one of them. */
 export interface MessageChanges {
   messages: MessageRecord[];
@@ -72,17 +74,20 @@ export class ImStore {
 
   /**
    * Stores everything that the chat list, the badges and the settings need. The first sync also brings the histories of all
-   * chats: call `unpackNextHistory` to store them.
+   * chats: call `unpackHistories` to store them.
    */
   saveConversationSync(infos: readonly ConversationInfo[]): Arrivals {
     return this.inbox.saveConversations(infos);
   }
 
-  /** Stores the history of one chat. Returns false if none is left. */
-  unpackNextHistory(): boolean {
-    const channel = this.packed.next();
-    if (channel) this.inbox.unpackHistory(channel);
-    return channel !== undefined;
+  /** Stores histories for a short time, so that other calls don't have to wait. Returns false when none is left. */
+  unpackHistories(): boolean {
+    const end = performance.now() + UNPACKING_MS;
+    for (let channel = this.packed.next(); channel; channel = this.packed.next()) {
+      if (performance.now() > end) return true;
+      this.inbox.unpackHistory(channel);
+    }
+    return false;
   }
 
   /** Gives the own messages that turn out to have reached the server. */
