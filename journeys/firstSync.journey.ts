@@ -2,7 +2,8 @@ import type { Page } from 'playwright-core';
 import { expect, inject, it, onTestFinished } from 'vitest';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import { startTestServers } from '../scripts/testServers';
-import { disturb, newUser } from './support/backEnd';
+import { newUser } from './support/backEnd';
+import { readCall } from './support/calls';
 import { killPage } from './support/killPage';
 import { openLink } from './support/openLink';
 import { phone } from './support/phone';
@@ -27,8 +28,13 @@ it('texts that are sent right after a login arrive once and in order, although t
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
   const { page } = await phone();
   await signInAt(page, inject('gatewayAddress'), ann);
-  // Until the phone knows the IM server, it can't open the message database.
-  await disturb(ann, '/im.v1.User/GetConnInfoNew', { delay: 5000 });
+  // As long as the phone doesn't know the IM server, it can't open the message database.
+  await page.routeWebSocket('**/rpc', (app) => {
+    const host = app.connectToServer();
+    app.onMessage((data) => {
+      if (readCall(data)?.path !== '/im.v1.User/GetConnInfoNew') host.send(data);
+    });
+  });
   await page.reload();
   await openChat(page, ben.userId);
   const texts = Array.from({ length: 10 }, (_, index) => `第${index + 1}句`);
