@@ -35,7 +35,7 @@ it('whoever comes back to it finds what others and he himself have done meanwhil
   world.backend.faults.add({ path: '/sns.v1.Relation/Follow', delayMs: 300, count: 1 });
   void peopleOf(app.services).follow(ben.id);
   await me.arrive();
-  expect([likes(), me.home.follows.reply?.followingCount]).toEqual([[1, 1], 1]);
+  expect([likes(), me.home.followCounts.reply?.followingCount]).toEqual([[1, 1], 1]);
 });
 
 it('what the user has changed of himself stays so while the server has not heard of it', async () => {
@@ -59,7 +59,10 @@ it('counts at once whom the user follows on the pages above it, and who begins o
   const app = await world.startApp(ann);
   await app.services.im.ensureStarted();
   const me = openMe(app);
-  const counts = () => [me.home.follows.reply?.followingCount, me.home.follows.reply?.followerCount];
+  const counts = () => [
+    me.home.followCounts.reply?.followingCount,
+    me.home.followCounts.reply?.followerCount,
+  ];
   await eventually(() => expect(counts()).toEqual([0, 0]));
   await peopleOf(app.services).follow(ben.id);
   await eventually(() => expect(counts()).toEqual([1, 0]));

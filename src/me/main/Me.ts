@@ -37,7 +37,7 @@ export class Me implements PageController {
     return [
       ...this.home.ready(),
       reaction(() => texts.language, this.cooperation.load),
-      reaction(() => peopleOf(this.services).followerChanges.get(), this.home.countFollows, {
+      reaction(() => peopleOf(this.services).followerChanges.get(), this.home.loadFollowCounts, {
         delay: FOLLOWERS_PAUSE,
       }),
     ];

@@ -46,10 +46,10 @@ export const MePanel = observer(function MePanel({ me }: { me: Me }) {
 
 const Figures = observer(function Figures({ me: { home } }: { me: Me }) {
   const { homepage } = home;
-  const { reply: follows } = home.follows;
+  const { reply: follows } = home.followCounts;
   const openFriends = async (pageIndex: number) => {
     await openNamedRoute('/me_friend_list', { pageIndex });
-    await home.countFollows();
+    await home.loadFollowCounts();
   };
   return (
     <div className={styles.figures}>

@@ -17,7 +17,6 @@ import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { privateAlbumOf } from '../album/PrivateAlbum';
 
-/** The page on which it stands. */
 interface Home {
   readonly isOwn: boolean;
   readonly person: Person;
@@ -25,7 +24,7 @@ interface Home {
   visit(): Promise<unknown>;
 }
 
-/** The private album on somebody's page: whether it shows its photos to this user, and how he asks for that. */
+/** The private album on a user's page. Visitors can request access to it. */
 export class HomeAlbum {
   constructor(
     private readonly services: Services,
@@ -34,7 +33,7 @@ export class HomeAlbum {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Those that the server has; of the user's own also those that he has just added. */
+  /** The photos on the server, and on the user's own page also the ones that are being added. */
   get photos(): readonly string[] {
     const { isOwn, homepage } = this.home;
     if (!isOwn) return homepage?.privateAlbum ?? [];
@@ -48,7 +47,7 @@ export class HomeAlbum {
     return isPublic ?? false;
   }
 
-  /** To this user, whoever else may see it. */
+  /** Whether the visitor may see the album. */
   get isOpen(): boolean {
     return this.home.isOwn || this.isPublic || this.home.person.albumPermission;
   }
@@ -72,9 +71,9 @@ export class HomeAlbum {
     });
   }
 
-  /** He hears of it once a day, however often he is asked. */
+  /** Sends at most one request per day. */
   async request(): Promise<void> {
-    // He may have opened it since his page came, as after an earlier request.
+    // The owner may have opened the album since the page was loaded.
     void this.home.visit();
     const confirmText = t('sendAlbumRequest').trim();
     const isWanted = await showConfirmDialog({ title: t('requestAlbumAccess'), confirmText });
@@ -92,7 +91,7 @@ export class HomeAlbum {
     showToast(t('albumAccessRequested'));
   }
 
-  /** Lets him see the user's own album, or no longer. */
+  /** Whether the owner of the page may see the signed-in user's album. */
   async allow(isAllowed: boolean): Promise<void> {
     const mutationQueue = mutationQueueOf(this.services);
     if (await mutationQueue.mutate('albumAccess', this.home.person.userId, isAllowed, !isAllowed))

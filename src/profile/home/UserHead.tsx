@@ -34,7 +34,7 @@ const maySave = (homepage: GetHomepageReply | undefined) => homepage?.preventSav
 /** Who he is, on his cover: face, name, figures, and what can be done about him. */
 export const UserHead = observer(function UserHead({ home }: HeadProps) {
   const { person, homepage, isOwn } = home;
-  const { reply: follows } = home.follows;
+  const { reply: follows } = home.followCounts;
   const { userId, avatar, vipLevel } = person;
   return (
     <>
@@ -45,7 +45,7 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
           label={t('avatar')}
           onClick={({ currentTarget }) => {
             const options = { userId, maySave: maySave(homepage), placeOf: () => currentTarget };
-            if (avatar) void openAlbum({ pictures: [avatar], full: home.face, ...options });
+            if (avatar) void openAlbum({ pictures: [avatar], full: home.fullSizeAvatar, ...options });
           }}
         >
           <UserAvatar
@@ -65,18 +65,18 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
             )}
             <VipBadge height={15} level={vipLevel} />
           </h1>
-          {homepage && !home.isGone && <p className={styles.facts}>{factsLine(homepage)}</p>}
-          {!isOwn && !home.isGone && <Whereabouts home={home} />}
+          {homepage && !home.isUnavailable && <p className={styles.facts}>{factsLine(homepage)}</p>}
+          {!isOwn && !home.isUnavailable && <Whereabouts home={home} />}
         </div>
       </div>
-      {!home.isGone && (
+      {!home.isUnavailable && (
         <div className={styles.figures} data-handles-taps>
           {homepage && <Figure count={homepage.likedCount} label={t('likesReceived')} />}
           {follows && <Figure count={follows.followerCount} label={t('fans')} />}
           <Buttons home={home} />
         </div>
       )}
-      {!home.isGone && !person.isBlocked && !person.isBlocking && <AlbumStrip home={home} />}
+      {!home.isUnavailable && !person.isBlocked && !person.isBlocking && <AlbumStrip home={home} />}
     </>
   );
 });

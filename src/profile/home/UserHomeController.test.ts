@@ -97,7 +97,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('a visit is remembered until somebody is found gone, and one to oneself is none', async () => {
+it('stores visits to other users in the footprints, and removes those to deleted accounts', async () => {
   for (const [userId, visited] of [
     [3, [3, 9]],
     [7, [9]],
@@ -111,7 +111,7 @@ it('a visit is remembered until somebody is found gone, and one to oneself is no
   }
 });
 
-it('a visit was just now, also on a phone whose clock is hours slow', async () => {
+it('stores the time of a visit by the server’s clock if the phone’s clock is slow', async () => {
   syncServerClock(new Date(Date.now() + 6 * 3_600_000).toUTCString());
   const { home, services } = await openHome(3);
   await home.load();
@@ -120,10 +120,10 @@ it('a visit was just now, also on a phone whose clock is hours slow', async () =
   syncServerClock(new Date().toUTCString());
 });
 
-it('somebody who is gone has a page that says so, and a distance told on the way goes before the server’s', async () => {
+it('marks a deleted account as unavailable, and prefers the distance that the previous page has shown', async () => {
   const { home } = await openHome(9);
   await home.load();
-  expect([home.isGone, home.hasFailed, overlay.toast]).toEqual([true, false, undefined]);
+  expect([home.isUnavailable, home.hasFailed, overlay.toast]).toEqual([true, false, undefined]);
   for (const [told, shown] of [
     ['1.2km', '1.2km'],
     ['', '3km'],
@@ -131,14 +131,14 @@ it('somebody who is gone has a page that says so, and a distance told on the way
     const met = await openHome(3, told);
     await met.home.load();
     expect([met.home.distance, met.people.get(3).distance]).toEqual([shown, '3km']);
-    // He has hidden it meanwhile.
+    // The owner has hidden their distance in the meantime.
     met.server.album = { distance: '' };
     await met.home.load();
     expect(met.home.distance).toBe('');
   }
 });
 
-it('the own album opens and closes to somebody only when the server agrees', async () => {
+it('gives another user access to the album only if the server confirms it', async () => {
   const { home, server } = await openHome(3);
   await home.load();
   const isOpen = () => home.homepage?.allowedAlbumPermission;
@@ -150,7 +150,7 @@ it('the own album opens and closes to somebody only when the server agrees', asy
   expect([isOpen(), overlay.toast?.text]).toEqual([true, '已对其开放隐私相册']);
 });
 
-it('whoever is let into the album or shut out elsewhere comes and goes among those who may see it', async () => {
+it('updates the list of allowed users when access is given or ended on a profile', async () => {
   const { home, services } = await openHome(3);
   const { controller: allowed, uncover } = openController(() => new AllowedPeople(services));
   await expect.poll(() => allowed.list.items).toEqual([3]);
@@ -161,7 +161,7 @@ it('whoever is let into the album or shut out elsewhere comes and goes among tho
   await expect.poll(() => allowed.list.items).toEqual([3]);
 });
 
-it('somebody is asked for his album once a day, and again when the request did not arrive', async () => {
+it('sends one album request per day, and another one only if the first failed', async () => {
   const { home, server } = await openHome(3);
   await home.load();
   overlay.closeToast();
@@ -176,7 +176,7 @@ it('somebody is asked for his album once a day, and again when the request did n
   expect(await ask()).toEqual([2, '已申请']);
   expect(await ask()).toEqual([2, '已申请']);
 
-  // He agrees while the user still looks at his page.
+  // The owner opens the album while the visitor is still on the page.
   overlay.closeToast();
   server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
   const asking = home.album.request();
@@ -186,7 +186,7 @@ it('somebody is asked for his album once a day, and again when the request did n
   expect(overlay.toast).toBeUndefined();
 });
 
-it('whoever has followed somebody and then put his phone’s clock right can end it', async () => {
+it('allows to unfollow right after following, even if the phone’s clock was set back', async () => {
   const { home } = await openHome(3);
   await home.load();
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * 3_600_000);
@@ -249,7 +249,7 @@ it('counts a visit when the user returns from another page or hears that the alb
   hearOfAlbum();
   await expect.poll(() => home.album.isOpen).toBe(true);
 
-  // He may close it again while his visitor is on another page, also to everybody.
+  // The owner may close the album while the visitor is on another page.
   for (const rights of [{ albumPermission: true }, { openPrivateAlbum: true }]) {
     server.album = { privateAlbum: ['one.jpg'], ...rights };
     await home.load();
@@ -261,7 +261,7 @@ it('counts a visit when the user returns from another page or hears that the alb
   }
 });
 
-it('an album that its owner closes to somebody closes on his phone without another visit', async () => {
+it('closes the album without another visit when its owner ends the access or blocks the visitor', async () => {
   const world = await AppWorld.start();
   const [owner, guest] = [world.person('本'), world.person('安')];
   const { backend } = world;
@@ -293,7 +293,7 @@ it('an album that its owner closes to somebody closes on his phone without anoth
   await world.end();
 });
 
-it('whoever comes back to somebody’s open pages after hours finds what he has posted since, and pays him no visit for it', async () => {
+it('loads new posts without another visit when the app returns after hours', async () => {
   const { home, people, server, services, enterState } = await openHome(3);
   await home.load();
   const { controller } = openController(
@@ -306,13 +306,13 @@ it('whoever comes back to somebody’s open pages after hours finds what he has 
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * 60 * 60_000);
   enterState('resumed');
   now.mockRestore();
-  // Here, and on the page of all his posts above it.
+  // One request from this page, and one from the page with all posts.
   await expect.poll(() => server.calls).toEqual(['posts', 'posts']);
-  // He may be anywhere by now.
+  // The old online status is no longer valid.
   expect(home.person.onlineTime).toBe('');
 });
 
-it('whoever taps his name in a chat that was opened on his page sees him as he is now', async () => {
+it('reloads the profile when it is opened again from a chat', async () => {
   const { home, server, cover, uncover } = await openHome(3, '1.2km');
   server.album = { privateAlbum: ['one.jpg'] };
   await home.load();
@@ -333,20 +333,20 @@ it.each([
   ['2023-05-01', '2年以上'],
   ['2025-06-01', ''],
   ['', ''],
-])('who registered on %j has been here %j', (date, label) => {
+])('labels the registration date %j as %j', (date, label) => {
   vi.useFakeTimers({ now: new Date(2025, 4, 20), toFake: ['Date'] });
   expect(joinedSinceLabel(date)).toBe(label);
 });
 
-it('what is kept of a page shows none of his private photos, and is forgotten with him', async () => {
+it('shows a cached profile without private photos, and removes it from the cache if the account is deleted', async () => {
   const { home, services, server, people } = await openHome(3);
   server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
   await home.load();
   expect([home.album.isOpen, home.homepage?.privateAlbum]).toEqual([true, ['one.jpg']]);
   server.album = { ...server.album, status: UserStatus.FrozenUser };
   await home.load();
-  // The list that led here has nobody to show, until he is let in again.
-  expect([home.isGone, people.isHidden(3)]).toEqual([true, true]);
+  // A banned user is hidden from lists until the ban ends.
+  expect([home.isUnavailable, people.isHidden(3)]).toEqual([true, true]);
 
   let speak = () => {};
   server.silence = new Promise((resolve) => {
@@ -365,18 +365,18 @@ it('what is kept of a page shows none of his private photos, and is forgotten wi
   expect(await services.cache.readMap('userhome_3')).toBeUndefined();
 });
 
-it('whoever is blocked reads nothing of his page at the next visit either while the server is silent', async () => {
+it('shows no cached profile if its owner had blocked the visitor', async () => {
   const { home, services, server } = await openHome(3);
   server.album = { isBlocked: true, intro: 'Moved to Hangzhou' };
   await home.load();
   await services.cache.cacheReplyJson('relation_count_3', { followerCount: 5 });
   server.silence = new Promise(() => {});
   const { controller: later } = openController(() => new UserHomeController(services, { userId: 3 }));
-  await expect.poll(() => later.follows.reply?.followerCount).toBe(5);
+  await expect.poll(() => later.followCounts.reply?.followerCount).toBe(5);
   expect(later.homepage).toBeUndefined();
 });
 
-it('nobody’s page is asked for as long as the server may not know that its visitor is incognito', async () => {
+it('visits no profile until the server has confirmed the incognito mode', async () => {
   const { home, services, server } = await openHome(3);
   await vi.waitFor(() => expect(server.calls).toContain('homepage'));
   server.calls.length = 0;
@@ -389,7 +389,7 @@ it('nobody’s page is asked for as long as the server may not know that its vis
   expect(server.calls.slice(-3)).toEqual(['incognito', 'homepage', 'posts']);
 });
 
-it('a page opened while its owner was blocked is loaded once he is let go, and the server knows', async () => {
+it('loads the profile of a blocked user after the server has confirmed the unblocking', async () => {
   const { home, people, server } = await openHome(3);
   await home.load();
   const { calls } = server;
@@ -399,7 +399,7 @@ it('a page opened while its owner was blocked is loaded once he is let go, and t
   expect(calls.slice(calls.indexOf('unblock'))).toEqual(['unblock', 'homepage', 'posts']);
 });
 
-it('what he writes for his fans comes once the server knows of a new one', async () => {
+it('loads posts for followers after the server has confirmed the new follower', async () => {
   const { home, services, people, server } = await openHome(3);
   const { controller: posts } = openController(() => new UserPostsController(services, { userId: 3 }));
   await home.load();
@@ -407,11 +407,11 @@ it('what he writes for his fans comes once the server knows of a new one', async
   server.calls.length = 0;
   await people.follow(3);
   await new Promise((resolve) => setTimeout(resolve, 50));
-  // Each of the two pages asks once.
+  // One request from each of the two pages.
   expect(server.calls).toEqual(['follow', 'posts', 'posts']);
 });
 
-it('photos leave his page once they are known to be deleted, or for his fans only', async () => {
+it('hides photos of posts that were deleted or are visible to followers only', async () => {
   const { home, people, server } = await openHome(3);
   const photo = { author: { userId: 3 }, images: [{ url: 'https://cdn.test/1.jpg' }], isFollowing: true };
   server.posts = [
@@ -428,7 +428,7 @@ it('photos leave his page once they are known to be deleted, or for his fans onl
   expect(shown()).toEqual([]);
 });
 
-it('an album that he opens while his page is covered is open on the way back', async () => {
+it('shows an album that was opened while another page covered the profile', async () => {
   const { home, uncover, server } = await openHome(3);
   server.album = { privateAlbum: ['one.jpg'] };
   await home.load();
@@ -438,7 +438,7 @@ it('an album that he opens while his page is covered is open on the way back', a
   await expect.poll(() => home.album.isOpen).toBe(true);
 });
 
-it('one’s own page shows what he saves and which photos he adds before the server tells it, unless it refuses', async () => {
+it('shows the user’s own changes at once, and rolls them back if the server refuses', async () => {
   const { home, services, server } = await openHome(7);
   await home.load();
   server.refuses = true;
@@ -452,13 +452,13 @@ it('one’s own page shows what he saves and which photos he adds before the ser
   expect(home.album.photos).toEqual(['one.jpg', 'ui/two.jpg']);
 });
 
-it('his face opens in its full size, unless lists know of a newer one', async () => {
+it('shows the full-size avatar unless a list has loaded a newer one', async () => {
   const { home, services, server } = await openHome(3);
   server.album = { avatar: 'https://quon/face.jpg' };
   await home.load();
   const inLists = (avatar: string) => peopleOf(services).merge({ userId: 3, avatar });
   inLists('https://quon/face.jpg?x-oss-process=small');
-  expect(home.face).toBe('https://quon/face.jpg');
+  expect(home.fullSizeAvatar).toBe('https://quon/face.jpg');
   inLists('https://quon/newer.jpg?x-oss-process=small');
-  expect(home.face).toBe('https://quon/newer.jpg?x-oss-process=small');
+  expect(home.fullSizeAvatar).toBe('https://quon/newer.jpg?x-oss-process=small');
 });

@@ -30,18 +30,17 @@ import { toggleFollow } from './toggleFollow';
 
 const DEFAULT_TINT = '#003670';
 
-/** What the user decides about somebody, here or on any other page, that changes how many follow whom. */
-const relations = ['follow', 'removeFollower', 'block'] as const;
+/** The user's actions that change the numbers of followers. */
+const relationMutations = ['follow', 'removeFollower', 'block'] as const;
 
-/** Somebody's page: his profile, his album and his latest posts. What is known of him shows at once. */
+/** A user's page, with their profile, private album and latest posts. Shows cached data until the server answers. */
 export class UserHomeController implements PageController {
-  /** How many people he follows, and how many follow him. */
-  readonly follows = new CachedQuery(() => SnsRelation.getStatistics(this.userId));
-  /** The cover fades into its own colour, if that is a dark one. */
+  readonly followCounts = new CachedQuery(() => SnsRelation.getStatistics(this.userId));
+  /** The colour into which the cover picture fades. It is derived from the picture if that is dark. */
   tint = DEFAULT_TINT;
-  /** The content has made way for the cover. */
+  /** Whether the whole cover is shown instead of the page's content. */
   isCoverOpen = false;
-  /** Something of the page couldn't be had: it is tried again. */
+  /** Whether a part of the page failed to load. The page then retries. */
   hasFailed = false;
   private hidesDistance = false;
   /** False if only a photo covers this page. Closing it must not count as another visit. */
@@ -57,13 +56,13 @@ export class UserHomeController implements PageController {
 
   constructor(
     private readonly services: Services,
-    private opened: PageProps<'/user_user_home'>,
+    private props: PageProps<'/user_user_home'>,
   ) {
     this.people = peopleOf(services);
     this.mutationQueue = mutationQueueOf(services);
     this.homepages = new EntityStore<number, GetHomepageReply>(this.mutationQueue, {
       background: (backgroundImage) => ({ backgroundImage }),
-      // His face comes with his profile.
+      // The avatar is stored in `people`.
       profile: ({ avatar, ...changes }) => changes,
       albumAccess: (allowedAlbumPermission) => ({ allowedAlbumPermission }),
     });
@@ -74,10 +73,10 @@ export class UserHomeController implements PageController {
   }
 
   get userId(): number {
-    return this.opened.userId;
+    return this.props.userId;
   }
 
-  /** What only this page shows of him; the rest lives in `people`. */
+  /** The data that only this page shows. The rest is in `people`. */
   get homepage(): GetHomepageReply | undefined {
     return this.homepages.get(this.userId);
   }
@@ -90,24 +89,24 @@ export class UserHomeController implements PageController {
     return this.userId === this.services.currentUser.userId;
   }
 
-  /** His picture in its full size: lists know it smaller, and may know a newer one. */
-  get face(): string {
+  /** Lists contain small versions of avatars. If a list has loaded a newer avatar than this page, it is used instead. */
+  get fullSizeAvatar(): string {
     const { avatar } = this.person;
     const full = this.homepage?.avatar ?? '';
     return photoKey(full) === photoKey(avatar) ? full : avatar;
   }
 
-  /** As whoever led here knew it, if he did: a map measures to a pin of his. He may have hidden it since. */
+  /** The distance that the previous page has shown, because the map measures it to the user's pin. */
   get distance(): string {
-    return this.hidesDistance ? '' : this.opened.distance || this.person.distance;
+    return this.hidesDistance ? '' : this.props.distance || this.person.distance;
   }
 
-  /** His account has ended, or was closed. */
-  get isGone(): boolean {
+  /** Whether the account was deleted or banned. */
+  get isUnavailable(): boolean {
     return this.person.isInvalid || this.person.isShut;
   }
 
-  /** All photos and videos of his posts that are to be seen. What he only forwarded is somebody else's. */
+  /** The photos and videos of the user's own visible posts, without forwarded ones. */
   get media(): PostMediaItem[] {
     const { postList, posts, userId } = this;
     return postList.items.flatMap((id) => {
@@ -123,18 +122,18 @@ export class UserHomeController implements PageController {
       () => this.homepages.end(),
       this.album.onUnlocked(() => this.isCoveredByPage || this.album.refresh()),
       updateForFans(this.services, this, this.postList),
-      ...relations.map((name) =>
+      ...relationMutations.map((name) =>
         this.mutationQueue.onSettled(name, (userId) => {
-          if (this.isOwn || userId === this.userId) void this.countFollows();
+          if (this.isOwn || userId === this.userId) void this.loadFollowCounts();
         }),
       ),
       reaction(
         () => this.person.backgroundImage,
-        (picture) => this.findTint(picture),
+        (picture) => this.updateTint(picture),
         { fireImmediately: true },
       ),
       reaction(() => texts.language, this.load),
-      this.services.device.lifecycle.afterLongAway(this.lookAgain),
+      this.services.device.lifecycle.afterLongAway(this.refreshWithoutVisit),
       reaction(
         () => this.person.isBlocking,
         (isBlocking) => !isBlocking && void this.loadUnblocked(),
@@ -157,22 +156,25 @@ export class UserHomeController implements PageController {
     };
   }
 
-  /** Whoever taps his name in a chat that was opened here visits him again: he may have just told of a new photo. */
+  /** Runs for example when the visitor taps the user's name in a chat that was opened from this page. */
   onReopen(opened: PageProps<'/user_user_home'>): void {
-    this.opened = opened;
+    this.props = opened;
     void this.update();
   }
 
-  /** Whether he is online only a visit would tell. */
-  private lookAgain(): void {
-    // The Me tab looks by itself.
-    if (this.isOwn || this.isGone) return;
+  /**
+   * Updates the page after a long absence without visiting the user again. Only a visit tells whether the user is
+   * online, so that information is removed.
+   */
+  private refreshWithoutVisit(): void {
+    // The Me tab refreshes itself.
+    if (this.isOwn || this.isUnavailable) return;
     this.people.merge({ userId: this.userId, isOnline: false, onlineTime: '' });
-    void this.countFollows();
+    void this.loadFollowCounts();
     void this.postList.prependNew();
   }
 
-  /** What was asked for before may be in another language, or from before a block ended. */
+  /** Ignores pending requests: their responses may be in the previous language, or from before a block ended. */
   load(): Promise<void> {
     this.loading.forget();
     return this.loading.run();
@@ -182,25 +184,25 @@ export class UserHomeController implements PageController {
     this.hasFailed = false;
     const homepage = await this.visit();
     runInAction(() => {
-      this.hasFailed = !homepage && !this.isGone;
+      this.hasFailed = !homepage && !this.isUnavailable;
     });
     const { services, userId, person } = this;
     if (person.isInvalid) removeFootprint(services, 'user', userId).catch(services.reportError);
-    if (this.isGone) return;
+    if (this.isUnavailable) return;
     if (homepage) this.recordVisit(homepage).catch(this.services.reportError);
-    await Promise.all([this.countFollows(), this.postList.refresh()]);
+    await Promise.all([this.loadFollowCounts(), this.postList.refresh()]);
     runInAction(() => {
       this.hasFailed ||= this.postList.failed;
     });
   }
 
-  /** What others have done meanwhile, and another phone of his. A page that still loads brings that by itself. */
+  /** Fetches changes, unless the page is still loading. */
   async update(): Promise<void> {
     if (this.hasFailed || this.loading.isRunning) return this.loading.run();
-    await Promise.all([this.visiting.run(), this.countFollows(), this.postList.prependNew()]);
+    await Promise.all([this.visiting.run(), this.loadFollowCounts(), this.postList.prependNew()]);
   }
 
-  /** To whom he blocks the server shows nothing: it must have heard first. */
+  /** The server returns no posts of blocked users, so it has to confirm the unblocking first. */
   private async loadUnblocked(): Promise<void> {
     await this.mutationQueue.flush('block');
     await this.load();
@@ -218,20 +220,20 @@ export class UserHomeController implements PageController {
     return this.people.unblock(this.userId);
   }
 
-  /** He hears of it, unless this user is incognito. */
+  /** Fetches the homepage. The server counts this as a visit, which its owner sees unless the visitor is incognito. */
   async visit(): Promise<GetHomepageReply | undefined> {
-    const { userId, opened, mutationQueue } = this;
-    // Whoever has just turned incognito leaves no trace here, nor while the server hasn't heard of it.
+    const { userId, props: opened, mutationQueue } = this;
+    // If the user has just turned on incognito mode, the server must confirm that before the visit.
     await mutationQueue.flush('privacy');
     if (!this.isOwn && mutationQueue.pendingValue('privacy', 'StealthMode')) return undefined;
     const requestedAt = nextTimestamp();
     const onMissing = () => this.people.patch({ userId, isInvalid: true });
     const homepage = await User.getHomepage(userId, opened.pinNumber, onMissing);
-    if (homepage) runInAction(() => this.show(homepage, requestedAt));
+    if (homepage) runInAction(() => this.merge(homepage, requestedAt));
     return homepage;
   }
 
-  private show(reply: GetHomepageReply, requestedAt: number): void {
+  private merge(reply: GetHomepageReply, requestedAt: number): void {
     this.homepages.merge(this.userId, reply, requestedAt);
     this.hidesDistance = requestedAt !== FROM_CACHE && reply.distance === '';
     if (this.isOwn) privateAlbumOf(this.services).show(reply.privateAlbum, requestedAt);
@@ -239,22 +241,22 @@ export class UserHomeController implements PageController {
     this.people.merge({ ...this.homepage, isShut, isInvalid }, requestedAt);
   }
 
-  /** What the last visit showed, until the server answers: nothing to whom he had blocked. */
+  /** Shows the cached page until the server answers, except if its owner had blocked the visitor. */
   private async restore(): Promise<void> {
     const { userId } = this;
     void this.postList.restore();
-    void this.follows.restore();
+    void this.followCounts.restore();
     const homepage = await cachedReply(() => User.getHomepage(userId));
     runInAction(() => {
       if (homepage && !homepage.isBlocked && !this.homepage)
-        this.show(this.isOwn ? homepage : withoutRights(homepage), FROM_CACHE);
+        this.merge(this.isOwn ? homepage : withoutPrivateContent(homepage), FROM_CACHE);
     });
   }
 
-  async countFollows(): Promise<void> {
-    // Whoever has just followed somebody looks whether it counts.
-    await this.mutationQueue.flush(...relations);
-    await this.follows.load();
+  async loadFollowCounts(): Promise<void> {
+    // The numbers must include what the user has just done.
+    await this.mutationQueue.flush(...relationMutations);
+    await this.followCounts.load();
   }
 
   private async recordVisit(homepage: GetHomepageReply): Promise<void> {
@@ -275,8 +277,7 @@ export class UserHomeController implements PageController {
     });
   }
 
-  /** A cover that can't be read leaves the tint as it is. */
-  private async findTint(picture: string): Promise<void> {
+  private async updateTint(picture: string): Promise<void> {
     const file = picture && (await this.services.openMedia(picture).catch(() => undefined));
     const tint = file && (await darkTint(file));
     runInAction(() => {
@@ -285,8 +286,8 @@ export class UserHomeController implements PageController {
   }
 }
 
-/** Its photos keep their room. Whether the user may still see or save them only the server knows. */
-const withoutRights = (homepage: GetHomepageReply): GetHomepageReply => ({
+/** Only the server knows whether the visitor may still see or save the private photos. Their places stay reserved. */
+const withoutPrivateContent = (homepage: GetHomepageReply): GetHomepageReply => ({
   ...homepage,
   privateAlbum: homepage.privateAlbum.map(() => ''),
   openPrivateAlbum: false,

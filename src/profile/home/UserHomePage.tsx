@@ -53,7 +53,7 @@ interface ContentProps {
 
 const Content = observer(function Content({ home, scroller }: ContentProps) {
   const { person, homepage } = home;
-  if (home.isGone) return <Closed title={t('userUnavailable')} />;
+  if (home.isUnavailable) return <Closed title={t('userUnavailable')} />;
   if (person.isBlocking) {
     return (
       <Closed title={t('youBlockedHim')} line={t('youBlockedHimNoPosts')}>

@@ -23,21 +23,21 @@ const channels: Record<LinkedAccount, ConnectChannel> = {
   bindApple: ConnectChannel.APPLE,
 };
 
-const noNumber = '*'.repeat(11);
+const HIDDEN_PHONE = '*'.repeat(11);
 
-/** How the user gets into his account: its phone number, its password, and accounts elsewhere that open it too. */
+/** The ways to log in: the phone number, the password, and linked WeChat, QQ and Apple accounts. */
 export class AccountSettingsController implements PageController {
   hasFailed = false;
   private readonly links: EntityStore<ConnectChannel, { isLinked: boolean }>;
   private readonly loading = new SingleFlight(() => this.loadLinks());
-  private readonly waiting: BlockingAction;
+  private readonly blockingLoad: BlockingAction;
   private readonly vendorAccounts: VendorAccounts;
   private readonly mutationQueue: MutationQueue;
 
   constructor(private readonly services: Services) {
     this.mutationQueue = mutationQueueOf(services);
     this.links = new EntityStore(this.mutationQueue, { linked: (isLinked) => ({ isLinked }) });
-    this.waiting = new BlockingAction(services.reportError);
+    this.blockingLoad = new BlockingAction(services.reportError);
     this.vendorAccounts = new VendorAccounts(services, {
       onWeChatAuthorized: (code) => this.link('bindWechat', UserConnect.bindWechat(code)),
       onQqAuthorized: (openId) => this.link('bindQq', UserConnect.bindQQ(openId)),
@@ -50,21 +50,21 @@ export class AccountSettingsController implements PageController {
     return [() => this.links.end(), ...this.vendorAccounts.ready()];
   }
 
-  /** Until the first answer, of this visit or an earlier one, nobody can say. */
+  /** Undefined until the links are loaded from the cache or the server. */
   isLinked(account: LinkedAccount): boolean | undefined {
     return this.links.get(channels[account])?.isLinked;
   }
 
-  /** Enough to know it again, and no more for whoever looks over the user's shoulder. */
+  /** Hides the digits that the user doesn't need to recognise the number, in case others can see the screen. */
   get maskedPhone(): string {
     const { phone } = this.services.currentUser.profile;
-    return phone.length < 11 ? noNumber : `${phone.slice(0, 3)}****${phone.slice(7)}`;
+    return phone.length < 11 ? HIDDEN_PHONE : `${phone.slice(0, 3)}****${phone.slice(7)}`;
   }
 
   async toggle(account: LinkedAccount, name: string): Promise<void> {
-    if (this.isLinked(account) === undefined) await this.waiting.run(this.load);
+    if (this.isLinked(account) === undefined) await this.blockingLoad.run(this.load);
     const isLinked = this.isLinked(account);
-    // A second tap meanwhile, or there was no answer: then the user has been told.
+    // Either the request failed and the user has seen the error, or this is a second tap while it is pending.
     if (isLinked === undefined) return;
     if (isLinked) await this.unlink(account, name);
     else if (account === 'bindWechat') await this.vendorAccounts.authorizeWeChat();
@@ -84,21 +84,20 @@ export class AccountSettingsController implements PageController {
     this.hasFailed = false;
     const requestedAt = nextTimestamp();
     const fresh = UserConnect.getConnectInfo();
-    this.show(await cachedReply(UserConnect.getConnectInfo), FROM_CACHE);
+    this.merge(await cachedReply(UserConnect.getConnectInfo), FROM_CACHE);
     const links = await fresh;
-    this.show(links, requestedAt);
+    this.merge(links, requestedAt);
     runInAction(() => {
       this.hasFailed = !links;
     });
   }
 
-  private show(links: GetConnectInfoReply | undefined, requestedAt: number): void {
+  private merge(links: GetConnectInfoReply | undefined, requestedAt: number): void {
     if (!links) return;
     for (const account of Object.keys(channels) as LinkedAccount[])
       this.links.merge(channels[account], { isLinked: links[account] }, requestedAt);
   }
 
-  /** The server has said why when it refuses. */
   private async link(account: LinkedAccount, linking: Promise<boolean>): Promise<void> {
     if (await linking) await this.mutationQueue.mutate('linked', channels[account], true, true);
   }

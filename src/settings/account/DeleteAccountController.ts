@@ -24,7 +24,7 @@ export class DeleteAccountController implements PageController {
   reason?: (typeof leaveReasons)[number] = undefined;
   otherReason = '';
   /** Whether the page shows what will be lost instead of the reasons. */
-  isInformed = false;
+  showsNotice = false;
   secondsLeft = SECONDS_TO_READ;
   private timer?: ReturnType<typeof setInterval>;
   private readonly action: BlockingAction;
@@ -50,10 +50,10 @@ export class DeleteAccountController implements PageController {
   }
 
   showNotice(): void {
-    if (!this.reason || this.isInformed) return;
-    this.isInformed = true;
+    if (!this.reason || this.showsNotice) return;
+    this.showsNotice = true;
     const end = performance.now() + SECONDS_TO_READ * 1000;
-    this.timer = setInterval(() => this.count(end), 250);
+    this.timer = setInterval(() => this.updateCountdown(end), 250);
   }
 
   /** Asks for a last confirmation. Banned users can't delete their account, and see until when. */
@@ -62,7 +62,7 @@ export class DeleteAccountController implements PageController {
     await this.action.run(async () => {
       ban = await this.services.bans.findActive();
     });
-    if (ban) return this.tellBan(ban);
+    if (ban) return this.showBan(ban);
     const isSure = await showConfirmDialog({ title: t('tip'), content: t('deleteAccountSubmitQuestion') });
     if (isSure) await this.action.run(() => this.deregister());
   }
@@ -81,7 +81,7 @@ export class DeleteAccountController implements PageController {
     if (await User.deregister(t(reason), personalReason, onRefused)) await currentUser.logout(deletion);
   }
 
-  private async tellBan({ reason, isPermanent, endTime }: BanInfoItem): Promise<void> {
+  private async showBan({ reason, isPermanent, endTime }: BanInfoItem): Promise<void> {
     const until = isPermanent ? '' : t('beforeDate', { x: endTime });
     await showTipDialog(t('cannotDeleteAccountWhy', { x: reason || t('termsViolated'), y: until }), {
       title: t('cannotDeleteAccount'),
@@ -89,7 +89,7 @@ export class DeleteAccountController implements PageController {
     this.leave();
   }
 
-  private count(end: number): void {
+  private updateCountdown(end: number): void {
     this.secondsLeft = Math.max(Math.ceil((end - performance.now()) / 1000), 0);
     if (this.secondsLeft === 0) clearInterval(this.timer);
   }

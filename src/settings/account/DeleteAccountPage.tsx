@@ -14,7 +14,7 @@ import styles from './DeleteAccountPage.module.css';
 export default observer(function DeleteAccountPage() {
   const close = useClose();
   const deletion = usePageController((services) => new DeleteAccountController(services, close));
-  return deletion.isInformed ? <Notice deletion={deletion} /> : <Reasons deletion={deletion} />;
+  return deletion.showsNotice ? <Notice deletion={deletion} /> : <Reasons deletion={deletion} />;
 });
 
 interface StepProps {
@@ -85,7 +85,7 @@ const Notice = observer(function Notice({ deletion }: StepProps) {
   );
 });
 
-/** The seconds draw it anew, and nothing else. */
+/** A component of its own, because it re-renders every second. */
 const RequestButton = observer(function RequestButton({ deletion }: StepProps) {
   const { secondsLeft } = deletion;
   const ask = async () => {

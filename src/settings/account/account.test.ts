@@ -52,13 +52,13 @@ it.each([
   expect(new AccountSettingsController(services).maskedPhone).toBe(shown);
 });
 
-it('links what WeChat names once, unlinks after a question, and says where a link can’t be made', async () => {
+it('links a WeChat account only once, unlinks QQ after a confirmation, and explains that Apple needs iOS', async () => {
   const bindWechat = vi.fn(() => ({}));
   const unbind = vi.fn(() => ({}));
   const bindQQ = vi
     .fn(() => ({}))
     .mockImplementationOnce(() => {
-      throw new ConnectError('This answer got lost', Code.DeadlineExceeded);
+      throw new ConnectError('timeout', Code.DeadlineExceeded);
     });
   const phone = await signIn({
     more: (router) =>
@@ -85,7 +85,7 @@ it('links what WeChat names once, unlinks after a question, and says where a lin
   end();
 });
 
-it('waits on a slow line until it knows what is linked, and asks then', async () => {
+it('waits for the list of linked accounts before it asks to unlink one', async () => {
   let answer = () => {};
   const getConnectInfo = () =>
     new Promise<object>((resolve) => {
@@ -104,10 +104,10 @@ it('waits on a slow line until it knows what is linked, and asks then', async ()
   end();
 });
 
-it('leads nobody to WeChat who has linked it, after the server could not be asked', async () => {
+it('doesn’t open WeChat if the list of linked accounts failed to load, and retries on the next tap', async () => {
   let isReachable = false;
   const getConnectInfo = () => {
-    if (!isReachable) throw new ConnectError('No line', Code.Unavailable);
+    if (!isReachable) throw new ConnectError('offline', Code.Unavailable);
     return { bindWechat: true };
   };
   const phone = await signIn({ more: (router) => router.service(UserConnect, { getConnectInfo }) });
@@ -123,7 +123,7 @@ it('leads nobody to WeChat who has linked it, after the server could not be aske
   end();
 });
 
-it('deletes the account after half a minute of reading and a last question, unless a ban holds it', async () => {
+it('deletes the account after 30 seconds and a last confirmation, unless the user is banned', async () => {
   const bans: object[] = [
     { banType: UserBanType.BAN_IM, isBan: true, reason: '刷屏', endTime: '2027-01-09' },
   ];
@@ -137,11 +137,11 @@ it('deletes the account after half a minute of reading and a last question, unle
   const leave = vi.fn();
   const deletion = new DeleteAccountController(services, leave);
   deletion.showNotice();
-  expect(deletion.isInformed).toBe(false);
+  expect(deletion.showsNotice).toBe(false);
   deletion.choose('leaveReasonOther');
   deletion.setOtherReason('搬家');
   deletion.showNotice();
-  // A clock that is put forward shortens nothing.
+  // The countdown must not depend on the phone's clock.
   vi.setSystemTime(Date.now() + 3_600_000);
   await vi.advanceTimersByTimeAsync(29_000);
   expect(deletion.secondsLeft).toBe(1);
@@ -167,7 +167,7 @@ it('deletes the account after half a minute of reading and a last question, unle
     expect(services.currentUser.token === '').toBe(attempt === 1);
     deregister.mockImplementation(() => ({}));
   }
-  // What he wrote goes along only with the reason that asks for it.
+  // The text is sent only with "Other reason".
   expect(deregister.mock.calls.map(([request]) => request)).toMatchObject([
     { personalReason: '' },
     { reason: '其它原因', personalReason: '搬家' },

@@ -11,7 +11,10 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { switchesOf } from '../switches/AccountSwitches';
 import styles from './offerIncognito.module.css';
 
-/** Before somebody deletes his account: perhaps he only wants not to be seen. Then he can `leave` its page. */
+/**
+ * Suggests to hide from other users before the user deletes the account. `leave` closes the account page after the
+ * user has chosen that.
+ */
 export async function offerIncognito(services: Services, leave: () => void): Promise<void> {
   const choice = await showRoundedBottomSheet<'hide' | 'delete'>(<IncognitoSheet />);
   if (choice === 'delete') await openNamedRoute('/me_setting_delete');

@@ -10,7 +10,7 @@ interface PinInputProps {
 
 const places = Array.from({ length: PIN_LENGTH }, (_, place) => place);
 
-/** Four places for digits. The text field itself lies over them, unseen. */
+/** Shows each digit in its own box. The actual text field lies above the boxes and is transparent. */
 export function PinInput({ value, onChange, onSubmit }: PinInputProps) {
   return (
     <label className={styles.pin}>
@@ -23,7 +23,7 @@ export function PinInput({ value, onChange, onSubmit }: PinInputProps) {
         className={styles.field}
         value={value}
         onChange={({ target }) => onChange(target.value.replace(/\D/g, '').slice(0, PIN_LENGTH))}
-        // Behind the last digit, whichever place was tapped: nobody sees where in the field the next one would go.
+        // The caret is invisible, so it always stays behind the last digit, whichever box the user taps.
         onSelect={({ currentTarget: field }) => {
           if (field.selectionStart === field.selectionEnd) field.setSelectionRange(PIN_LENGTH, PIN_LENGTH);
         }}

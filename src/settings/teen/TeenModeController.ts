@@ -9,7 +9,7 @@ import { serverNow } from '@/device/serverClock';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { hashPin, isPin } from './pin';
+import { hashPin, matchesPinHash } from './pin';
 
 export const PIN_LENGTH = 4;
 /** After this many wrong PINs, each further one doubles the pause before the next attempt. */
@@ -78,7 +78,8 @@ export class TeenModeController {
       const encrypted = await encryptPasswordRsa(services.store, password.text);
       if (!encrypted) return;
       // The server has no method that only checks a password, so this changes it to itself.
-      if (await User.updatePassword(encrypted, encrypted, () => password.markWrong())) await this.turn(false);
+      if (await User.updatePassword(encrypted, encrypted, () => password.markWrong()))
+        await this.setTeenMode(false);
       else await forgetRsaPublicKey(services.store);
     });
   }
@@ -104,7 +105,7 @@ export class TeenModeController {
     await store.setInt('teenage_user', currentUser.userId);
     await store.setInt('teenage_wrong_pins', 0);
     await store.remove('teenage_pause_end');
-    await this.turn(true);
+    await this.setTeenMode(true);
     // Notifications may quote messages.
     await this.services.notifications.clear();
   }
@@ -113,7 +114,7 @@ export class TeenModeController {
     const { store } = this.services;
     const pause = store.getInt('teenage_pause_end') - serverNow();
     if (pause > 0) return showToast(t('teenModePause', { x: Math.ceil(pause / MINUTE_MS) }));
-    if (await isPin(this.pin, store.getString('go_teenage_pwd'))) return this.turn(false);
+    if (await matchesPinHash(this.pin, store.getString('go_teenage_pwd'))) return this.setTeenMode(false);
     showToast(t('teenModeWrongPassword'));
     const wrong = store.getInt('teenage_wrong_pins') + 1;
     await store.setInt('teenage_wrong_pins', wrong);
@@ -123,7 +124,7 @@ export class TeenModeController {
   }
 
   /** Returns to the first tab, since the open pages may be locked now. */
-  private async turn(isOn: boolean): Promise<void> {
+  private async setTeenMode(isOn: boolean): Promise<void> {
     await this.services.store.setBool('teenage_mode', isOn);
     this.services.root?.showTab(0);
     navigator.returnToRoot();

@@ -1,18 +1,18 @@
 const ITERATIONS = 100_000;
 
-/** A PIN as it is stored: a salt and what only the PIN gives with it. */
+/** Returns a random salt and the PIN's hash, separated by a colon. */
 export async function hashPin(pin: string): Promise<string> {
   const salt = crypto.getRandomValues(new Uint8Array(16));
-  return `${toHex(salt)}:${await derive(pin, salt)}`;
+  return `${toHex(salt)}:${await deriveHash(pin, salt)}`;
 }
 
-export async function isPin(pin: string, stored: string): Promise<boolean> {
+export async function matchesPinHash(pin: string, stored: string): Promise<boolean> {
   const [salt = '', hash] = stored.split(':');
   const bytes = Uint8Array.from(salt.match(/../g) ?? [], (pair) => Number.parseInt(pair, 16));
-  return hash !== undefined && (await derive(pin, bytes)) === hash;
+  return hash !== undefined && (await deriveHash(pin, bytes)) === hash;
 }
 
-async function derive(pin: string, salt: Uint8Array<ArrayBuffer>): Promise<string> {
+async function deriveHash(pin: string, salt: Uint8Array<ArrayBuffer>): Promise<string> {
   const key = await crypto.subtle.importKey('raw', new TextEncoder().encode(pin), 'PBKDF2', false, [
     'deriveBits',
   ]);
