@@ -138,7 +138,7 @@ it('says on the Messages tab, and once, that conversations went away by themselv
   Object.assign(app.services, { root });
   messages.end();
   messages = new MessagesController(app.services);
-  peopleOf(app.services).merge({ imUid: ben.uid, isInvalid: true });
+  peopleOf(app.services).merge({ imUid: ben.uid, isDeleted: true });
   await eventually(() => expect(messages.list.keys).toEqual([]));
   overlay.closeToast();
   runInAction(() => {

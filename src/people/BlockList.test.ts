@@ -26,7 +26,7 @@ const openApp = (options: Parameters<AppWorld['openApp']>[1] = {}) =>
 type Services = Awaited<ReturnType<typeof openApp>>['services'];
 const areBlocked = (services: Services) => [ben, carl].map(({ uid }) => blockListOf(services).includes(uid));
 
-it('remembers blocked people for the next start, until the server answers', async () => {
+it('uses the stored block list at the next start until the server answers', async () => {
   const { blocks } = world.backend.relations;
   for (const { id } of [ben, carl]) blocks.add(ann.id, id);
   await blockListOf((await openApp()).services).refresh();
@@ -39,7 +39,7 @@ it('remembers blocked people for the next start, until the server answers', asyn
   expect(areBlocked((await openApp({ offline: true })).services)).toEqual([false, true]);
 });
 
-it('remembers whom the user has blocked and unblocked since the last answer', async () => {
+it('adds the blocks and unblocks since the last answer to the stored block list', async () => {
   world.backend.relations.blocks.add(ann.id, ben.id);
   const { services } = await openApp();
   await blockListOf(services).refresh();
@@ -50,7 +50,7 @@ it('remembers whom the user has blocked and unblocked since the last answer', as
   expect(areBlocked((await openApp({ offline: true })).services)).toEqual([false, true]);
 });
 
-it('fetches 100 people at a time', async () => {
+it('fetches the block list in pages of 100 people', async () => {
   const sizes: number[] = [];
   const recordSizes: Interceptor = (next) => (call) => {
     if (call.method.name === 'GetList') sizes.push((call.message as GetBlacklistReq).size);
@@ -61,7 +61,7 @@ it('fetches 100 people at a time', async () => {
   expect(sizes).toEqual([100]);
 });
 
-it('hides messages of blocked people in groups from the first sync on, however late it arrives', async () => {
+it('hides group messages of blocked people from the first sync on, even if the block list arrives late', async () => {
   const group = { id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] };
   world.backend.messenger.chats.groups.put(group);
   world.backend.messenger.sendAs(ben.uid, group.id, { type: 11, text: { content: 'hi' } });
@@ -81,7 +81,7 @@ it('hides messages of blocked people in groups from the first sync on, however l
   });
   await im.ensureStarted();
   await eventually(() => expect(isSyncAnswered).toBe(true));
-  // By the time of another answer, the phone would have stored the messages.
+  // While this request runs, the app would store the messages if it didn't wait for the block list.
   await ImUser.getConnInfoNew();
   sendBlockList();
   await eventually(() => expect(areHidden).toEqual([true]));

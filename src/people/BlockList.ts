@@ -10,12 +10,13 @@ import { type People, peopleOf } from './People';
 const PAGE_SIZE = 100;
 
 /**
- * The people whom the user blocks. They can still write in the user's groups, so the app must know them before it shows
- * any message. The phone remembers them for the next start, when the server hasn't answered yet.
+ * The people whom the user blocks. They can still write in the user's groups, so the app must know them
+ * before it shows any message. The list is stored on the phone and used at the next start until the server
+ * answers.
  */
 export class BlockList {
-  /** The IM uids that the phone remembers. They no longer count once the server has answered. */
-  private readonly remembered = observable.set<string>();
+  /** The IM uids from the stored list. Cleared when the server has answered. */
+  private readonly cached = observable.set<string>();
   private readonly people: People;
   private readonly loading = new SingleFlight(() => this.load());
 
@@ -24,14 +25,15 @@ export class BlockList {
     signal: AbortSignal,
   ) {
     this.people = peopleOf(services);
-    this.remembered.replace(this.stored);
+    this.cached.replace(this.stored);
     mutationQueueOf(services).subscribe('block', (_, { isBlocking, imUid }) => {
       if (!imUid) return;
-      runInAction(() => this.remembered.delete(imUid));
+      runInAction(() => this.cached.delete(imUid));
       const others = this.stored.filter((other) => other !== imUid);
       this.save(isBlocking ? [...others, imUid] : others);
     });
-    // The user may have blocked people on another device. The first sync follows the request at the start of the app.
+    // After a reconnect, the user may have blocked people on another device. The first sync is skipped,
+    // because the app has just requested the list when it started.
     reaction(
       () => services.im.syncCount,
       (count) => count > 1 && this.refresh().catch(services.reportError),
@@ -40,7 +42,7 @@ export class BlockList {
   }
 
   includes(imUid: string): boolean {
-    return this.people.getByImUid(imUid).isBlocking || this.remembered.has(imUid);
+    return this.people.getByImUid(imUid).isBlocking || this.cached.has(imUid);
   }
 
   /** Fetches the whole list. */
@@ -48,8 +50,10 @@ export class BlockList {
     return this.loading.run();
   }
 
-  /** On a new phone, waits until the server has answered or the request has failed. */
-  async whenKnown(): Promise<void> {
+  /**
+   * Waits for the server's answer if no list is stored on this phone yet. Also resolves if the request fails.
+   */
+  async untilLoaded(): Promise<void> {
     if (!this.services.store.has(this.key)) await this.refresh();
   }
 
@@ -67,9 +71,9 @@ export class BlockList {
     runInAction(() => {
       for (const imUid of stored)
         if (!imUids.includes(imUid)) people.merge({ imUid, isBlocking: false }, requestedAt);
-      this.remembered.clear();
+      this.cached.clear();
     });
-    // The server may not know yet whom the user has just blocked or unblocked.
+    // The reply may be older than the user's latest blocks and unblocks, which `people` contains.
     const known = [...new Set([...stored, ...imUids])];
     this.save(known.filter((imUid) => people.getByImUid(imUid).isBlocking));
   }
@@ -89,7 +93,7 @@ export class BlockList {
 
 export const blockListOf = sessionScoped((services, signal) => new BlockList(services, signal));
 
-/** A page of the people whom the user blocks, the most recently blocked first. */
+/** Fetches a page of the people whom the user blocks, the most recently blocked first. */
 export const fetchBlockedPeople = (people: People, cursor: number, size?: number) =>
   people.mergeReply(SnsBlacklist.getList(cursor, size), ({ list }) =>
     list.map((user) => ({ ...user, isBlocking: true })),

@@ -12,7 +12,7 @@ import { PostStore } from '@/feed/store/PostStore';
 import { checkCommentPermission } from '@/feed/store/permissions';
 import { People } from './People';
 
-/** A server that answers to follows when the test says so. */
+/** Follows and blocks stay pending until the test calls `accept` or `refuse`. */
 function start() {
   const answers: ((isAccepted: boolean) => void)[] = [];
   const answer = async () => {
@@ -33,7 +33,7 @@ function start() {
   return { people, session, accept, refuse: () => accept(false) };
 }
 
-it('a follow reaches posts, chats and the rules for comments at once, and goes back when it is refused', async () => {
+it('shows a follow in chats and comment permissions at once, and rolls it back if the server refuses', async () => {
   const { people, refuse } = start();
   const posts = new PostStore(people);
   const author = { userId: 3, nickname: '南风' };
@@ -57,7 +57,7 @@ it('a follow reaches posts, chats and the rules for comments at once, and goes b
   stop();
 });
 
-it('of several changes in a row the last one that the server accepted holds', async () => {
+it('keeps a follow if the server accepts it but refuses the unfollow after it', async () => {
   const { people, accept, refuse } = start();
   const following = people.follow(3);
   await accept();
@@ -67,7 +67,7 @@ it('of several changes in a row the last one that the server accepted holds', as
   expect(people.get(3).isFollowing).toBe(true);
 });
 
-it('a reply to an older question undoes nothing that the user has done since', async () => {
+it('ignores a reply to a request from before the user followed the person', async () => {
   const { people, accept } = start();
   let reply = (_list: { userId: number; isFollowing: boolean }[]) => {};
   const request = new Promise<{ userId: number; isFollowing: boolean }[]>((resolve) => {
@@ -82,7 +82,7 @@ it('a reply to an older question undoes nothing that the user has done since', a
   expect(people.get(3).isFollowing).toBe(true);
 });
 
-it('a block parts both, also where he is known by his other number, but not if he can still write', async () => {
+it('ends following in both directions by a block, and rolls the block back if one of its two requests fails', async () => {
   const { people, accept, refuse } = start();
   const posts = new PostStore(people);
   const post = makePostPublicInfo({ postId: 10, author: { userId: 3, nickname: '南风' } });
@@ -103,23 +103,23 @@ it('a block parts both, also where he is known by his other number, but not if h
   });
 });
 
-it('a block that an earlier run left holds before anybody has told of him, and until the server refuses', async () => {
+it('applies a block that is pending since an earlier run until the server refuses it', async () => {
   const { session, refuse } = start();
   const mutationQueue = new MutationQueue({
     initialValue: [['block', 3, { isBlocking: true, imUid: 'quon-3' }, { isBlocking: false }]],
     save() {},
   });
   const people = new People(session, mutationQueue);
-  const telling = mutationQueue.flush();
+  const flushing = mutationQueue.flush();
   expect(people.isHidden(3)).toBe(true);
   people.merge({ userId: 3, nickname: '南风', isBlocking: false });
   expect(people.getByImUid('quon-3')).toMatchObject({ nickname: '南风', isBlocking: true });
   await refuse();
-  await telling;
+  await flushing;
   expect(people.isHidden(3)).toBe(false);
 });
 
-it('whoever was known by his IM account alone is one person as soon as both numbers are told', () => {
+it('merges the records under the IM uid and the user id once a reply contains both ids', () => {
   const { people } = start();
   people.merge({ uid: 'quon-5', remark: '小五' });
   people.merge({ userId: 5, nickname: '五', isFollowing: true });
@@ -128,23 +128,30 @@ it('whoever was known by his IM account alone is one person as soon as both numb
   expect(people.get(5)).toMatchObject({ nickname: '五', alias: '小五', isFollowing: true });
 });
 
-it('what the phone kept fills gaps only, and who hides his membership has none for others', () => {
+it('fills only missing fields from cached replies, and never blocks, deletions or the online status', () => {
   const { people } = start();
-  const cached = { userId: 3, nickname: '北风', intro: '你好', vipLevel: 2, showVip: false };
+  const cached = { userId: 3, nickname: '北风', intro: '你好' };
   people.merge(
     { ...cached, isBlocking: true, isInvalid: true, isActive: true, onlineTime: '在线' },
     FROM_CACHE,
   );
-  expect(people.get(3)).toMatchObject({ nickname: '南风', intro: '你好', vipLevel: 0, isMember: true });
   expect(people.get(3)).toMatchObject({
+    nickname: '南风',
+    intro: '你好',
     isBlocking: false,
-    isInvalid: false,
+    isDeleted: false,
     isOnline: false,
     onlineTime: '',
   });
 });
 
-it('nobody has the dot of who is here beside the time when he left', () => {
+it('hides the level of members who hide their membership, but still knows that they are members', () => {
+  const { people } = start();
+  people.merge({ userId: 3, vipLevel: 2, showVip: false });
+  expect(people.get(3)).toMatchObject({ vipLevel: 0, isMember: true });
+});
+
+it('never shows a person as online together with the time when they left', () => {
   const { people } = start();
   const presence = () => [people.get(3).isOnline, people.get(3).onlineTime];
   people.merge({ userId: 3, isActive: true });
@@ -165,15 +172,15 @@ it('nobody has the dot of who is here beside the time when he left', () => {
   expect(presence()).toEqual([true, '']);
 });
 
-it('a view is drawn anew for its own person only, and not by a reply that says nothing new', () => {
+it('notifies observers of a person only when that person changes', () => {
   const { people } = start();
-  let drawn = 0;
+  let renderCount = 0;
   const stop = autorun(() => {
     people.get(3);
-    drawn++;
+    renderCount++;
   });
   people.merge({ userId: 4, nickname: '北风' });
   people.merge({ userId: 3, nickname: '南风' });
-  expect(drawn).toBe(1);
+  expect(renderCount).toBe(1);
   stop();
 });

@@ -11,40 +11,43 @@ import {
   type Person,
   type PersonEntity,
   type PersonReply,
-  personEntityOf,
-  personOf,
+  toPerson,
+  toPersonEntity,
 } from './Person';
 
-/** His user id, or his IM uid as long as no more is known. */
+/** The user id, or the IM uid while the user id is unknown. */
 type Key = number | string;
 
-const identity = (changes: PersonEntity) => changes;
+const applyAll = (changes: PersonEntity) => changes;
 
-/** What the user does to a relation. A block parts both, whatever else is under way. */
-const relations = { follow: identity, removeFollower: identity, alias: identity, block: identity };
-type Relation = keyof typeof relations;
+/** `block` comes last: it also ends following, even if a `follow` is still pending. */
+const optimisticUpdates = { follow: applyAll, removeFollower: applyAll, alias: applyAll, block: applyAll };
+type RelationMutation = keyof typeof optimisticUpdates;
 
-/** What only the server can say: what hides somebody or his album, and whether he is here now. */
-const neverFromCache = [
+/** Fields that are ignored in cached replies: they hide people or albums, or say who is online now. */
+const uncachedFields = [
   'isBlocking',
   'isBlocked',
-  'isInvalid',
-  'isShut',
+  'isDeleted',
+  'isUnavailable',
   'albumPermission',
   'isOnline',
   'onlineTime',
 ] as const;
 
 /**
- * Everybody whom the app has heard of, each once. Lists, posts and chats hold ids; a view that reads somebody here
- * is drawn anew when he changes, and only then. What the user does to a relation shows everywhere at once.
+ * Stores all people whom the app knows, one record per person. Lists, posts and chats contain only ids, so a
+ * change to a person shows everywhere at once. A view re-renders only if a person that it reads has changed.
  */
 export class People {
-  /** Grows when the user begins or ceases to follow somebody: for those who remember what that decides. */
+  /**
+   * Increases whenever the user follows or unfollows somebody. Caches that depend on who is followed observe
+   * it.
+   */
   readonly followChanges = observable.box(0);
-  /** Grows when somebody begins or ceases to follow the user. */
+  /** Increases whenever somebody follows or unfollows the user. */
   readonly followerChanges = observable.box(0);
-  /** Whom the user blocks, or who can't be visited, as far as he has been met. */
+  /** People whom the user blocks or whose account is unavailable. Lists leave them out. */
   readonly hidden = observable.set<Key>();
   private readonly entities: EntityStore<Key, PersonEntity>;
   private readonly persons = observable.map<Key, Person>([], { deep: false });
@@ -53,16 +56,16 @@ export class People {
   private readonly disposeProfileSync: () => void;
 
   constructor(
-    private readonly self: { readonly userId: number; readonly profile?: GetProfileReply },
+    private readonly currentUser: { readonly userId: number; readonly profile?: GetProfileReply },
     private readonly mutationQueue = new MutationQueue(),
   ) {
-    this.entities = new EntityStore(mutationQueue, relations, this.show);
-    // It may be about somebody of whom this run of the app hasn't heard.
-    for (const name of Object.keys(relations) as Relation[])
+    this.entities = new EntityStore(mutationQueue, optimisticUpdates, this.updatePerson);
+    // A mutation that is pending since an earlier run may concern a person who isn't in the store yet.
+    for (const name of Object.keys(optimisticUpdates) as RelationMutation[])
       mutationQueue.subscribe(name, (userId, { imUid }: PersonEntity) => this.merge({ userId, imUid }));
     this.disposeProfileSync = autorun(() => {
-      if (!self.profile?.userId) return;
-      const { userId, imUid, nickname, avatar, vipLevel, showVip, isVerified } = self.profile;
+      if (!currentUser.profile?.userId) return;
+      const { userId, imUid, nickname, avatar, vipLevel, showVip, isVerified } = currentUser.profile;
       this.merge({ userId, imUid, nickname, avatar, vipLevel, showVip, isVerified });
     });
   }
@@ -72,14 +75,14 @@ export class People {
   }
 
   get(userId: number): Person {
-    return this.persons.get(userId) ?? { ...emptyPerson, userId, isSelf: userId === this.self.userId };
+    return this.persons.get(userId) ?? { ...emptyPerson, userId, isSelf: userId === this.currentUser.userId };
   }
 
   getByImUid(imUid: string): Person {
     return this.persons.get(this.userIds.get(imUid) ?? imUid) ?? { ...emptyPerson, imUid };
   }
 
-  /** Takes in the people of a reply: `people.mergeReply(SnsRelation.getFollower(last), ({ list }) => list)`. */
+  /** Stores the people of a reply: `people.mergeReply(SnsRelation.getFollower(last), ({ list }) => list)`. */
   async mergeReply<Reply>(
     request: Promise<Reply | undefined>,
     peopleIn: (reply: Reply) => readonly PersonReply[],
@@ -95,108 +98,114 @@ export class People {
     return reply;
   }
 
-  /** Whether one of them is somebody of whom there is nothing to see: lists leave him out. */
+  /** Whether any of these people is hidden. */
   isHidden(...userIds: number[]): boolean {
     return this.hidden.size > 0 && userIds.some((userId) => this.hidden.has(userId));
   }
 
   /**
-   * Takes in what somebody was told to be: a record of any reply, with his user id or his IM uid. `requestedAt` is the
-   * timestamp of the question; what was only `FROM_CACHE` on the phone fills gaps, and never says that somebody is gone,
-   * blocked or online.
+   * Merges a person from any reply that contains a user id or an IM uid. `requestedAt` is the timestamp from
+   * before the request. A reply `FROM_CACHE` only fills missing fields, and never says that a person is
+   * deleted, blocked or online.
    */
   merge(reply: PersonReply, requestedAt = nextTimestamp()): void {
-    const entity = personEntityOf(reply);
-    const key = this.keyOf(entity);
+    const entity = toPersonEntity(reply);
+    const key = this.resolveKey(entity);
     if (!key) return;
-    if (requestedAt === FROM_CACHE) for (const field of neverFromCache) delete entity[field];
-    // The user may just have turned his own badge on or off.
-    const { profile } = this.self;
+    if (requestedAt === FROM_CACHE) for (const field of uncachedFields) delete entity[field];
+    // The reply may be older than the user's latest choice to show or hide their own badge.
+    const { profile } = this.currentUser;
     if (profile && key === profile.userId) Object.assign(entity, { showVip: profile.showVip });
-    // Others tell only whether he is there: when he was, as an older one said, holds no more once he has come or gone.
+    // Some replies contain no `onlineTime`. Once `isOnline` changes, the stored label is outdated.
     if (entity.isOnline !== undefined && entity.isOnline !== this.entities.get(key)?.isOnline)
       Object.assign(entity, { onlineTime: reply.onlineTime ?? '' });
     this.entities.merge(key, entity, requestedAt);
   }
 
-  /** The same for somebody who stands in a list, or has a post there: he can be visited again. */
+  /** Merges a person from a list of people or posts. The server lists only accounts that are available. */
   mergeListed(reply: PersonReply, requestedAt: number): void {
-    this.merge({ isShut: false, ...reply }, requestedAt);
+    this.merge({ isUnavailable: false, ...reply }, requestedAt);
   }
 
-  /** For what has just happened, whoever did it: a stale reply doesn't undo it. */
+  /** Applies a change that has just happened. Replies to earlier requests don't undo it. */
   patch({ userId = 0, imUid = '', ...changes }: PersonReply): void {
-    const key = this.keyOf({ userId, imUid });
-    if (key) this.entities.patch(key, personEntityOf(changes));
+    const key = this.resolveKey({ userId, imUid });
+    if (key) this.entities.patch(key, toPersonEntity(changes));
   }
 
-  /** Somebody has begun or ceased to follow the user. */
   setFollower(imUid: string, isFollower: boolean): void {
     this.patch({ imUid, isFollower });
     runInAction(() => this.followerChanges.set(this.followerChanges.get() + 1));
   }
 
-  /** Tells of everybody who changes, with what he is now. */
-  listen(listener: (person: Person) => void): () => void {
+  /** Calls the listener with each person who changes. */
+  subscribe(listener: (person: Person) => void): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
   }
 
-  // What the user does. Each shows at once, goes back when the server refuses, and then answers false: the user has
-  // been told why.
+  // The user's actions are optimistic updates. If the server refuses one, the app shows the reason, rolls the
+  // change back and resolves to false.
 
   follow(userId: number): Promise<boolean> {
-    return this.change('follow', userId, { isFollowing: true });
+    return this.mutate('follow', userId, { isFollowing: true });
   }
 
   unfollow(userId: number): Promise<boolean> {
-    return this.change('follow', userId, { isFollowing: false });
+    return this.mutate('follow', userId, { isFollowing: false });
   }
 
   removeFollower(userId: number): Promise<boolean> {
-    return this.change('removeFollower', userId, { isFollower: false });
+    return this.mutate('removeFollower', userId, { isFollower: false });
   }
 
-  /** Neither follows the other any more. */
+  /** Blocking also ends following in both directions. */
   block(userId: number): Promise<boolean> {
-    return this.change('block', userId, { isBlocking: true, isFollowing: false, isFollower: false });
+    return this.mutate('block', userId, { isBlocking: true, isFollowing: false, isFollower: false });
   }
 
   unblock(userId: number): Promise<boolean> {
-    return this.change('block', userId, { isBlocking: false });
+    return this.mutate('block', userId, { isBlocking: false });
   }
 
-  /** An empty alias gives him his own name back. */
+  /** An empty alias restores the person's nickname. */
   setAlias(userId: number, alias: string): Promise<boolean> {
-    return this.change('alias', userId, { alias });
+    return this.mutate('alias', userId, { alias });
   }
 
-  private change<Name extends Relation>(name: Name, userId: number, changes: Value<Name>): Promise<boolean> {
+  private mutate<Name extends RelationMutation>(
+    name: Name,
+    userId: number,
+    changes: Value<Name>,
+  ): Promise<boolean> {
     const person = this.get(userId);
     const before = Object.keys(changes).map((field) => [field, person[field as keyof Person]]);
-    // The next run of the app may not know him.
+    // If the mutation is sent in a later run, the person may not be in the store.
     const value = person.imUid ? { ...changes, imUid: person.imUid } : changes;
     return this.mutationQueue.mutate(name, userId, value, Object.fromEntries(before));
   }
 
-  /** Joins what was known by the IM uid alone to the person, once both are told. */
-  private keyOf({ userId = 0, imUid = '' }: PersonEntity): Key {
+  /**
+   * If a reply contains both ids for the first time, the record under the IM uid is merged into the other
+   * one.
+   */
+  private resolveKey({ userId = 0, imUid = '' }: PersonEntity): Key {
     if (!userId) return this.userIds.get(imUid) ?? imUid;
     if (imUid && !this.userIds.has(imUid)) {
       runInAction(() => this.userIds.set(imUid, userId));
-      const apart = this.entities.get(imUid);
-      if (apart) this.entities.merge(userId, { ...apart, userId });
+      const imEntity = this.entities.get(imUid);
+      if (imEntity) this.entities.merge(userId, { ...imEntity, userId });
     }
     return userId;
   }
 
-  /** What is told for the first time, but looks as before, draws nothing anew. */
-  private readonly show = (key: Key, entity: PersonEntity): void => {
+  /** Runs when an entity has changed. If the resulting person is the same as before, nothing re-renders. */
+  private readonly updatePerson = (key: Key, entity: PersonEntity): void => {
     const before = this.persons.get(key);
-    const person = personOf(entity, this.self.userId);
+    const person = toPerson(entity, this.currentUser.userId);
     if (compareStructural(before, person)) return;
     this.persons.set(key, person);
-    if (person.isBlocking || person.isInvalid || person.isShut) this.hidden.add(key);
+    if (person.isBlocking || person.isDeleted || person.isUnavailable) this.hidden.add(key);
     else this.hidden.delete(key);
     if (before && before.isFollowing !== person.isFollowing) {
       this.followChanges.set(this.followChanges.get() + 1);

@@ -1,45 +1,44 @@
-/** Somebody, as the signed-in user may see him. What nobody has told yet is empty. */
+/** A person as the signed-in user sees them. Fields that no reply has contained yet are empty. */
 export interface Person {
-  /** 0 as long as only his IM account is known. */
+  /** 0 while only the person's IM account is known. */
   readonly userId: number;
   readonly imUid: string;
-  /** He is the signed-in user. */
   readonly isSelf: boolean;
   readonly nickname: string;
-  /** The signed-in user's own name for him. */
+  /** A private name that the signed-in user has given this person. */
   readonly alias: string;
   readonly avatar: string;
-  /** The picture at the top of his page; empty for the app's own. */
+  /** The cover picture of the person's page. Empty for the default one. */
   readonly backgroundImage: string;
   readonly intro: string;
-  /** 0 also for members who hide that they are. */
+  /** Also 0 for members who hide their membership. */
   readonly vipLevel: number;
+  /** Also true for members who hide their membership. */
   readonly isMember: boolean;
   readonly isVerified: boolean;
-  /** His account has ended. */
-  readonly isInvalid: boolean;
-  /** He can't be visited, perhaps only for a while. */
-  readonly isShut: boolean;
+  readonly isDeleted: boolean;
+  /** The account is deleted, or suspended for a while. */
+  readonly isUnavailable: boolean;
   readonly age: number;
   readonly height: number;
   readonly weight: number;
   readonly role: number;
   readonly bodyType: number;
-  /** Empty when either of the two hides where he is. */
+  /** Empty if the person or the signed-in user hides their position. */
   readonly distance: string;
   readonly hiddenLocation: boolean;
   readonly isOnline: boolean;
   readonly onlineTime: string;
   readonly hiddenOnline: boolean;
-  /** The signed-in user follows him. */
+  /** The signed-in user follows this person. */
   readonly isFollowing: boolean;
-  /** He follows the signed-in user. */
+  /** This person follows the signed-in user. */
   readonly isFollower: boolean;
-  /** The signed-in user blocks him. */
+  /** The signed-in user blocks this person. */
   readonly isBlocking: boolean;
-  /** He blocks the signed-in user. */
+  /** This person blocks the signed-in user. */
   readonly isBlocked: boolean;
-  /** He shows the signed-in user his private album, whoever else may see it. */
+  /** This person has given the signed-in user access to their private album. */
   readonly albumPermission: boolean;
 }
 
@@ -55,8 +54,8 @@ export const emptyPerson: Person = {
   vipLevel: 0,
   isMember: false,
   isVerified: false,
-  isInvalid: false,
-  isShut: false,
+  isDeleted: false,
+  isUnavailable: false,
   age: 0,
   height: 0,
   weight: 0,
@@ -74,41 +73,51 @@ export const emptyPerson: Person = {
   albumPermission: false,
 };
 
-/** These follow from the others. */
-type Derived = 'isSelf' | 'isMember';
+type DerivedField = 'isSelf' | 'isMember';
 
-type Facts = Partial<Omit<Person, Derived>>;
+type PersonFields = Partial<Omit<Person, DerivedField>>;
 
-/** A person in any reply of the back end, which has several names for the same thing. */
-export type PersonReply = Facts & {
+/** A person in any reply of the server. Some replies use other names for the same fields. */
+export type PersonReply = PersonFields & {
   readonly uid?: string;
   readonly remark?: string;
   readonly verified?: boolean;
+  readonly isInvalid?: boolean;
   readonly isActive?: boolean;
   readonly showVip?: boolean;
 };
 
-/** What is known of somebody: of a member who hides it, also that he is one. */
-export type PersonEntity = Facts & Pick<PersonReply, 'showVip'>;
+/**
+ * What the app stores about a person. Unlike `Person`, it contains the real `vipLevel` of members who hide
+ * it.
+ */
+export type PersonEntity = PersonFields & Pick<PersonReply, 'showVip'>;
 
 const { isSelf: _isSelf, isMember: _isMember, ...facts } = emptyPerson;
 const fields = [...Object.keys(facts), 'showVip'] as (keyof PersonEntity)[];
 
-const otherNames = { imUid: 'uid', alias: 'remark', isVerified: 'verified', isOnline: 'isActive' } as const;
+const serverNames = {
+  imUid: 'uid',
+  alias: 'remark',
+  isVerified: 'verified',
+  isDeleted: 'isInvalid',
+  isOnline: 'isActive',
+} as const;
 
-/** Replies carry much else, and only what they do carry counts. */
-export function personEntityOf(reply: PersonReply): PersonEntity {
+/** Picks the fields of a person from a reply. Fields that the reply doesn't contain are left out. */
+export function toPersonEntity(reply: PersonReply): PersonEntity {
   const entity: Record<string, unknown> = {};
   for (const field of fields) {
-    const value = reply[field] ?? reply[otherNames[field as keyof typeof otherNames]];
+    const value = reply[field] ?? reply[serverNames[field as keyof typeof serverNames]];
     if (value !== undefined) entity[field] = value;
   }
-  // Some replies tell only when he was there: "3 hr ago" isn't now.
+  // Some replies contain only a label such as "Online" or "3 hr ago". Labels with digits mean that the person
+  // is offline.
   if (reply.onlineTime !== undefined) entity.isOnline ??= /^\D+$/.test(reply.onlineTime);
   return entity;
 }
 
-export function personOf({ showVip = true, ...entity }: PersonEntity, ownId: number): Person {
+export function toPerson({ showVip = true, ...entity }: PersonEntity, ownId: number): Person {
   const level = entity.vipLevel ?? 0;
   return {
     ...emptyPerson,

@@ -6,8 +6,8 @@ interface Account {
 }
 
 /**
- * Leaves out those whose accounts have ended, and calls `part` for each, as nobody follows them any more: only on the
- * server's word, since somebody whom the phone kept as gone may be back.
+ * Removes deleted accounts from a list of followers or followed people, and calls `unfollow` for each of
+ * them. A cached reply doesn't trigger `unfollow`, because the account may have been restored since.
  */
 export function filterDeletedAccounts<Entry extends Account>(
   reply: { readonly list: readonly Entry[] },

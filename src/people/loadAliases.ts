@@ -1,7 +1,10 @@
 import { User } from '@/api/client/user';
 import type { People } from './People';
 
-/** Has them under the names that the user has given them: neither their own pages nor lists to pick from tell those. */
+/**
+ * Loads the aliases that the user has given to these people. Profiles and the people picker's lists don't
+ * contain them.
+ */
 export async function loadAliases(people: People, users: readonly { imUid: string }[]): Promise<void> {
   const uids = users.flatMap(({ imUid }) => imUid || []);
   if (uids.length === 0) return;

@@ -4,18 +4,18 @@ import { PagedList } from '@/ui_kit/lists/PagedList';
 import { People } from './People';
 import { peopleListOptions } from './peopleListOptions';
 
-it('whoever is blocked leaves every list that is open, and comes back when he is let go', async () => {
+it('removes a blocked person from all open lists, and shows them again after an unblock', async () => {
   const people = new People(fakeApi(() => {}).session);
   const reply = { list: [3, 4].map((userId) => ({ userId, nickname: `user ${userId}` })) };
-  const ask = async () => reply;
-  const found = new PagedList(peopleListOptions(people, ask, ({ list }) => ({ items: list })));
-  const around = new PagedList(
-    peopleListOptions(people, ask, ({ list }) => ({ items: list.map(({ userId }) => userId) })),
+  const load = async () => reply;
+  const recordList = new PagedList(peopleListOptions(people, load, ({ list }) => ({ items: list })));
+  const idList = new PagedList(
+    peopleListOptions(people, load, ({ list }) => ({ items: list.map(({ userId }) => userId) })),
   );
-  await Promise.all([found.refresh(), around.refresh()]);
+  await Promise.all([recordList.refresh(), idList.refresh()]);
   expect(people.get(4).nickname).toBe('user 4');
   people.patch({ userId: 3, isBlocking: true });
-  expect([found.items, around.items]).toEqual([[reply.list[1]], [4]]);
+  expect([recordList.items, idList.items]).toEqual([[reply.list[1]], [4]]);
   people.patch({ userId: 3, isBlocking: false });
-  expect(around.items).toEqual([3, 4]);
+  expect(idList.items).toEqual([3, 4]);
 });

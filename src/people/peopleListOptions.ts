@@ -3,8 +3,8 @@ import type { People } from './People';
 import type { PersonReply } from './Person';
 
 /**
- * Pages of people, or of what people did. Everybody in them is known from then on, and whom the user blocks is out
- * of sight for as long as he does, as is who is gone:
+ * Creates the options of a `PagedList` whose replies contain people. The people are stored in `people`, and
+ * the list leaves out blocked people and unavailable accounts:
  * `new PagedList({ ...peopleListOptions(people, (last = 0) => SnsLike.getLikedList(last), readPage), key })`
  */
 export function peopleListOptions<

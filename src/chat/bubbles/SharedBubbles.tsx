@@ -70,9 +70,9 @@ export const SharedPostBubble = observer(function SharedPostBubble({ chat, conte
 
 export const SharedUserBubble = observer(function SharedUserBubble({ content }: BubbleProps<24>) {
   const { id: userId, age, height, weight, role } = content;
-  const { avatar, nickname, vipLevel, isVerified, isInvalid } = useNamedPerson(userId);
+  const { avatar, nickname, vipLevel, isVerified, isDeleted } = useNamedPerson(userId);
   // Nothing but his name stays of somebody who has left.
-  const facts = isInvalid ? [] : [age, height && `${height}cm`, weight && `${weight}kg`, userRoleLabel(role)];
+  const facts = isDeleted ? [] : [age, height && `${height}cm`, weight && `${weight}kg`, userRoleLabel(role)];
   const open = () => userId !== 0 && void openUserPage({ userId });
   return (
     <Pressable className={`${styles.card} ${styles.user}`} onClick={open}>

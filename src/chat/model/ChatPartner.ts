@@ -71,7 +71,10 @@ export class ChatPartner {
     return (await im.retryUntilAnswered(this.refresh, signal)) ?? false;
   }
 
-  /** Loads `info`. Resolves to false if the server refuses. Without an answer, it rejects if `throwIfUnanswered` is true. */
+  /**
+   * Loads `info`. Resolves to false if the server refuses. Without an answer, it rejects if
+   * `throwIfUnanswered` is true.
+   */
   async refresh(throwIfUnanswered = true): Promise<boolean> {
     const { im, channel } = this.context;
     const requestedAt = nextTimestamp();
@@ -112,7 +115,7 @@ export class ChatPartner {
     const { name: nickname, logo: avatar, remark, user } = info;
     this.info = info;
     const { channelId: imUid } = this.context.channel;
-    const isInvalid = user && user.status > UserStatus.FrozenUser;
-    this.people.merge({ ...user, imUid, nickname, avatar, remark, isInvalid }, requestedAt);
+    const isDeleted = user && user.status > UserStatus.FrozenUser;
+    this.people.merge({ ...user, imUid, nickname, avatar, remark, isDeleted }, requestedAt);
   }
 }

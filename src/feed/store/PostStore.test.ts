@@ -112,7 +112,7 @@ describe('a like', () => {
 
 it('posts of an author whose account was unavailable reappear when a list contains them again', async () => {
   const { posts, list } = await createFilledStore();
-  posts.people.merge({ userId: 3, isShut: true });
+  posts.people.merge({ userId: 3, isUnavailable: true });
   expect(list.items).toEqual([]);
   await list.refresh();
   expect(list.items).toEqual([10, 20, 11]);

@@ -16,11 +16,16 @@ import { uploadAttachment } from './uploadAttachment';
 /** So many recent messages come with each conversation. */
 const RECENT = 200;
 
-/** What the IM client asks of the gateway. Its answers bring nothing back that the user has chosen otherwise. */
+/**
+ * What the IM client asks of the gateway. Its answers bring nothing back that the user has chosen otherwise.
+ */
 export class GatewayApi implements ImApi {
   /** Whether there was an answer to the last conversation sync. */
   wasSyncAnswered = false;
-  /** Whoever has many chats and a slow line gets fewer until it works: a chat that he opens fetches the others. */
+  /**
+   * Whoever has many chats and a slow line gets fewer until it works: a chat that he opens fetches the
+   * others.
+   */
   private recent = RECENT;
 
   constructor(
@@ -35,7 +40,7 @@ export class GatewayApi implements ImApi {
     // On a new phone, messages of blocked people in groups would be readable until the list arrives.
     const [answer] = await Promise.all([
       this.askForConversations(syncKey),
-      blockListOf(this.services).whenKnown(),
+      blockListOf(this.services).untilLoaded(),
     ]);
     this.wasSyncAnswered = answer !== undefined;
     const { imUid } = this.services.currentUser.profile;

@@ -16,13 +16,16 @@ import type { Person } from '@/people/Person';
 
 /** Debounces rows of a list, which ask one by one: one request goes out for all of them. */
 const BATCH_DELAY = 1000;
-/** The server tells of no more than a thousand people at once, and the first names of a long list are to come soon. */
+/**
+ * The server tells of no more than a thousand people at once, and the first names of a long list are to come
+ * soon.
+ */
 const BATCH_SIZE = 500;
 
 /**
- * Has the people there whom the user writes with, by their IM uid, which is also the id of their channel: from
- * memory, then from the phone's cache, then from the server, which is asked once a run for the cached ones too.
- * Groups are nobody: never ask for them.
+ * Has the people there whom the user writes with, by their IM uid, which is also the id of their channel:
+ * from memory, then from the phone's cache, then from the server, which is asked once a run for the cached
+ * ones too. Groups are nobody: never ask for them.
  */
 export class ImUsers {
   /** Those whom the phone keeps for the next start. */
@@ -42,7 +45,7 @@ export class ImUsers {
     private readonly untilOnline: () => Promise<boolean>,
     private readonly signal: AbortSignal,
   ) {
-    this.stopListening = people.listen((person) => this.loaded.has(person.imUid) && this.saveSoon(person));
+    this.stopListening = people.subscribe((person) => this.loaded.has(person.imUid) && this.saveSoon(person));
   }
 
   isLoaded(uid: string): boolean {

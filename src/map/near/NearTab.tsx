@@ -35,7 +35,7 @@ export const NearTab = observer(function NearTab({ home }: { home: HomeControlle
           people={nearbyList.items}
           isList={isList}
           scroller={scroller}
-          onLocked={mayBrowse ? undefined : openNearbyAccessSheet}
+          explainLock={mayBrowse ? undefined : openNearbyAccessSheet}
         />
       </RefreshListView>
       <NearbySettings

@@ -20,7 +20,7 @@ export default observer(function NearbyPage() {
     <PeopleBrowserView
       page={page}
       title={t('nearbyPeople')}
-      onLocked={isLocked ? openNearbyAccessSheet : undefined}
+      explainLock={isLocked ? openNearbyAccessSheet : undefined}
       bottom={
         isLocked && (
           <div className={styles.access}>

@@ -15,7 +15,7 @@ it('know after a new start whom the user blocks, and forget him, but nobody who 
     replies: { profile: { userId: 7 }, '7_history_user': [{ user_id: 3 }, { user_id: 4 }, { user_id: 5 }] },
     backEnd: (router) => router.service(Blacklist, { getList: () => ({ list: [{ userId: 3 }] }) }),
   });
-  peopleOf(services).merge({ userId: 4, isShut: true });
+  peopleOf(services).merge({ userId: 4, isUnavailable: true });
   const footprints = new Footprints(services, new AbortController().signal);
   await footprints.ready();
   await expect.poll(() => footprints.users?.map(({ user_id }) => user_id)).toEqual([5]);

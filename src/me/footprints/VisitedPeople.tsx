@@ -20,7 +20,7 @@ export async function readVisitedPeople(services: Services): Promise<Visited[]> 
   const forgetGone = async () => {
     await blockListOf(services).refresh();
     // Whoever is shut out for a while comes back.
-    const gone = visited.map(({ user_id }) => people.get(user_id)).filter((p) => p.isBlocking || p.isInvalid);
+    const gone = visited.map(({ user_id }) => people.get(user_id)).filter((p) => p.isBlocking || p.isDeleted);
     await Promise.all(gone.map(({ userId }) => removeFootprint(services, 'user', userId)));
   };
   // Else they would be there again the next time, until the server has named them.

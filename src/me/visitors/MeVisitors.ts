@@ -3,7 +3,7 @@ import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { type Footprint, readFootprints } from '@/app/stores/footprints';
-import { visitorList } from '@/people/visitors/visitorList';
+import { makeVisitorList } from '@/people/visitors/makeVisitorList';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { readVisitedPeople, withoutGone } from '../footprints/VisitedPeople';
 
@@ -19,7 +19,7 @@ export class MeVisitors implements PageController {
     private readonly services: Services,
     signal: AbortSignal,
   ) {
-    this.recent = visitorList(services, signal);
+    this.recent = makeVisitorList(services, signal);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 

@@ -45,7 +45,7 @@ const Recent = observer(function Recent({ visitors: { recent } }: TabProps) {
       skeleton={<PostListSkeleton kind="user" count={10} edge={15} />}
       placeholder={<EmptyPlaceholder text={t('noRecentVisitors')} />}
     >
-      <VisitorRows visits={recent.items} freeLimit={12} unlockedCount={6} scroller={scroller} />
+      <VisitorRows visits={recent.items} maxFreeVisits={12} unlockedCount={6} scroller={scroller} />
     </RefreshListView>
   );
 });

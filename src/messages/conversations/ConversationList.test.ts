@@ -264,7 +264,7 @@ describe('a conversation whose partner is gone', () => {
     const list = await listOf(app);
     world.say(ben, ann, 'see you in a minute');
     await eventually(() => expect(list.keys).toHaveLength(1));
-    peopleOf(app.services).merge({ imUid: ben.uid, isInvalid: true });
+    peopleOf(app.services).merge({ imUid: ben.uid, isDeleted: true });
     await eventually(() => expect(list.keys).toEqual([]));
     world.say(ben, ann, 'back again');
     await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'back again', 1]]));

@@ -119,8 +119,8 @@ export class ConversationList {
   }
 
   /**
-   * Deletes the conversation with its messages and its draft. The user's other devices delete it as soon as this one is
-   * online. A new message brings the conversation back.
+   * Deletes the conversation with its messages and its draft. The user's other devices delete it as soon as
+   * this one is online. A new message brings the conversation back.
    */
   async delete(channel: ChannelKey, hasLeft?: Promise<unknown>): Promise<void> {
     const { im, services } = this;
@@ -162,7 +162,8 @@ export class ConversationList {
   }
 
   /**
-   * What comes in one go shows in one go. While the database is being read it waits: it is newer than the answer.
+   * What comes in one go shows in one go. While the database is being read it waits: it is newer than the
+   * answer.
    */
   private enqueueChange(change: () => void): void {
     this.changes.push(change);
@@ -224,7 +225,7 @@ export class ConversationList {
   private get deletedAccounts(): readonly string[] {
     const people = peopleOf(this.services);
     const hasEnded = (item: ConversationItem) =>
-      isWithPerson(item) && people.getByImUid(item.channelId).isInvalid;
+      isWithPerson(item) && people.getByImUid(item.channelId).isDeleted;
     return [...this.items.values()].filter((item) => hasEnded(item) && !isHidden(item)).map(keyOf);
   }
 
@@ -238,7 +239,7 @@ export class ConversationList {
   private markAuthorsActive(messages: readonly MessageRecord[]): void {
     const people = peopleOf(this.services);
     for (const { fromUid: imUid } of messages) {
-      if (people.getByImUid(imUid).isInvalid) people.patch({ imUid, isInvalid: false });
+      if (people.getByImUid(imUid).isDeleted) people.patch({ imUid, isDeleted: false });
     }
   }
 }

@@ -44,7 +44,7 @@ export const ConversationRow = observer(function ConversationRow({ messages, id 
         <UserAvatar avatar={avatar} size={48} verifiedBadgeHeight={user?.isVerified ? 12 : undefined} />
         <span className={styles.lines}>
           <span className={styles.line}>
-            {name || !user || user.isInvalid ? (
+            {name || !user || user.isDeleted ? (
               <UserNameText
                 className={styles.name}
                 name={name}

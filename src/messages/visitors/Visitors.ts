@@ -4,7 +4,7 @@ import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { CachedQuery } from '@/app/CachedQuery';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { visitorList } from '@/people/visitors/visitorList';
+import { makeVisitorList } from '@/people/visitors/makeVisitorList';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 
@@ -17,7 +17,7 @@ export class Visitors implements PageController {
     private readonly services: Services,
     signal: AbortSignal,
   ) {
-    this.list = visitorList(services, signal);
+    this.list = makeVisitorList(services, signal);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 

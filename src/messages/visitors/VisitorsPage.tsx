@@ -26,7 +26,7 @@ export default observer(function VisitorsPage() {
         <Sums visitors={visitors} />
         {list.empty && <EmptyPlaceholder text={t('noVisitors')} />}
         {list.loaded ? (
-          <VisitorRows visits={list.items} freeLimit={13} unlockedCount={5} scroller={scroller} />
+          <VisitorRows visits={list.items} maxFreeVisits={13} unlockedCount={5} scroller={scroller} />
         ) : (
           <PostListSkeleton kind="user" count={10} edge={15} />
         )}

@@ -19,13 +19,15 @@ interface NearbyPeopleProps {
   people: readonly NearbyPerson[];
   isList: boolean;
   scroller: RefObject<HTMLElement | null>;
-  /** People are blurred and nameless; a tap on one does this instead of opening his page. */
-  onLocked?: () => void;
+  /** If set, people are blurred and nameless, and a tap on one calls this instead of opening their page. */
+  explainLock?: () => void;
 }
 
-/** People around the user or in a city, as a grid of pictures or as rows; only those in sight are drawn. */
+/**
+ * People near the user or in a city, as a grid of pictures or as rows. Only the visible ones are rendered.
+ */
 export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeopleProps) {
-  const { people, isList, scroller, onLocked } = props;
+  const { people, isList, scroller, explainLock } = props;
   if (isList) {
     return (
       <div className={styles.rows}>
@@ -44,7 +46,7 @@ export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeoplePr
         {(row) => (
           <div key={row[0]!.userId} className={styles.cells}>
             {row.map(({ userId, pinNumber }) => (
-              <PersonCell key={userId} {...{ userId, pinNumber, onLocked }} />
+              <PersonCell key={userId} {...{ userId, pinNumber, explainLock }} />
             ))}
           </div>
         )}
@@ -60,30 +62,30 @@ export const NearbyPeopleSkeleton = ({ isList }: { isList: boolean }) =>
     <GridSkeleton className={styles.grid} count={21} radius={10} />
   );
 
-interface PersonCellProps extends Partial<NearbyPerson>, Pick<NearbyPeopleProps, 'onLocked'> {
+interface PersonCellProps extends Partial<NearbyPerson>, Pick<NearbyPeopleProps, 'explainLock'> {
   userId: number;
-  /** Shown where others have the dot of who is there now: his role. */
+  /** The label of the person's role. It replaces the dot that marks people who are online. */
   role?: string;
-  /** In a frame of all colours. */
+  /** Draws a colourful frame around the picture. */
   isHighlighted?: boolean;
 }
 
-/** Somebody's picture, a third of the screen wide, with what matters most. */
+/** A cell of the grid: the picture, badges, distance and name of a person. */
 export const PersonCell = observer(function PersonCell(props: PersonCellProps) {
-  const { userId, pinNumber, onLocked, role, isHighlighted } = props;
+  const { userId, pinNumber, explainLock, role, isHighlighted } = props;
   const person = usePeople().get(userId);
   const { avatar, distance, vipLevel } = person;
   const name = person.alias || person.nickname;
   return (
     <Pressable
       className={styles.cell}
-      data-locked={onLocked !== undefined}
+      data-locked={explainLock !== undefined}
       data-highlighted={isHighlighted}
-      onClick={onLocked ?? (() => void openUserPage({ userId, pinNumber, distance }))}
+      onClick={explainLock ?? (() => void openUserPage({ userId, pinNumber, distance }))}
       data-testid="near_user"
     >
       <UserAvatar className={styles.picture} avatar={avatar} userId={userId} size={115} radius={0} />
-      {role === undefined && isHere(person) && <span className={styles.dot} />}
+      {role === undefined && isVisiblyOnline(person) && <span className={styles.dot} />}
       {role && <span className={styles.role}>{role}</span>}
       <span className={styles.marks}>
         <VerifiedBadge height={14} verified={person.isVerified} />
@@ -91,7 +93,7 @@ export const PersonCell = observer(function PersonCell(props: PersonCellProps) {
       </span>
       <span className={styles.caption}>
         {distance}
-        {!onLocked && <bdi className={styles.name}>{name}</bdi>}
+        {!explainLock && <bdi className={styles.name}>{name}</bdi>}
       </span>
     </Pressable>
   );
@@ -126,4 +128,4 @@ const Measure = ({ value, unit }: { value: number; unit: string }) => (
   </span>
 );
 
-const isHere = ({ isOnline, hiddenOnline }: Person) => isOnline && !hiddenOnline;
+const isVisiblyOnline = ({ isOnline, hiddenOnline }: Person) => isOnline && !hiddenOnline;

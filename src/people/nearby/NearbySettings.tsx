@@ -10,12 +10,14 @@ interface NearbySettingsProps {
   isOpen: boolean;
   onClose: () => void;
   filter: NearbyFilter;
-  /** Otherwise people come as they are. */
+  /** Whether the user can switch between a list and a grid. */
   hasLayouts?: boolean;
   className?: string;
 }
 
-/** Who is in a list of people nearby, and how: it comes down over the list. */
+/**
+ * A panel that slides down over a list of people nearby, to filter it and to switch between list and grid.
+ */
 export const NearbySettings = observer(function NearbySettings(props: NearbySettingsProps) {
   const { isOpen, onClose, filter, hasLayouts = true, className = '' } = props;
   const { isOpen: isFiltered, isList } = filter.current;
@@ -48,7 +50,7 @@ export const NearbySettings = observer(function NearbySettings(props: NearbySett
   );
 });
 
-/** Opens them; blue while the filter leaves people out. */
+/** Opens the panel. The button is blue while a filter is active. */
 export const NearbySettingsButton = observer(function NearbySettingsButton(props: {
   isOpen: boolean;
   isFiltered: boolean;

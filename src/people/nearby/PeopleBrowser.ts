@@ -7,7 +7,7 @@ import { nearbyFilterOf } from '@/map/stores';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import type { NearbyPerson } from './NearbyPerson';
 
-/** A page of people, whom the one filter of the app sorts out. */
+/** The controller of a page with people nearby or in a city. All these pages share one filter. */
 export class PeopleBrowser implements PageController {
   isPanelOpen = false;
   readonly filter: NearbyFilter;
@@ -30,7 +30,7 @@ export class PeopleBrowser implements PageController {
         () => filter.queryKey,
         () => void users.reset(),
       ),
-      // Somewhere else others are near; before the phone has found its place for the first time, nobody is.
+      // Also runs when the phone finds its first position: until then, the list is empty.
       onUserTravel(this.services.location, users.refetchLoaded),
       this.services.device.lifecycle.afterLongAway(users.refetchLoaded),
     ];

@@ -6,7 +6,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholderWithAction } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { LockedEnd } from './LockedEnd';
+import { LockedListFooter } from './LockedListFooter';
 import { NearbyPeople, NearbyPeopleSkeleton } from './NearbyPeople';
 import { NearbySettings, NearbySettingsButton } from './NearbySettings';
 import type { PeopleBrowser } from './PeopleBrowser';
@@ -15,19 +15,22 @@ import styles from './PeopleBrowserView.module.css';
 interface PeopleBrowserViewProps {
   page: PeopleBrowser;
   title: string;
-  /** People are hidden from the user, and there are no settings: a tap on either explains why. */
-  onLocked?: () => void;
+  /**
+   * If set, people are blurred and can't be filtered. Called when the user taps on a person or reaches the
+   * end.
+   */
+  explainLock?: () => void;
   bottom?: ReactNode;
   testId: string;
 }
 
-/** People as rows or as a grid of pictures, with the filter that drops down from the title bar. */
+/** People as rows or as a grid of pictures, with a filter panel that opens from the title bar. */
 export const PeopleBrowserView = observer(function PeopleBrowserView(props: PeopleBrowserViewProps) {
-  const { page, onLocked } = props;
+  const { page, explainLock } = props;
   const scroller = useRef<HTMLDivElement>(null);
   const { users, filter, isPanelOpen, togglePanel } = page;
   const { isOpen: isFiltered } = filter.current;
-  const isList = filter.current.isList && !onLocked;
+  const isList = filter.current.isList && !explainLock;
   return (
     <Page
       title={props.title}
@@ -35,8 +38,8 @@ export const PeopleBrowserView = observer(function PeopleBrowserView(props: Peop
       bottom={props.bottom}
       testId={props.testId}
       end={
-        onLocked ? (
-          <Pressable label={t('more')} onClick={onLocked}>
+        explainLock ? (
+          <Pressable label={t('more')} onClick={explainLock}>
             <Icon name="assets/images/near_info_44.svg" width={44} />
           </Pressable>
         ) : (
@@ -44,12 +47,12 @@ export const PeopleBrowserView = observer(function PeopleBrowserView(props: Peop
         )
       }
     >
-      {/* Another filter's people begin at the top. */}
+      {/* The key makes the list scroll to the top when the filter changes. */}
       <RefreshListView
         key={filter.queryKey}
         ref={scroller}
         list={users}
-        loads={!onLocked}
+        loads={!explainLock}
         skeleton={<NearbyPeopleSkeleton isList={isList} />}
         placeholder={
           <div className={styles.empty}>
@@ -57,8 +60,8 @@ export const PeopleBrowserView = observer(function PeopleBrowserView(props: Peop
           </div>
         }
       >
-        <NearbyPeople people={users.items} isList={isList} scroller={scroller} onLocked={onLocked} />
-        {onLocked && !users.empty && <LockedEnd onLocked={onLocked} />}
+        <NearbyPeople people={users.items} isList={isList} scroller={scroller} explainLock={explainLock} />
+        {explainLock && !users.empty && <LockedListFooter explainLock={explainLock} />}
       </RefreshListView>
       <NearbySettings isOpen={isPanelOpen} onClose={togglePanel} filter={filter} />
     </Page>

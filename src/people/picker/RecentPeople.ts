@@ -27,7 +27,7 @@ export class RecentPeople {
 
   get users(): Person[] {
     const { ids, people } = this;
-    return ids.map((userId) => people.get(userId)).filter((user) => !user.isBlocking && !user.isInvalid);
+    return ids.map((userId) => people.get(userId)).filter((user) => !user.isBlocking && !user.isDeleted);
   }
 
   async add({ userId }: Pick<Person, 'userId'>): Promise<void> {

@@ -16,9 +16,9 @@ import { type NearbyPerson, toNearbyPerson } from '../nearby/NearbyPerson';
 import { peopleOf } from '../People';
 import styles from './TopicPeople.module.css';
 
-const PAGE = 20;
+const PAGE_SIZE = 20;
 
-class TopicSearch {
+class TopicPeopleController {
   readonly people: PagedList<NearbyPerson>;
 
   constructor(
@@ -31,7 +31,7 @@ class TopicSearch {
         (page = 1) => Search.queryUsersByTags(page, tag),
         ({ list }, page = 1) => ({
           items: list.map(toNearbyPerson),
-          nextCursor: list.length < PAGE ? undefined : page + 1,
+          nextCursor: list.length < PAGE_SIZE ? undefined : page + 1,
         }),
       ),
       key: ({ userId }) => userId,
@@ -44,9 +44,9 @@ class TopicSearch {
   }
 }
 
-/** Everybody who writes about a topic. */
+/** The people who write about a topic. */
 export default observer(function TopicPeople({ tag }: { tag: string }) {
-  const { people } = usePageController((services) => new TopicSearch(services, tag));
+  const { people } = usePageController((services) => new TopicPeopleController(services, tag));
   const close = useClose();
   const scroller = useRef<HTMLDivElement>(null);
   return (

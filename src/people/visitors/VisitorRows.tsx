@@ -11,24 +11,26 @@ import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
 import { usePeople } from '../People';
+import { visitKey } from './makeVisitorList';
 import styles from './VisitorRows.module.css';
-import { visitKey } from './visitorList';
 
 interface VisitorRowsProps {
   visits: readonly SdVisit[];
-  /** Who isn't a member sees all as long as there are no more than this. */
-  freeLimit: number;
-  /** Of more than that he sees the first ones, then a few that are locked, and an offer. */
+  /** Up to this number of visits, users without a membership see all of them. */
+  maxFreeVisits: number;
+  /**
+   * With more visits, they see only this many, followed by a few locked rows and an offer to become a member.
+   */
   unlockedCount: number;
   scroller: RefObject<HTMLElement | null>;
 }
 
-const LOCKED = 5;
+const MAX_LOCKED_ROWS = 5;
 
 export const VisitorRows = observer(function VisitorRows(props: VisitorRowsProps) {
-  const { visits, freeLimit, unlockedCount, scroller } = props;
-  const isLocked = !useServices().currentUser.isVip && visits.length > freeLimit;
-  const shown = isLocked ? visits.slice(0, unlockedCount + LOCKED) : visits;
+  const { visits, maxFreeVisits, unlockedCount, scroller } = props;
+  const isLocked = !useServices().currentUser.isVip && visits.length > maxFreeVisits;
+  const shown = isLocked ? visits.slice(0, unlockedCount + MAX_LOCKED_ROWS) : visits;
   return (
     <>
       <VirtualList rows={shown} scroller={scroller}>
@@ -64,7 +66,7 @@ const VisitorRow = observer(function VisitorRow({ visit, isLocked }: { visit: Sd
   );
 });
 
-/** Stays at the lower edge while the locked rows run out beneath it. */
+/** Sticks to the lower edge of the screen and covers the last locked rows. */
 const UnlockOffer = observer(function UnlockOffer({ visits }: { visits: readonly SdVisit[] }) {
   return (
     <section className={styles.offer}>

@@ -103,7 +103,7 @@ export class UserHomeController implements PageController {
 
   /** Whether the account was deleted or banned. */
   get isUnavailable(): boolean {
-    return this.person.isInvalid || this.person.isShut;
+    return this.person.isDeleted || this.person.isUnavailable;
   }
 
   /** The photos and videos of the user's own visible posts, without forwarded ones. */
@@ -187,7 +187,7 @@ export class UserHomeController implements PageController {
       this.hasFailed = !homepage && !this.isUnavailable;
     });
     const { services, userId, person } = this;
-    if (person.isInvalid) removeFootprint(services, 'user', userId).catch(services.reportError);
+    if (person.isDeleted) removeFootprint(services, 'user', userId).catch(services.reportError);
     if (this.isUnavailable) return;
     if (homepage) this.recordVisit(homepage).catch(this.services.reportError);
     await Promise.all([this.loadFollowCounts(), this.postList.refresh()]);
@@ -227,7 +227,7 @@ export class UserHomeController implements PageController {
     await mutationQueue.flush('privacy');
     if (!this.isOwn && mutationQueue.pendingValue('privacy', 'StealthMode')) return undefined;
     const requestedAt = nextTimestamp();
-    const onMissing = () => this.people.patch({ userId, isInvalid: true });
+    const onMissing = () => this.people.patch({ userId, isDeleted: true });
     const homepage = await User.getHomepage(userId, opened.pinNumber, onMissing);
     if (homepage) runInAction(() => this.merge(homepage, requestedAt));
     return homepage;
@@ -237,8 +237,9 @@ export class UserHomeController implements PageController {
     this.homepages.merge(this.userId, reply, requestedAt);
     this.hidesDistance = requestedAt !== FROM_CACHE && reply.distance === '';
     if (this.isOwn) privateAlbumOf(this.services).show(reply.privateAlbum, requestedAt);
-    const [isShut, isInvalid] = [reply.status > UserStatus.NormalUser, reply.status > UserStatus.FrozenUser];
-    this.people.merge({ ...this.homepage, isShut, isInvalid }, requestedAt);
+    const isUnavailable = reply.status > UserStatus.NormalUser;
+    const isDeleted = reply.status > UserStatus.FrozenUser;
+    this.people.merge({ ...this.homepage, isUnavailable, isDeleted }, requestedAt);
   }
 
   /** Shows the cached page until the server answers, except if its owner had blocked the visitor. */

@@ -51,7 +51,7 @@ export class BlacklistController implements PageController {
 
   /** Of somebody whose account has ended nothing is left but his place in this list. */
   async open({ userId }: UserBlacklist): Promise<void> {
-    if (!this.people.get(userId).isInvalid) {
+    if (!this.people.get(userId).isDeleted) {
       await openUserPage({ userId });
       return;
     }

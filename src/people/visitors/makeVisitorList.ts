@@ -8,16 +8,17 @@ import { PagedList } from '@/ui_kit/lists/PagedList';
 import { peopleOf } from '../People';
 
 /**
- * Who has looked at the user's page, the newest first. Others than members get the first page only. Once it is there
- * the user has seen them, on whichever page he looks, unless he has left that.
+ * The people who have visited the user's page, the latest first. Users without a membership get only the
+ * first page. When it arrives, the badge that counts new visitors is cleared, unless the page with the list
+ * (`signal`) was closed.
  */
-export function visitorList(services: Services, signal: AbortSignal): PagedList<SdVisit> {
+export function makeVisitorList(services: Services, signal: AbortSignal): PagedList<SdVisit> {
   const pages = peopleListOptions(
     peopleOf(services),
     (last = 0) => SnsVisit.getVisitorList(last),
     ({ list, last }, cursor, requestedAt) => {
       const next = last || undefined;
-      // Whom the last visit showed is no news.
+      // The user has already seen the cached visitors.
       if (requestedAt === FROM_CACHE)
         return { items: list.map((visit) => ({ ...visit, isUnread: false })), nextCursor: next };
       if (!cursor && !signal.aborted) imOf(services).visits.set(0);
@@ -27,6 +28,9 @@ export function visitorList(services: Services, signal: AbortSignal): PagedList<
   return new PagedList({ ...pages, key: visitKey });
 }
 
-/** Those who came incognito have neither name nor face: each visit has an address of its own for the neutral one. */
+/**
+ * Incognito visitors have no user id, but the server gives each of them a default avatar with a unique
+ * address.
+ */
 export const visitKey = ({ userId, avatar, lastVisitTime }: SdVisit) =>
   userId || `${avatar} ${lastVisitTime}`;
