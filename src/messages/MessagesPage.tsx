@@ -91,5 +91,5 @@ const Conversations = observer(function Conversations(
   const { list, refresh } = props.messages;
   if (list.keys.length > 0) return <ConversationRows {...props} />;
   if (list.hasFailed) return <FailedPlaceholder onRetry={refresh} />;
-  return list.isSettled ? <p className={styles.empty}>{t('noMessages')}</p> : <ConversationsSkeleton />;
+  return list.isLoaded ? <p className={styles.empty}>{t('noMessages')}</p> : <ConversationsSkeleton />;
 });

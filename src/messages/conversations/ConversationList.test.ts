@@ -45,10 +45,10 @@ async function listOf(app: TestApp): Promise<ConversationList> {
 const laterSecond = () => new Promise((resolve) => setTimeout(resolve, 1000 - (Date.now() % 1000)));
 
 describe('the conversations', () => {
-  it('stand in their order: pinned ones first, then those with the newest message', async () => {
+  it('are sorted by pin and then by their newest message', async () => {
     const app = await world.startApp(ann);
     const list = await listOf(app);
-    await eventually(() => expect([list.keys, list.isSettled]).toEqual([[], true]));
+    await eventually(() => expect([list.keys, list.isLoaded]).toEqual([[], true]));
     world.say(ben, ann, 'from Ben');
     await laterSecond();
     world.say(cat, ann, 'from Cat');
@@ -62,7 +62,7 @@ describe('the conversations', () => {
     await eventually(() => expect(peopleOf(app.services).getByImUid(cat.uid).nickname).toBe('猫'));
   });
 
-  it('tell how far away people are from where the user is by now', async () => {
+  it('show current distances after the user has moved', async () => {
     const app = await world.startApp(ann);
     await listOf(app);
     const { store } = app.services;
@@ -87,7 +87,7 @@ describe('the conversations', () => {
     await eventually(() => expect(distance()).not.toBe(far));
   });
 
-  it('keep what happens while the database is being read', async () => {
+  it('include changes that happen while the database is being read', async () => {
     const phoneStorage = new PhoneStorage();
     const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, 'old');
@@ -115,7 +115,7 @@ describe('the conversations', () => {
     expect(shown(list)).toEqual([[ben.uid, 'new', 2]]);
   });
 
-  it('are there without a network, with their names', async () => {
+  it('are shown with their names when the phone is offline', async () => {
     const phoneStorage = new PhoneStorage();
     const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, 'hello');
@@ -130,12 +130,12 @@ describe('the conversations', () => {
   });
 });
 
-it('a group whose name got lost on the way has it once the line is back', async () => {
+it('fetches a group’s name again after the request has failed', async () => {
   const group = { id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] };
   world.backend.messenger.chats.groups.put(group);
   const app = await world.startApp(ann);
   const list = await listOf(app);
-  await eventually(() => expect(list.isSettled).toBe(true));
+  await eventually(() => expect(list.isLoaded).toBe(true));
   const asked = vi.spyOn(ImChannel, 'getInfo');
   app.network.fault = 'offline';
   world.backend.messenger.sendAs(ben.uid, group.id, { type: 11, text: { content: '几点出发' } });
@@ -145,18 +145,18 @@ it('a group whose name got lost on the way has it once the line is back', async 
   await eventually(() => expect(list.get(`2:${group.id}`)?.channel.channelName).toBe(group.name));
 });
 
-it('are not said to be none while the server has not said so', async () => {
+it('reports a failure instead of an empty list if the first sync fails', async () => {
   world.say(ben, ann, 'hello');
   const sync = vi.spyOn(ImConversation, 'sync').mockResolvedValue(undefined);
   const app = await world.startApp(ann);
   const list = await listOf(app);
-  await eventually(() => expect([list.isSettled, list.hasFailed]).toEqual([false, true]));
+  await eventually(() => expect([list.isLoaded, list.hasFailed]).toEqual([false, true]));
   sync.mockRestore();
   await app.im.tryAgain();
   await eventually(() => expect([shown(list), list.hasFailed]).toEqual([[[ben.uid, 'hello', 1]], false]));
 });
 
-it('a notice that holds no longer gives way to the one before it, and the last one takes its row along', async () => {
+it('shows the previous notice when the last one is withdrawn, and removes the row with the only one', async () => {
   const app = await world.startApp(ann);
   const list = await listOf(app);
   const { notices } = world.backend;
@@ -174,7 +174,7 @@ it('a notice that holds no longer gives way to the one before it, and the last o
 });
 
 describe('a deleted conversation', () => {
-  it('stays away on every phone, also when it is marked as read late, until somebody writes again', async () => {
+  it('stays deleted on all devices until a new message arrives', async () => {
     const app = await world.startApp(ann);
     const list = await listOf(app);
     world.say(ben, ann, 'first');
@@ -205,7 +205,7 @@ describe('a deleted conversation', () => {
     expect(rowOf(list, ben)!.channel.extra).toBeNull();
   });
 
-  it('leaves what was written while the phone had no network', async () => {
+  it('comes back with messages that arrived while the phone was offline', async () => {
     const app = await world.startApp(ann);
     const list = await listOf(app);
     world.say(ben, ann, 'first');
@@ -222,7 +222,7 @@ describe('a deleted conversation', () => {
     expect(world.backend.messenger.history.conversations(ann.uid, new Map(), 10)).toHaveLength(1);
   });
 
-  it('stays away when the app was killed before it had a network again', async () => {
+  it('stays deleted if the app is killed before it is online again', async () => {
     const phoneStorage = new PhoneStorage();
     const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, 'first');
@@ -234,14 +234,14 @@ describe('a deleted conversation', () => {
 
     const app = await world.startApp(ann, { phoneStorage });
     const list = await listOf(app);
-    await eventually(() => expect(list.isSettled).toBe(true));
+    await eventually(() => expect(list.isLoaded).toBe(true));
     expect([list.keys, app.im.totalUnread]).toEqual([[], 0]);
     expect(world.backend.messenger.history.conversations(ann.uid, new Map(), 10)).toEqual([]);
   });
 });
 
-describe('a conversation whose partner is gone', () => {
-  it('leaves the list, also when that is found at the start, and the phone and the server keep it', async () => {
+describe('a conversation with a deleted account', () => {
+  it('is hidden from the list but kept on the phone and the server', async () => {
     const phoneStorage = new PhoneStorage();
     const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, 'goodbye');
@@ -259,7 +259,7 @@ describe('a conversation whose partner is gone', () => {
     expect(world.backend.messenger.history.conversations(ann.uid, new Map(), 10)).toHaveLength(2);
   });
 
-  it('comes back when he writes, with all that was said before', async () => {
+  it('comes back with its history when the other user writes again', async () => {
     const app = await world.startApp(ann);
     const list = await listOf(app);
     world.say(ben, ann, 'see you in a minute');
@@ -272,7 +272,7 @@ describe('a conversation whose partner is gone', () => {
   });
 });
 
-it('a hidden conversation is read, and comes back for good with its next message', async () => {
+it('marks a hidden conversation as read and shows it again with its next message', async () => {
   const app = await world.startApp(ann);
   const list = await listOf(app);
   world.say(ben, ann, 'first');
@@ -284,7 +284,7 @@ it('a hidden conversation is read, and comes back for good with its next message
   await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'second', 1]]));
   await app.im.mutations.delete(rowOf(list, ben)!.lastMessage!);
   await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'first', 1]]));
-  // He writes once more while his row still leaves.
+  // A message arrives while the row is still sliding out.
   const leaving = rowOf(list, ben)!;
   world.say(ben, ann, 'third');
   const isUnread = () => expect(shown(list)).toEqual([[ben.uid, 'third', 2]]);
@@ -293,7 +293,7 @@ it('a hidden conversation is read, and comes back for good with its next message
   isUnread();
 });
 
-it('the next account sees nothing of the last one', async () => {
+it('shows the next account no conversations of the last one', async () => {
   const app = await world.startApp(ann);
   const list = await listOf(app);
   world.say(ben, ann, 'for Ann');

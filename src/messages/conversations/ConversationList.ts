@@ -18,7 +18,7 @@ import { isWithPerson } from '@/im/service/systemChannels';
 import { onUserTravel } from '@/map/distances';
 import { peopleOf } from '@/people/People';
 
-/** Names a conversation: a group may have the id of a person. */
+/** Contains the type, because a group and a person can have the same id. */
 export const keyOf = ({ channelId, channelType }: ChannelKey) => `${channelType}:${channelId}`;
 
 export const conversationsOf = sessionScoped(
@@ -28,20 +28,20 @@ export const conversationsOf = sessionScoped(
 type Unobserved = 'isRead' | 'deletedAccounts';
 
 /**
- * The conversations of the signed-in account, as the phone's database holds them. Each has a cell of its own:
- * a row is told when its own conversation changes, and the list when the order does.
+ * The conversations of the signed-in account from the phone's database. A row re-renders only when its own conversation
+ * changes, and the list only when the order changes.
  */
 export class ConversationList {
-  /** Conversations with people whose accounts have ended left the list, and nobody has told the user yet. */
+  /** Whether conversations with deleted accounts were hidden and the user hasn't been told yet. */
   hasHiddenDeletedAccounts = false;
   private isRead = false;
   private readonly items = observable.map<string, ConversationItem>(undefined, { deep: false });
-  private readonly reading = new SingleFlight(() => this.read());
+  private readonly readOnce = new SingleFlight(() => this.read());
   private isReading = false;
-  /** Groups whose names are asked for. */
-  private readonly nameless = new Set<string>();
-  /** What has happened and doesn't show yet. */
-  private changes: (() => void)[] = [];
+  /** The ids of groups whose names are being fetched. */
+  private readonly pendingGroupNames = new Set<string>();
+  /** Changes that aren't applied to the list yet. */
+  private queuedChanges: (() => void)[] = [];
   private readonly disposers: (() => void)[];
 
   constructor(
@@ -57,23 +57,23 @@ export class ConversationList {
     });
     const { events } = im;
     this.disposers = [
-      events.conversationsRefreshed.add('list', (items) => this.enqueueChange(() => this.show(items))),
+      events.conversationsRefreshed.add('list', (items) => this.enqueueChange(() => this.merge(items))),
       events.newMessages.add('list', (messages) => this.markAuthorsActive(messages)),
       events.conversationDeleted.add('list', (channel) =>
         this.enqueueChange(() => this.items.delete(keyOf(channel))),
       ),
-      events.allConversationsCleared.add('list', () => this.enqueueChange(() => this.showAllRead())),
-      events.channelRefreshed.add('list', (channel) => this.enqueueChange(() => this.showChannel(channel))),
+      events.allConversationsCleared.add('list', () => this.enqueueChange(() => this.markAllRead())),
+      events.channelRefreshed.add('list', (channel) => this.enqueueChange(() => this.mergeChannel(channel))),
       reaction(
         () => this.deletedAccounts,
         (keys) => this.hideDeletedAccounts(keys),
       ),
       reaction(
         () => im.firstSync === 'done',
-        // Without the server there may have been no database to read.
+        // Before the first sync, there may have been no database.
         (isSynced) => isSynced && this.load().catch(services.reportError),
       ),
-      // Each row tells how far away somebody is.
+      // The rows show distances.
       onUserTravel(services.location, () => im.users.refresh()),
       services.device.lifecycle.afterLongAway(() => im.users.refresh()),
     ];
@@ -83,18 +83,18 @@ export class ConversationList {
     for (const end of this.disposers) end();
   }
 
-  /** From top to bottom, by `keyOf`. */
+  /** The keys of the visible conversations, from top to bottom. */
   get keys(): readonly string[] {
-    const shown = [...this.items.values()].filter((item) => !isHidden(item) && !isEmptied(item));
+    const shown = [...this.items.values()].filter((item) => !isHidden(item) && !isEmptySystemChannel(item));
     return shown.sort(inOrder).map(keyOf);
   }
 
-  /** False while an empty list may only be one that isn't here yet. */
-  get isSettled(): boolean {
+  /** Whether an empty list really means that there are no conversations. */
+  get isLoaded(): boolean {
     return this.isRead && this.im.firstSync === 'done';
   }
 
-  /** What is missing in an empty list couldn't be had. It comes by itself once the server answers. */
+  /** Whether the conversations failed to load. They are loaded as soon as the server can be reached. */
   get hasFailed(): boolean {
     return this.im.firstSync === 'failed';
   }
@@ -103,19 +103,18 @@ export class ConversationList {
     return this.items.get(key);
   }
 
-  /** Also those that are hidden. */
+  /** Includes hidden conversations. */
   get unread(): ConversationItem[] {
     return [...this.items.values()].filter((item) => item.unreadCount > 0);
   }
 
-  /** Has the conversations there, as soon as somebody wants them. */
   async load(): Promise<void> {
     if (!this.isRead) await this.reload();
   }
 
-  /** Shows what the phone has, then asks for the names that it lacks. */
+  /** Reads the conversations from the database and fetches missing names. */
   reload(): Promise<void> {
-    return this.reading.run();
+    return this.readOnce.run();
   }
 
   /**
@@ -131,19 +130,19 @@ export class ConversationList {
     await hasLeft;
     await Promise.all([
       deletion,
-      // Somebody may have written meanwhile.
+      // Keep the conversation if a new message has arrived in the meantime.
       newestSeq() === newest && im.conversations.deleteConversation(channel),
       im.messages.clearChannelMessages(channel, newest),
       im.channels.updateChannelExtra(channel, { draftText: null, draftQuote: null }),
     ]);
   }
 
-  /** Leaves the conversation out until its next message. What it had unread counts as seen. */
+  /** Hides the conversation until its next message, and marks it as read. */
   async hide({ channel, lastClientMsgNo }: ConversationItem): Promise<void> {
     const { im } = this;
     const { channelId, channelType, extra } = channel;
     await im.channels.saveChannel({ channelId, channelType, extra: { ...extra, hide: lastClientMsgNo } });
-    // He may have written again while his row was leaving.
+    // A new message may have arrived while the row was sliding out.
     if (this.items.get(keyOf(channel))?.lastClientMsgNo === lastClientMsgNo) await im.markRead(channel);
   }
 
@@ -155,73 +154,73 @@ export class ConversationList {
     this.isReading = false;
     if (this.signal.aborted) return;
     runInAction(() => {
-      this.show(items ?? []);
+      this.merge(items ?? []);
       this.applyChanges();
       this.isRead = true;
     });
   }
 
   /**
-   * What comes in one go shows in one go. While the database is being read it waits: it is newer than the
-   * answer.
+   * Applies all changes of one task together. While the database is being read, changes wait, because they are newer
+   * than its result.
    */
   private enqueueChange(change: () => void): void {
-    this.changes.push(change);
-    if (this.changes.length === 1) queueMicrotask(() => this.isReading || this.applyChanges());
+    this.queuedChanges.push(change);
+    if (this.queuedChanges.length === 1) queueMicrotask(() => this.isReading || this.applyChanges());
   }
 
   private applyChanges(): void {
-    const changes = this.changes.splice(0);
+    const changes = this.queuedChanges.splice(0);
     runInAction(() => {
       for (const change of changes) change();
     });
   }
 
-  private show(items: readonly ConversationItem[]): void {
+  private merge(items: readonly ConversationItem[]): void {
     for (const item of items) {
       if (item.isDeleted) this.items.delete(keyOf(item));
       else this.items.set(keyOf(item), item);
-      // Deleting the message that brought it back must not hide it again.
+      // The conversation was hidden until this message. If the message is deleted, it must not be hidden again.
       if (item.channel.extra?.hide !== undefined && !isHidden(item))
         this.im.channels.updateChannelExtra(item, { hide: null }).catch(this.services.reportError);
     }
     this.loadNames(items.filter((item) => !item.isDeleted)).catch(this.services.reportError);
   }
 
-  private showChannel(channel: ChannelRecord): void {
+  private mergeChannel(channel: ChannelRecord): void {
     const item = this.items.get(keyOf(channel));
     if (item) this.items.set(keyOf(item), { ...item, channel });
   }
 
-  private showAllRead(): void {
+  private markAllRead(): void {
     for (const item of this.unread) this.items.set(keyOf(item), { ...item, unreadCount: 0 });
   }
 
-  /** Messages name their channel by its id only. */
+  /** Messages contain only the ids of their channels. */
   private async loadNames(items: readonly ConversationItem[]): Promise<void> {
     const { im } = this;
     const groups = items.filter(isGroup);
     const people = items.filter(isWithPerson).map((item) => item.channelId);
     const unknown = people.filter((uid) => !im.users.isLoaded(uid));
-    // Messages come one by one, and lists at once.
+    // New messages arrive one by one, so their requests are combined.
     if (unknown.length > 0) void (items.length > 1 ? im.users.load(unknown) : im.users.loadSoon(unknown));
     await Promise.all(groups.map(({ channel }) => channel.channelName || this.loadGroupName(channel)));
   }
 
-  /** Asks until the server answers: a group may be silent for long, and would stay without a name. */
+  /** Retries until the server answers, because the next message of the group may be far off. */
   private async loadGroupName({ channelId, channelType }: ChannelKey): Promise<void> {
-    const { im, nameless } = this;
-    if (nameless.has(channelId)) return;
-    nameless.add(channelId);
+    const { im, pendingGroupNames } = this;
+    if (pendingGroupNames.has(channelId)) return;
+    pendingGroupNames.add(channelId);
     const info = await im.retryUntilAnswered(() => ImChannel.getInfo(channelId, true), this.signal);
     if (info && !this.signal.aborted) {
       const { name: channelName, logo: avatar } = info;
       await im.channels.saveChannel({ channelId, channelType, channelName, avatar });
     }
-    nameless.delete(channelId);
+    pendingGroupNames.delete(channelId);
   }
 
-  /** Those on the list whose partners' accounts have ended. */
+  /** The keys of visible conversations with people whose accounts were deleted. */
   private get deletedAccounts(): readonly string[] {
     const people = peopleOf(this.services);
     const hasEnded = (item: ConversationItem) =>
@@ -229,13 +228,13 @@ export class ConversationList {
     return [...this.items.values()].filter((item) => hasEnded(item) && !isHidden(item)).map(keyOf);
   }
 
-  /** Whatever the server says of somebody, what he wrote is the user's to delete. */
+  /** Hides the conversations but keeps their messages: only the user deletes those. */
   private hideDeletedAccounts(keys: readonly string[]): void {
     for (const key of keys) this.hide(this.items.get(key)!).catch(this.services.reportError);
     if (keys.length > 0) this.hasHiddenDeletedAccounts = true;
   }
 
-  /** Whoever writes is there. */
+  /** An account that sends messages can't be deleted. */
   private markAuthorsActive(messages: readonly MessageRecord[]): void {
     const people = peopleOf(this.services);
     for (const { fromUid: imUid } of messages) {
@@ -246,11 +245,11 @@ export class ConversationList {
 
 const isGroup = ({ channelType }: ChannelKey) => channelType === ChannelType.group;
 
-/** It is hidden as long as its last message is the one that it was hidden with. */
+/** A conversation stays hidden until its last message changes. */
 const isHidden = ({ channel, lastClientMsgNo }: ConversationItem) => channel.extra?.hide === lastClientMsgNo;
 
-/** The product has taken back all that it said there. */
-const isEmptied = ({ channelId, lastMessage }: ConversationItem) =>
+/** A channel of the product whose messages were all withdrawn. */
+const isEmptySystemChannel = ({ channelId, lastMessage }: ConversationItem) =>
   !lastMessage && isSystemAccount(channelId);
 
 /** Pinned ones first, then the newest. */

@@ -7,20 +7,20 @@ import { imOf } from '@/im/service/imOf';
 import { type AccountSwitches, switchesOf } from '@/settings/switches/AccountSwitches';
 import { type NoticeSwitch, noticeChannels } from '@/settings/switches/switches';
 import { type Page, PagedList, type PagedListOptions } from '@/ui_kit/lists/PagedList';
-import { isListSeen, subscribeToNotices } from './subscribeToNotices';
+import { isListVisible, subscribeToNotices } from './subscribeToNotices';
 
 type Pages<Item> = Omit<PagedListOptions<Item, number>, 'key'> & {
   key: (item: Item) => string | number;
 };
 
 /**
- * What others did with the user, as the server lists it. The conversation only says that there is news: it counts as
- * read as soon as the list has it, also while more comes.
+ * A list of notices from the server, such as new fans or likes. Each kind also has a conversation that announces new
+ * notices. It counts as read as soon as this list has loaded them.
  */
 export class NoticeList<Item extends { isUnread: boolean }> implements PageController {
   isPanelOpen = false;
   readonly list: PagedList<Item>;
-  /** By key. To the server they are read once it has listed them; here they stay marked until the page closes. */
+  /** Keys of the notices that were unread when they were loaded. They stay marked until the page closes. */
   private readonly unread = observable.set<string | number>();
   private readonly im: ImController;
   private readonly switches: AccountSwitches;
@@ -28,7 +28,7 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
 
   constructor(
     private readonly services: Services,
-    /** The switch that silences them when it is off: each has a conversation that announces them. */
+    /** The account's switch for notifications of this kind. */
     private readonly wantedBy: NoticeSwitch,
     private readonly pages: Pages<Item>,
   ) {
@@ -67,7 +67,7 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
 
   private async load(last?: number): Promise<Page<Item, number> | undefined> {
     const page = await this.pages.load(last);
-    if (page && last === undefined && isListSeen(this.services, this.channel)) void this.markRead();
+    if (page && last === undefined && isListVisible(this.services, this.channel)) void this.markRead();
     runInAction(() => {
       for (const item of page?.items ?? []) if (item.isUnread) this.unread.add(this.pages.key(item));
     });

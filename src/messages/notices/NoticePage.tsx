@@ -20,7 +20,7 @@ interface NoticePageProps<Item extends { isUnread: boolean }> {
   testId: string;
 }
 
-/** A list of what others did, and the switch that silences it. */
+/** A page with a list of notices, and a panel to mute them. */
 export const NoticePage = observer(function NoticePage<Item extends { isUnread: boolean }>(
   props: NoticePageProps<Item>,
 ) {

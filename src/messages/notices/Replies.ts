@@ -76,7 +76,7 @@ export class Replies implements PageController {
       : this.mutationQueue.reconcile('like', postId, isLiking, requestedAt);
   }
 
-  answer({ postId, commentId }: SdReply): Promise<boolean> {
+  openReply({ postId, commentId }: SdReply): Promise<boolean> {
     return openFastReply(this.services, postId, commentId);
   }
 }

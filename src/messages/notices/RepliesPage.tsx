@@ -41,7 +41,7 @@ const ReplyRow = observer(function ReplyRow({ replies, reply }: { replies: Repli
         <NoticeButton kind={isLiked ? 'done' : 'main'} onClick={() => void replies.like(reply)}>
           {t(isLiked ? 'liked' : 'like')}
         </NoticeButton>
-        <NoticeButton onClick={() => void replies.answer(reply)}>{t('reply')}</NoticeButton>
+        <NoticeButton onClick={() => void replies.openReply(reply)}>{t('reply')}</NoticeButton>
       </div>
     </NoticeRow>
   );

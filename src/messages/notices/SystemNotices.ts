@@ -4,9 +4,9 @@ import { type ChannelKey, ChannelType, type MessageRecord } from '@/im/client/st
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { PagedList } from '@/ui_kit/lists/PagedList';
-import { isListSeen, subscribeToNotices } from './subscribeToNotices';
+import { isListVisible, subscribeToNotices } from './subscribeToNotices';
 
-/** What the house has written to the user in one of its channels, newest first. */
+/** The messages in one of the product's own channels, newest first. */
 export class SystemNotices implements PageController {
   readonly list: PagedList<MessageRecord>;
   private readonly im: ImController;
@@ -28,9 +28,9 @@ export class SystemNotices implements PageController {
   private async load(orderSeq = 0) {
     if (!(await this.im.untilStoreOpen())) return undefined;
     const { messages, hasMore } = await this.im.messages.syncChannelMessages(this.channel, { orderSeq });
-    // There are more, and neither the phone nor the server had them to give.
+    // There are more messages, but they failed to load.
     if (hasMore && messages.length === 0) return undefined;
-    if (!orderSeq && isListSeen(this.services, this.channel))
+    if (!orderSeq && isListVisible(this.services, this.channel))
       void this.im.markRead(this.channel, messages.at(-1)?.messageSeq);
     return { items: messages.toReversed(), nextCursor: hasMore ? messages[0]!.orderSeq : undefined };
   }

@@ -38,7 +38,7 @@ afterEach(async () => {
   await world.end();
 });
 
-/** As its page does. */
+/** Opens a controller like its page would. */
 function open<Page extends PageController>(page: Page): Page {
   endings.push(...((page.ready?.() as (() => unknown)[] | undefined) ?? []), page.onVisible!()!);
   return page;
@@ -47,7 +47,7 @@ function open<Page extends PageController>(page: Page): Page {
 const unreadIn = async (channelId: string) =>
   (await app.im.conversations.getConversation({ channelId, channelType: 1 }))?.unreadCount;
 
-it('new fans stay marked while the page is open, and count as read in the conversations', async () => {
+it('marks new fans while the page is open, although their conversation counts as read', async () => {
   const [ben, gone] = [world.person('本'), world.person('走了')];
   for (const { id } of [ben, gone]) follow(world.backend, id, ann.id);
   await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(2));
@@ -68,7 +68,7 @@ it('new fans stay marked while the page is open, and count as read in the conver
   await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(0));
 });
 
-it('new fans and visitors whom the phone could not show stay news', async () => {
+it('keeps new fans and visitors unread if their lists fail to load', async () => {
   follow(world.backend, world.person('本').id, ann.id);
   await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(1));
   app.im.visits.set(2);
@@ -84,7 +84,7 @@ it('new fans and visitors whom the phone could not show stay news', async () => 
   expect(app.im.visits.count).toBe(0);
 });
 
-it('what comes while the phone was put away with the list open is told, and read once its user is back', async () => {
+it('notifies about new notices while the app is hidden, and marks them as read when the user returns', async () => {
   const fans = open(newFans(app.services));
   const notices = open(new SystemNotices(app.services, systemAccounts.house));
   await eventually(() => expect([fans.list.loaded, notices.list.loaded]).toEqual([true, true]));
@@ -100,7 +100,7 @@ it('what comes while the phone was put away with the list open is told, and read
   expect([fans.list.items.length, notices.list.items.length]).toEqual([1, 1]);
 });
 
-it('what comes while another page lies over the list is news until its user is back', async () => {
+it('keeps new notices unread while another page covers the list', async () => {
   const fans = newFans(app.services);
   fans.ready();
   const cover = fans.onVisible();
@@ -115,7 +115,7 @@ it('what comes while another page lies over the list is news until its user is b
   expect(fans.list.items).toHaveLength(1);
 });
 
-it('who goes back before the list has come has read nothing of it', async () => {
+it('keeps notices unread if the user leaves before the list is loaded', async () => {
   follow(world.backend, world.person('本').id, ann.id);
   world.backend.messenger.sendSystemMessage(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
   const unread = () => Promise.all([systemAccounts.followers, systemAccounts.house].map(unreadIn));
@@ -133,7 +133,7 @@ it('who goes back before the list has come has read nothing of it', async () => 
   expect([...(await unread()), app.im.visits.count]).toEqual([1, 1, 1]);
 });
 
-it('whoever left his visitors open finds, hours later, who has come meanwhile and when the others did', async () => {
+it('updates open visitor lists and their times when the app returns after hours', async () => {
   const visit = (name: string) => world.backend.visits.record(world.person(name).id, ann.id);
   visit('本');
   const visitors = openController((signal) => new Visitors(app.services, signal));
@@ -152,7 +152,7 @@ it('whoever left his visitors open finds, hours later, who has come meanwhile an
   now.mockRestore();
 });
 
-it('whoever left his likes open after reading far back finds, hours later, the time of each as it is now', async () => {
+it('updates the times on all loaded pages of likes when the app returns after hours', async () => {
   const { postId } = await world.call(Post, ann).publish({ content: '日落' });
   world.backend.reviews.decide('post', String(postId), true);
   for (let number = 1; number <= 25; number++) likePost(world.backend, world.person(`${number}`).id, postId);
@@ -169,7 +169,7 @@ it('whoever left his likes open after reading far back finds, hours later, the t
   now.mockRestore();
 });
 
-it('what the house has written changes its language with the app', async () => {
+it('shows system notices in the language of the app', async () => {
   world.backend.messenger.sendSystemMessage(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
   const { list } = open(new SystemNotices(app.services, systemAccounts.house));
   await eventually(() => expect(list.items).toHaveLength(1));
@@ -180,7 +180,7 @@ it('what the house has written changes its language with the app', async () => {
   expect([await read('en'), await read('zh')]).toEqual(['Welcome', '欢迎']);
 });
 
-it('the house’s notices come page by page, and new ones on top', async () => {
+it('loads system notices page by page, and adds new ones on top', async () => {
   const write = (text: string) =>
     world.backend.messenger.sendSystemMessage(systemAccounts.house, ann.id, { zh: text, en: text });
   for (let number = 1; number <= 45; number++) write(`${number}`);
@@ -197,7 +197,7 @@ it('the house’s notices come page by page, and new ones on top', async () => {
   await eventually(async () => expect(await unreadIn(systemAccounts.house)).toBe(0));
 });
 
-it('a like that the server refuses is taken back', async () => {
+it('rolls back a like if the server refuses it', async () => {
   const replies = open(new Replies(app.services));
   const reply = { postId: 1, commentId: 2, userId: 3, isLiking: false } as Parameters<typeof replies.like>[0];
   const like = vi.spyOn(FeedComment, 'likeComment').mockResolvedValue(false);
@@ -212,7 +212,7 @@ it('a like that the server refuses is taken back', async () => {
   expect(like).toHaveBeenCalledTimes(2);
 });
 
-it('a reply that was liked stays so on the next visit, before the server is asked again', async () => {
+it('shows a liked reply as liked on the next visit, even offline', async () => {
   const ben = world.person('本');
   const posts = world.call(Post, ann);
   const { postId } = await posts.publish({ content: '有人吗' });

@@ -4,8 +4,8 @@ import type { ChannelKey } from '@/im/client/store/records';
 import { imOf } from '@/im/service/imOf';
 
 /**
- * Updates a list that can be seen now and with each new notice. Under another page, or on a phone that was put away,
- * nobody sees it: what comes then is announced, and waits for the user's return.
+ * Updates a visible list now and with each new notice. While the list is covered or the app is hidden, new notices are
+ * announced instead, and the list is updated when the user returns.
  */
 export function subscribeToNotices(services: Services, channel: ChannelKey, update: () => void): Disposer {
   return services.device.lifecycle.whileSeen(() => {
@@ -14,6 +14,6 @@ export function subscribeToNotices(services: Services, channel: ChannelKey, upda
   });
 }
 
-/** Who has gone on before the list came has read nothing of it. */
-export const isListSeen = (services: Services, channel: ChannelKey): boolean =>
+/** If the user has left the page before its list was loaded, the notices stay unread. */
+export const isListVisible = (services: Services, channel: ChannelKey): boolean =>
   imOf(services).openChats.of(channel).length > 0;
