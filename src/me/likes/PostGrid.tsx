@@ -20,7 +20,7 @@ interface PostGridProps {
   children: (postId: number) => ReactNode;
 }
 
-/** Posts by their pictures, three in a row; only those in sight are drawn. */
+/** Posts as a virtualized grid of pictures. */
 export function PostGrid({ postIds, scroller, children }: PostGridProps) {
   const rows = Array.from({ length: Math.ceil(postIds.length / COLUMNS) }, (_, row) =>
     postIds.slice(row * COLUMNS, (row + 1) * COLUMNS),
@@ -41,9 +41,9 @@ export function PostGrid({ postIds, scroller, children }: PostGridProps) {
 interface PostTileProps {
   postId: number;
   type: PostType;
-  /** Its first photo, or a video's cover. */
+  /** The first photo, or the cover of the video. */
   picture?: string;
-  /** Stands in place of a missing picture. */
+  /** Shown if the post has no picture. */
   content: string;
   likeCount: number;
 }
