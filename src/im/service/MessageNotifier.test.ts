@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
+import { blockListOf } from '@/people/BlockList';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
 import { AppWorld, eventually, type Person, type TestApp } from './testWorld';
@@ -76,8 +77,7 @@ it('whom the user blocks, and meets in a group, is announced neither when he wri
   await app.im.ensureStarted();
   await eventually(() => expect(banner()?.preview.props.text).toBe('from Carl'));
   await settled(1);
-  await conversationsOf(app.services).load();
-  await eventually(() => expect(peopleOf(app.services).getByImUid(ben.uid).isBlocking).toBe(true));
+  await eventually(() => expect(blockListOf(app.services).includes(ben.uid)).toBe(true));
 });
 
 it('in the background a notification takes its place, whose tap opens the right page', async () => {
