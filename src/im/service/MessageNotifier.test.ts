@@ -74,7 +74,8 @@ it('whom the user blocks, and meets in a group, is announced neither when he wri
   await app.im.connection.disconnect(false);
   write(carl, 'from Carl');
   write(ben, 'and there');
-  await app.im.ensureStarted();
+  // Not `app.im`: the block list observes the syncs of `services.im`.
+  await app.services.im.ensureStarted();
   await eventually(() => expect(banner()?.preview.props.text).toBe('from Carl'));
   await settled(1);
   await eventually(() => expect(blockListOf(app.services).includes(ben.uid)).toBe(true));
