@@ -3,8 +3,20 @@ const RETRIES = 100;
 
 /** Deletes everything in the browser's private file system (OPFS), such as the message database. */
 export async function removePrivateFiles(): Promise<void> {
-  const root = await navigator.storage.getDirectory();
+  const root = await openRoot();
+  if (!root) return;
   for await (const name of root.keys()) await remove(root, name);
+}
+
+/** Undefined in browsers without private files, and in private windows of Firefox. */
+async function openRoot(): Promise<FileSystemDirectoryHandle | undefined> {
+  if (!('getDirectory' in navigator.storage)) return undefined;
+  try {
+    return await navigator.storage.getDirectory();
+  } catch (error) {
+    if ((error as DOMException).name === 'SecurityError') return undefined;
+    throw error;
+  }
 }
 
 /** Retries, because files stay locked for a moment after their worker has ended. */

@@ -1,7 +1,3 @@
 /** Whether the browser has the newest features that the app can't do without. */
 export const isBrowserSupported: boolean =
-  'highlights' in CSS &&
-  'any' in AbortSignal &&
-  'canParse' in URL &&
-  'Segmenter' in Intl &&
-  'FileSystemFileHandle' in globalThis;
+  'highlights' in CSS && 'any' in AbortSignal && 'canParse' in URL && 'Segmenter' in Intl;

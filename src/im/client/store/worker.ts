@@ -155,12 +155,6 @@ function codeOf({ capi, SQLite3Error }: Sqlite3Static, error: unknown): number {
   return reason instanceof SQLite3Error ? reason.resultCode & 0xff : capi.SQLITE_OK;
 }
 
-// When its files can't be opened, SQLite deletes their folder, and with it all messages. Nothing else here deletes any.
-const { removeEntry } = FileSystemDirectoryHandle.prototype;
-FileSystemDirectoryHandle.prototype.removeEntry = async function (name, options) {
-  if (!options?.recursive) await removeEntry.call(this, name, options);
-};
-
 interface WorkersFile extends FileSystemFileHandle {
   createSyncAccessHandle(): Promise<unknown>;
 }
@@ -169,32 +163,54 @@ interface WorkersHandle {
   write(data: ArrayBufferView, options: object): number;
 }
 
-// The files of a page that has just gone, or that gives them up, take a moment to come free, one after the other. SQLite
-// gives up at the first that it can't have, yet goes on holding the others, and could never open them again.
-const files = FileSystemFileHandle.prototype as WorkersFile;
-const { createSyncAccessHandle } = files;
-files.createSyncAccessHandle = async function () {
-  for (let attempt = 1; ; attempt++) {
-    try {
-      return await createSyncAccessHandle.call(this);
-    } catch (error) {
-      if (attempt === RETRIES || (error as Error).name !== 'NoModificationAllowedError') throw error;
-      await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
-    }
-  }
-};
-
-// SQLite calls all that can't be written the same. Only the browser says why: it gives this in place of a length.
-const NO_SPACE = 2 ** 32 - 8;
-let hasNoSpace = false;
 const { FileSystemSyncAccessHandle } = globalThis as unknown as Record<string, { prototype: WorkersHandle }>;
-const handles = FileSystemSyncAccessHandle!.prototype;
-const { write } = handles;
-handles.write = function (...args) {
-  const written = write.apply(this, args);
-  hasNoSpace ||= written === NO_SPACE;
-  return written;
-};
+/** Set once the browser has refused to write because the disk is full. SQLite reports that like any other failure. */
+let hasNoSpace = false;
+/** What `write` returns in place of a length when the disk is full. */
+const NO_SPACE = 2 ** 32 - 8;
+
+// Some browsers lack these files. The database then stays in memory.
+if (FileSystemSyncAccessHandle) {
+  keepFolders();
+  waitForLockedFiles();
+  noticeFullDisk(FileSystemSyncAccessHandle.prototype);
+}
+
+/** When SQLite can't open its files, it deletes their folder, and with it all messages. Nothing else here deletes any. */
+function keepFolders(): void {
+  const { removeEntry } = FileSystemDirectoryHandle.prototype;
+  FileSystemDirectoryHandle.prototype.removeEntry = async function (name, options) {
+    if (!options?.recursive) await removeEntry.call(this, name, options);
+  };
+}
+
+/**
+ * The files of a page that was just closed stay locked for a moment. SQLite would give up at the first locked file but
+ * keep the others open, and could then never open them again.
+ */
+function waitForLockedFiles(): void {
+  const files = FileSystemFileHandle.prototype as WorkersFile;
+  const { createSyncAccessHandle } = files;
+  files.createSyncAccessHandle = async function () {
+    for (let attempt = 1; ; attempt++) {
+      try {
+        return await createSyncAccessHandle.call(this);
+      } catch (error) {
+        if (attempt === RETRIES || (error as Error).name !== 'NoModificationAllowedError') throw error;
+        await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
+      }
+    }
+  };
+}
+
+function noticeFullDisk(handles: WorkersHandle): void {
+  const { write } = handles;
+  handles.write = function (...args) {
+    const written = write.apply(this, args);
+    hasNoSpace ||= written === NO_SPACE;
+    return written;
+  };
+}
 
 function close(): void {
   host = undefined;
