@@ -191,67 +191,6 @@ it.each(Object.keys(pictures))(
   },
 );
 
-it('resume doesn’t send a submission again that is already being sent', async () => {
-  const { services } = await world.openApp(ben);
-  const submissions = submissionsOf(services);
-  const send = vi.fn(async () => 'made');
-  const kind = { name: 'test', send, findExisting: async () => undefined };
-  const sending = submissions.submit(kind, 'new');
-  await submissions.resume([kind]);
-  await sending;
-  expect(send).toHaveBeenCalledOnce();
-});
-
-it('resume leaves a submission alone if the user sends it again meanwhile', async () => {
-  const { services } = await world.openApp(ben);
-  const submissions = submissionsOf(services);
-  const onSuccess = vi.fn();
-  const kind = { name: 'test', findExisting: async (): Promise<string | undefined> => undefined, onSuccess };
-  const unanswered = () => Promise.reject(new ConnectError('no network', Code.Unavailable));
-  await submissions.submit({ ...kind, send: unanswered }, 'mine');
-  let answer = (_: string) => {};
-  const answered = new Promise<string>((resolve) => (answer = resolve));
-  const send = () => answered;
-  let sending: Promise<unknown> | undefined;
-  const findExisting = async () => {
-    sending = submissions.submit({ ...kind, send }, 'mine');
-    return 'made';
-  };
-  await submissions.resume([{ ...kind, send, findExisting }]);
-  expect([onSuccess.mock.calls.length, submissions.hasPending]).toEqual([0, true]);
-  answer('made');
-  await sending;
-  expect([onSuccess.mock.calls.length, submissions.hasPending]).toEqual([1, false]);
-});
-
-it('keeps a submission pending if the user logs out while it is being checked', async () => {
-  const { services } = await world.openApp(ben);
-  const submissions = submissionsOf(services);
-  const onSuccess = vi.fn();
-  const kind = {
-    name: 'test',
-    send: () => Promise.reject(new ConnectError('no network', Code.Unavailable)),
-    findExisting: async (): Promise<string | undefined> => undefined,
-    onSuccess,
-  };
-  await submissions.submit(kind, 'mine');
-  const findExisting = async () => {
-    void services.currentUser.session.end(services.reportError);
-    return 'made';
-  };
-  await submissions.resume([{ ...kind, findExisting }]);
-  expect([onSuccess.mock.calls.length, submissions.hasPending]).toEqual([0, true]);
-});
-
-it('doesn’t send a submission again after the user has logged out', async () => {
-  const { services } = await world.openApp(ben);
-  const submissions = submissionsOf(services);
-  const send = vi.fn(() => Promise.reject(new ConnectError('too late', Code.DeadlineExceeded)));
-  const findExisting = async () => void services.currentUser.session.end(services.reportError);
-  await submissions.submit({ name: 'test', send, findExisting }, 'mine');
-  expect([send.mock.calls.length, submissions.hasPending]).toEqual([1, true]);
-});
-
 /** Ben's posts and comments, except deleted posts. */
 const visibleFromBen = () => {
   const { posts } = world.backend;

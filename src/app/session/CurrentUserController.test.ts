@@ -99,36 +99,6 @@ describe('CurrentUserController', () => {
   });
 });
 
-it('Bans fetches an active ban again, uses its end time offline, and doesn’t wait for the server without a ban', async () => {
-  const ban = { banType: UserBanType.BAN_IM, isBan: true };
-  let reply: () => object = () => new Promise<object>(() => {});
-  const backEnd = (router: ConnectRouter) => router.service(User, { getBanInfoList: () => reply() });
-  // Another token than in the other tests: calls with the same token are throttled.
-  const preferences = { ...signedIn.preferences, token: 'token-of-the-banned' };
-  const openWith = async (list: object[]) =>
-    (await startTestApp({ preferences, replies: { ...signedIn.replies, '7_ban_info': { list } }, backEnd }))
-      .services.bans;
-  expect((await (await openWith([])).checkImBan()).isBan).toBe(false);
-  const bans = await openWith([ban]);
-  reply = () => ({ list: [ban] });
-  vi.advanceTimersByTime(3000);
-  expect((await bans.checkImBan()).isBan).toBe(true);
-  reply = () => ({ list: [] });
-  vi.advanceTimersByTime(3000);
-  expect((await bans.checkImBan()).isBan).toBe(false);
-
-  reply = () => {
-    throw new ConnectError('no network', Code.Unavailable);
-  };
-  for (const [endTime, isBan] of [
-    ['2026-01-01 12:00', false],
-    ['2099-01-01 12:00', true],
-  ] as const) {
-    vi.advanceTimersByTime(3000);
-    expect((await (await openWith([{ ...ban, endTime }])).checkImBan()).isBan).toBe(isBan);
-  }
-});
-
 describe('logout', () => {
   const backEnd = (router: ConnectRouter) => {
     router.service(User, {

@@ -1,0 +1,51 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
+import { startTestApp } from '@/start/startTestApp';
+
+const ban = { banType: UserBanType.BAN_IM, isBan: true };
+
+let testCount = 0;
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'Date'] });
+  testCount++;
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+/** Opens the app with these bans in its cache. */
+async function openBans(cached: object[], getBanInfoList: () => object | Promise<object>) {
+  const { services } = await startTestApp({
+    // Each test needs its own session, because calls of the same session are throttled.
+    preferences: { token: `token-${testCount}` },
+    replies: { profile: { userId: 7, imUid: 'quon-7' }, '7_ban_info': { list: cached } },
+    backEnd: (router) => router.service(User, { getBanInfoList }),
+  });
+  return services.bans;
+}
+
+it('a user without a cached ban doesn’t wait for the server', async () => {
+  const bans = await openBans([], () => new Promise(() => {}));
+  expect((await bans.checkImBan()).isBan).toBe(false);
+});
+
+it('a cached ban is fetched again, because the server may have lifted it', async () => {
+  let list = [ban];
+  const bans = await openBans([ban], () => ({ list }));
+  expect((await bans.checkImBan()).isBan).toBe(true);
+  list = [];
+  vi.advanceTimersByTime(3000);
+  expect((await bans.checkImBan()).isBan).toBe(false);
+});
+
+it.each([
+  ['2026-01-01 12:00', false],
+  ['2099-01-01 12:00', true],
+])('offline, a ban that ends at %s is active: %s', async (endTime, isActive) => {
+  vi.setSystemTime(new Date(2027, 0, 1));
+  const bans = await openBans([{ ...ban, endTime }], () => {
+    throw new ConnectError('no network', Code.Unavailable);
+  });
+  expect((await bans.checkImBan()).isBan).toBe(isActive);
+});
