@@ -10,7 +10,7 @@ import type { ConnectChannel, GetInfoReply } from '@/api/schema/gen/user/v1/user
 import type { Position } from '@/device/positioning';
 import { remotelyChangedFields, type UnconfirmedWrite } from './conflicts';
 import { photoKey } from './photoKey';
-import { requireReply } from './Submissions';
+import { requireReply } from './requireReply';
 
 /**
  * How each kind of change is sent to the server. Each call sets a state, so it can be repeated. Resolves with false

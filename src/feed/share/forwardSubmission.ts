@@ -1,5 +1,6 @@
 import { FeedPost } from '@/api/client/feed';
-import { requireReply, type SubmissionKind } from '@/app/sync/Submissions';
+import { requireReply } from '@/app/sync/requireReply';
+import type { SubmissionKind } from '@/app/sync/SubmissionKind';
 import { canBeAfter } from '@/app/timeLabels';
 import { serverNow } from '@/device/serverClock';
 import { postStoreOf } from '../store/postStoreOf';

@@ -3,7 +3,7 @@ import { ClubClub } from '@/api/client/club';
 import { mergeProto3Json } from '@/api/client/protoJson';
 import { ApplyClubReqSchema } from '@/api/schema/gen/club/v1/club_pb';
 import type { Services } from '@/app/services';
-import type { SubmissionKind } from '@/app/sync/Submissions';
+import type { SubmissionKind } from '@/app/sync/SubmissionKind';
 import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 
