@@ -13,5 +13,12 @@ export function mediaOf({ postId, images, hdImages, video }: Post): PostMediaIte
     const { videoUrl: url, coverUrl: cover } = video;
     return [{ postId, indexInPost: 0, isVideo: true, url, cover }];
   }
-  return images.map(({ url }, indexInPost) => ({ postId, indexInPost, url, full: hdImages[indexInPost] }));
+  return images.map(
+    ({ url }, indexInPost): PostMediaItem => ({
+      postId,
+      indexInPost,
+      url,
+      fullSizeUrl: hdImages[indexInPost],
+    }),
+  );
 }

@@ -21,7 +21,7 @@ import styles from './AlbumSettingsPage.module.css';
 import { AllowedPeople } from './AllowedPeople';
 import { usePrivateAlbum } from './PrivateAlbum';
 
-const MAX_PHOTOS = { member: 12, other: 6 };
+const MAX_PHOTOS = { member: 12, nonMember: 6 };
 
 const switches: SwitchRowData[] = [
   {
@@ -33,15 +33,15 @@ const switches: SwitchRowData[] = [
   { name: 'preventSaveAvatarAlbum', title: 'noAlbumSaving', note: 'noAlbumSavingHint' },
 ];
 
-/** The user's own private album: its photos, and who may see them. */
+/** The settings of the user's own private album: its photos, and who may see them. */
 export default observer(function AlbumSettingsPage() {
   const allowed = usePageController((services) => new AllowedPeople(services));
   const { list } = allowed;
-  // Photos and switches need no list.
-  const isListed = list.loaded && !list.empty;
+  // Without this, the list's skeleton or placeholder would replace the photos and switches.
+  const hasPeople = list.loaded && !list.empty;
   return (
     <Page title={t('privateAlbum')} scrolls={false} testId="edit_album">
-      <RefreshListView list={isListed ? list : {}} refreshes={false}>
+      <RefreshListView list={hasPeople ? list : {}} refreshes={false}>
         <Photos />
         <div className={styles.switches}>
           <SwitchRows rows={switches} />
@@ -59,11 +59,11 @@ const Photos = observer(function Photos() {
   const album = usePrivateAlbum();
   const services = useServices();
   const { isVip } = services.currentUser;
-  const free = Math.max((isVip ? MAX_PHOTOS.member : MAX_PHOTOS.other) - album.photos.length, 0);
+  const freePlaces = Math.max((isVip ? MAX_PHOTOS.member : MAX_PHOTOS.nonMember) - album.photos.length, 0);
   const add = async () => {
     const picked = await pickPhoto(services);
-    const seen = picked && (await previewImage({ picture: picked, isKept: true }));
-    if (seen) await album.add(seen.picture.path);
+    const confirmed = picked && (await previewImage({ picture: picked, isKept: true }));
+    if (confirmed) await album.add(confirmed.picture.path);
   };
   const remove = async (picture: string) => {
     if (await showConfirmDialog({ title: t('deleteQuestion') })) await album.remove(picture);
@@ -71,8 +71,8 @@ const Photos = observer(function Photos() {
   return (
     <section className={styles.photos}>
       <div className={styles.grid} data-testid="album">
-        {album.photos.map(({ picture, stored, hasFailed }) => (
-          <div key={picture} className={styles.photo} data-waits={!stored}>
+        {album.photos.map(({ picture, serverPath, hasFailed }) => (
+          <div key={picture} className={styles.photo} data-waits={!serverPath}>
             <AppImage source="network" path={picture} fit="cover" alt={t('image')} />
             {hasFailed && (
               <Pressable className={styles.retry} press="none" onClick={() => album.retry(picture)}>
@@ -84,8 +84,8 @@ const Photos = observer(function Photos() {
             </Pressable>
           </div>
         ))}
-        {Array.from({ length: free }, (_, place) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: free places are all alike
+        {Array.from({ length: freePlaces }, (_, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the free places are identical
           <Pressable key={place} className={styles.add} label={t('chooseFromAlbum')} onClick={add}>
             <Icon name="assets/images/report_image_add_20.svg" width={20} />
           </Pressable>

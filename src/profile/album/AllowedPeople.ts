@@ -7,11 +7,11 @@ import { peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
-/** Who may look into the private album while it isn't open to everybody. */
+/** The people who may see the private album while it isn't open to everybody. */
 export class AllowedPeople implements PageController {
   readonly list: PagedList<number>;
   private readonly mutationQueue: MutationQueue;
-  /** When the server was asked last. */
+  /** When the latest page of the list was requested. */
   private requestedAt = FROM_CACHE;
 
   constructor(private readonly services: Services) {
@@ -33,19 +33,19 @@ export class AllowedPeople implements PageController {
   ready(): Disposer[] {
     void this.list.start();
     return [
-      // Somebody may ask for the album while this page is open, and be let in from his chat.
+      // A message may interrupt the user here: somebody requests access, and the user gives it in the chat.
       this.mutationQueue.onSettled('albumAccess', (_, isAllowed) => isAllowed && this.list.prependNew()),
       this.services.device.lifecycle.afterLongAway(this.list.refetchLoaded),
     ];
   }
 
-  /** On somebody's page the album may have been closed to him. */
+  /** Removes people whose access the user has just ended on their page. */
   onVisible(): undefined {
-    const closed = this.list.items.filter((userId) => !this.isAllowed(userId));
-    for (const userId of closed) this.list.remove(userId);
+    const revoked = this.list.items.filter((userId) => !this.isAllowed(userId));
+    for (const userId of revoked) this.list.remove(userId);
   }
 
-  /** He stays in the list when the server refuses: he can still see the photos. */
+  /** Ends a person's access. If the server refuses, the person stays in the list. */
   async revoke(userId: number, hasLeft?: Promise<unknown>): Promise<void> {
     const isRevoked = await this.mutationQueue.mutate('albumAccess', userId, false, true);
     await hasLeft;

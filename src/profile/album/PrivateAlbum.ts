@@ -12,101 +12,113 @@ import { uploadImage } from '@/media/upload/uploadImage';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 
-interface Photo {
-  /** Where it is shown from: the phone, as long as it was added here. */
+interface AlbumPhoto {
+  /**
+   * Identifies the tile and is shown in it: a path on this phone if the photo was added here, else a web
+   * address.
+   */
   picture: string;
-  /** By which the back end knows it; none until it has been uploaded. */
-  stored?: string;
+  /** Undefined until the photo has been uploaded. */
+  serverPath?: string;
   hasFailed?: boolean;
 }
 
-/** More than an album holds. */
-const MAX_ORIGINS = 30;
+/** Larger than any album. */
+const MAX_STORED_ORIGINS = 30;
 
-/** Tells which photo of the phone's is in the album, without a path that would keep the file from being tidied away. */
+/**
+ * Identifies the file on this phone from which a photo was uploaded, so that the user can't add it twice. The
+ * path's prefix is left out: files whose full path is stored are never cleaned up.
+ */
 const originOf = (stored: string, picture: string) =>
   `${photoKey(stored)} ${picture.slice(picture.indexOf(':') + 1)}`;
 
 /**
- * The private album of the signed-in user. Each photo is saved by itself, also after the page has closed. One that
- * can't be uploaded waits for another try and costs no other photo.
+ * The private album of the signed-in user. Each photo is uploaded and saved separately, also after the page
+ * has been closed. If one fails, the user can retry it, and the others aren't affected.
  */
 export class PrivateAlbum {
-  photos: readonly Photo[] = [];
-  private unsaved = 0;
+  photos: readonly AlbumPhoto[] = [];
+  private pendingCount = 0;
   private readonly mutationQueue: MutationQueue;
 
   constructor(private readonly services: Services) {
     this.mutationQueue = mutationQueueOf(services);
-    const waiting = persistedValueAt<string[]>(services, services.currentUser.unsentKey('album_photos'), []);
+    const unsaved = persistedValueAt<string[]>(services, services.currentUser.unsentKey('album_photos'), []);
     const isPending = (picture: string) =>
       submissionsOf(services).isPending(albumPhotoSubmission.name, picture);
-    this.photos = waiting.initialValue.map((picture) => ({ picture, hasFailed: !isPending(picture) }));
+    this.photos = unsaved.initialValue.map((picture) => ({ picture, hasFailed: !isPending(picture) }));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-    reaction(() => this.photos.filter(({ stored }) => !stored).map(({ picture }) => picture), waiting.save, {
-      equals: compareStructural,
-    });
-    this.mutationQueue.subscribe('albumPhoto', this.addSaved);
+    const unsavedPictures = () =>
+      this.photos.filter(({ serverPath }) => !serverPath).map(({ picture }) => picture);
+    reaction(unsavedPictures, unsaved.save, { equals: compareStructural });
+    this.mutationQueue.subscribe('albumPhoto', this.onSaved);
   }
 
   get isSaving(): boolean {
-    return this.unsaved > 0;
+    return this.pendingCount > 0;
   }
 
-  /** What the back end told to whom asked at that moment. What it doesn't know yet stays. */
-  show(stored: readonly string[], requestedAt: number): void {
-    const isIn = (photo: string, serverValue: string) =>
-      this.mutationQueue.reconcile('albumPhoto', photoKey(photo), serverValue, requestedAt) !== '';
-    const inAlbum = stored.filter((photo) => isIn(photo, photo));
-    const names = new Set(inAlbum.map(photoKey));
-    const waiting = this.photos.filter(
-      ({ stored: own }) => !own || (!names.has(photoKey(own)) && isIn(own, '')),
+  /** Merges a response with the photos that the user has added or removed since its request. */
+  merge(serverPaths: readonly string[], requestedAt: number): void {
+    const isInAlbum = (path: string, serverValue: string) =>
+      this.mutationQueue.reconcile('albumPhoto', photoKey(path), serverValue, requestedAt) !== '';
+    const confirmed = serverPaths.filter((path) => isInAlbum(path, path));
+    const confirmedKeys = new Set(confirmed.map(photoKey));
+    const unconfirmed = this.photos.filter(
+      ({ serverPath }) =>
+        !serverPath || (!confirmedKeys.has(photoKey(serverPath)) && isInAlbum(serverPath, '')),
     );
-    this.photos = [...inAlbum.map((picture) => ({ picture, stored: picture })), ...waiting];
+    this.photos = [
+      ...confirmed.map((path): AlbumPhoto => ({ picture: path, serverPath: path })),
+      ...unconfirmed,
+    ];
   }
 
-  /** One that is chosen again is there already, perhaps since an earlier run of the app. */
+  /** Adds a photo from this phone, unless the album already contains it. */
   async add(picture: string): Promise<void> {
     const { origins } = this;
-    const known = this.photos.find(
+    const existing = this.photos.find(
       (photo) =>
-        photo.picture === picture || (photo.stored && origins.includes(originOf(photo.stored, picture))),
+        photo.picture === picture ||
+        (photo.serverPath && origins.includes(originOf(photo.serverPath, picture))),
     );
-    if (known) return known.hasFailed ? this.retry(picture) : undefined;
+    if (existing) return existing.hasFailed ? this.retry(picture) : undefined;
     this.photos = [...this.photos, { picture }];
     return this.upload(picture);
   }
 
-  /** Tries again what failed. */
   retry(picture: string): Promise<void> {
     this.patch(picture, { hasFailed: false });
     return this.upload(picture);
   }
 
-  /** Unless the user has removed it meanwhile, it is one of the album's now. */
-  async onUploaded(picture: string, stored: string): Promise<void> {
+  async onUploaded(picture: string, serverPath: string): Promise<void> {
+    // The user may have removed the photo during the upload.
     if (!this.photos.some((photo) => photo.picture === picture)) return;
-    const origins = [...this.origins, originOf(stored, picture)].slice(-MAX_ORIGINS);
+    const origins = [...this.origins, originOf(serverPath, picture)].slice(-MAX_STORED_ORIGINS);
     void this.services.store.setStringList(this.originsKey, origins);
-    this.patch(picture, { stored });
-    if (!(await this.save(stored, true))) this.patch(picture, { stored: undefined, hasFailed: true });
+    this.patch(picture, { serverPath });
+    if (!(await this.saveChange(serverPath, true)))
+      this.patch(picture, { serverPath: undefined, hasFailed: true });
   }
 
   onFailed(picture: string): void {
     this.patch(picture, { hasFailed: true });
   }
 
-  /** It is back when the server refuses. Since the user was asked, its address may have been signed anew. */
+  /** Removes a photo. If the server refuses, the photo returns to its place. */
   async remove(picture: string): Promise<void> {
     const { photos } = this;
+    // The photo's address may have got a new signature while the user was confirming the removal.
     const removed = photos.find((photo) => photoKey(photo.picture) === photoKey(picture));
     if (!removed) return;
     this.photos = photos.filter((photo) => photo !== removed);
-    const { stored } = removed;
-    if (!stored) submissionsOf(this.services).forget(albumPhotoSubmission, picture);
-    if (!stored || (await this.save(stored, false))) return;
+    const { serverPath } = removed;
+    if (!serverPath) submissionsOf(this.services).forget(albumPhotoSubmission, picture);
+    if (!serverPath || (await this.saveChange(serverPath, false))) return;
     runInAction(() => {
-      const others = this.photos.filter((photo) => photo.stored !== stored);
+      const others = this.photos.filter((photo) => photo.serverPath !== serverPath);
       this.photos = others.toSpliced(photos.indexOf(removed), 0, removed);
     });
   }
@@ -119,47 +131,50 @@ export class PrivateAlbum {
     return this.services.currentUser.userKey('_album_origins');
   }
 
-  /** An earlier run of the app may have added it. */
-  private addSaved(name: string, address: string): void {
-    const isKnown = this.photos.some(({ stored }) => stored && photoKey(stored) === name);
-    if (address && !isKnown) this.photos = [...this.photos, { picture: address, stored: address }];
+  /** Shows photos whose saving is pending since an earlier run of the app. */
+  private onSaved(key: string, serverPath: string): void {
+    const isShown = this.photos.some((photo) => photo.serverPath && photoKey(photo.serverPath) === key);
+    if (serverPath && !isShown) this.photos = [...this.photos, { picture: serverPath, serverPath }];
   }
 
   private async upload(picture: string): Promise<void> {
-    this.unsaved++;
+    this.pendingCount++;
     try {
       await submissionsOf(this.services).submit(albumPhotoSubmission, picture);
     } catch (error) {
-      // Whoever has left the page sees no tile that offers another try.
+      // The user may have left the page, and wouldn't see the photo's retry button.
       showAndReportError(error, this.services.reportError, 'albumPhotoNotSaved');
     } finally {
-      runInAction(() => this.unsaved--);
+      runInAction(() => this.pendingCount--);
     }
   }
 
-  private patch(picture: string, changes: Partial<Photo>): void {
+  private patch(picture: string, changes: Partial<AlbumPhoto>): void {
     this.photos = this.photos.map((photo) => (photo.picture === picture ? { ...photo, ...changes } : photo));
   }
 
-  private async save(photo: string, isIn: boolean): Promise<boolean> {
-    this.unsaved++;
-    const [now, before] = isIn ? [photo, ''] : ['', photo];
-    const isSaved = await this.mutationQueue.mutate('albumPhoto', photoKey(photo), now, before);
-    runInAction(() => this.unsaved--);
+  private async saveChange(serverPath: string, isAdded: boolean): Promise<boolean> {
+    this.pendingCount++;
+    const [value, previousValue] = isAdded ? [serverPath, ''] : ['', serverPath];
+    const isSaved = await this.mutationQueue.mutate('albumPhoto', photoKey(serverPath), value, previousValue);
+    runInAction(() => this.pendingCount--);
     return isSaved;
   }
 }
 
-/** Brings a photo of the phone's to the back end, by its path here: without a line it waits, also for the app's next run. */
+/**
+ * Uploads a photo, given its path on this phone. Offline, it waits for a connection, also over a restart of
+ * the app.
+ */
 export const albumPhotoSubmission: SubmissionKind<string, string> = {
   name: 'album_photo',
   async send({ openMedia }, picture) {
     await untilReachable(0);
     return uploadImage(await openMedia(picture), 'profile');
   },
-  // As long as the album doesn't name it, a second file does no harm.
+  // Uploading a file twice does no harm: only photos that are saved afterwards appear in the album.
   findExisting: async () => undefined,
-  onSuccess: (services, picture, stored) => privateAlbumOf(services).onUploaded(picture, stored),
+  onSuccess: (services, picture, serverPath) => privateAlbumOf(services).onUploaded(picture, serverPath),
   rollback: (services, picture) => privateAlbumOf(services).onFailed(picture),
   onUnconfirmed: () => showToast(t('albumPhotoNotSaved')),
   onAbandoned: () => showToast(t('albumPhotoNotSaved')),

@@ -16,43 +16,44 @@ import type { Viewer, ViewerItem } from '@/ui_kit/viewer/Viewer';
 import styles from './openAlbum.module.css';
 
 interface AlbumPhoto extends ViewerItem {
+  /** The owner of the album or avatar. */
   userId: number;
-  /** By default others may save his pictures. */
-  maySave: boolean;
-  /** For a photo of the private album: whether that is open to everybody. */
+  /** Whether the signed-in user may save the picture. */
+  canSave: boolean;
+  /** Whether the private album is open to everybody. Undefined for avatars. */
   isPublic?: boolean;
 }
 
-interface AlbumOptions {
+interface AlbumOptions extends Pick<AlbumPhoto, 'fullSizeUrl' | 'userId' | 'canSave' | 'isPublic'> {
   pictures: readonly string[];
-  /** Of one alone that lists show smaller. */
-  full?: string;
   start?: number;
-  userId: number;
-  maySave: boolean;
-  isPublic?: boolean;
-  placeOf?: (index: number) => Element | null | undefined;
-  /** He no longer shows them to the user. */
-  isGone?: () => boolean;
+  /** Returns the picture's element on the page below. The viewer opens with a zoom from there. */
+  thumbnailOf?: (index: number) => Element | null | undefined;
+  /** The viewer closes when this observable function returns true. */
+  isAccessLost?: () => boolean;
 }
 
-/** Somebody's face, or his private album, over the whole screen. A tap closes it, holding offers what can be done. */
-export function openAlbum({ pictures, start, placeOf, isGone, ...about }: AlbumOptions): Promise<void> {
-  const items: AlbumPhoto[] = pictures.map((url) => ({ url, ...about }));
+/**
+ * Shows an avatar or the photos of a private album in full screen. A long press opens a menu to save or
+ * report.
+ */
+export function openAlbum(options: AlbumOptions): Promise<void> {
+  const { pictures, start, thumbnailOf, isAccessLost, ...photoOptions } = options;
+  const items: AlbumPhoto[] = pictures.map((url) => ({ url, ...photoOptions }));
   const onLongPress = (viewer: Viewer<AlbumPhoto>) =>
-    void showRoundedBottomSheet(<PhotoSheet viewer={viewer} />);
+    void showRoundedBottomSheet(<PhotoActions viewer={viewer} />);
   return openViewer({
     items,
     start,
-    thumbnailOf: placeOf,
-    isDeleted: isGone,
-    controls: AlbumBars,
+    thumbnailOf,
+    isDeleted: isAccessLost,
+    controls: AlbumControls,
     closesOnTap: true,
     onLongPress,
   });
 }
 
-const AlbumBars = observer(function AlbumBars({ viewer }: { viewer: Viewer<AlbumPhoto> }) {
+const AlbumControls = observer(function AlbumControls({ viewer }: { viewer: Viewer<AlbumPhoto> }) {
   const { isPublic } = viewer.item;
   return (
     <>
@@ -72,7 +73,7 @@ const AlbumBars = observer(function AlbumBars({ viewer }: { viewer: Viewer<Album
   );
 });
 
-const PhotoSheet = observer(function PhotoSheet({ viewer }: { viewer: Viewer<AlbumPhoto> }) {
+const PhotoActions = observer(function PhotoActions({ viewer }: { viewer: Viewer<AlbumPhoto> }) {
   const photo = viewer.item;
   const services = useServices();
   const close = useClose();
@@ -81,19 +82,19 @@ const PhotoSheet = observer(function PhotoSheet({ viewer }: { viewer: Viewer<Alb
     if (await ensurePermission(services, 'album'))
       await watermarkImageAndSave(services, photo.fullSizeUrl ?? photo.url, nickname);
   };
-  const closing = (action: () => unknown) => () => {
+  const closeThen = (action: () => unknown) => () => {
     close();
     void action();
   };
-  const complain = async () => {
-    const report = await openNamedRoute('/user_user_report', { userId, isBlocked: isBlocking });
-    if (report?.isBlocked) void viewer.close();
+  const report = async () => {
+    const result = await openNamedRoute('/user_user_report', { userId, isBlocked: isBlocking });
+    if (result?.isBlocked) void viewer.close();
   };
   return (
     <ActionSheet>
-      {(isSelf || photo.maySave) && <ActionRow onClick={closing(save)}>{t('saveImage')}</ActionRow>}
+      {(isSelf || photo.canSave) && <ActionRow onClick={closeThen(save)}>{t('saveImage')}</ActionRow>}
       {!isSelf && (
-        <ActionRow isDestructive onClick={closing(complain)}>
+        <ActionRow isDestructive onClick={closeThen(report)}>
           {t('report')}
         </ActionRow>
       )}

@@ -143,7 +143,10 @@ export class ProfileEditController {
     this.face = checkAvatarFace(file);
   }
 
-  /** Says so when the account may not edit what others read and see. A second tap while the server is asked gets a no. */
+  /**
+   * Says so when the account may not edit what others read and see. A second tap while the server is asked
+   * gets a no.
+   */
   async mayEdit(): Promise<boolean> {
     const ban = await this.action.run(() => this.services.bans.getProfileEditBan());
     if (ban?.isBan) await showBanNotice(ban);
@@ -196,7 +199,7 @@ export class ProfileEditController {
   private show(profile: GetInfoReply, requestedAt: number): void {
     const saved = this.mutationQueue.reconcile('profile', this.userId, {}, requestedAt);
     this.saved = create(GetInfoReplySchema, { ...profile, ...saved });
-    this.album.show(profile.privateAlbum, requestedAt);
+    this.album.merge(profile.privateAlbum, requestedAt);
   }
 
   /** What has arrived once needn't be sent again when something else fails. */

@@ -246,7 +246,7 @@ it('a photo that the album cannot take costs no other one, nor does one that ano
   const added = 'quon-audit-test/ui/new.jpg';
   const { path } = await services.device.files.add(new Blob(['one']));
   const shown = () => album.photos.map(({ picture }) => picture);
-  album.show([`${first}?signed=1`], FROM_CACHE);
+  album.merge([`${first}?signed=1`], FROM_CACHE);
   // He may have left the album by now.
   for (const error of [new ConnectError('', Code.Unavailable), new Error('The network went')]) {
     overlay.closeToast();
@@ -256,16 +256,16 @@ it('a photo that the album cannot take costs no other one, nor does one that ano
     expect(overlay.toast?.text).toBe('照片未能存入隐私相册，请在相册中重试');
   }
   vi.mocked(uploadImage).mockResolvedValue(added);
-  album.show([`${first}?signed=2`, second], nextTimestamp());
+  album.merge([`${first}?signed=2`, second], nextTimestamp());
   await album.remove(`${first}?signed=1`);
   expect(albums.at(-1)!.privateAlbum).toEqual([second]);
 
   const requestedAt = nextTimestamp();
   await album.retry(path);
   expect(albums.at(-1)!.privateAlbum).toEqual([second, added]);
-  album.show([second], requestedAt);
+  album.merge([second], requestedAt);
   expect(shown()).toEqual([second, path]);
-  album.show([second, added], nextTimestamp());
+  album.merge([second, added], nextTimestamp());
   server.refuses = true;
   await album.remove(second);
   expect(shown()).toEqual([second, added]);
@@ -397,7 +397,7 @@ it('a photo that is still uploaded when its user logs out doesn’t get into the
 it('a photo that is chosen twice for the album is in it once, also after a restart, and gone when it is removed', async () => {
   const { services, albums } = await startEditor();
   const album = privateAlbumOf(services);
-  album.show(stored.privateAlbum, FROM_CACHE);
+  album.merge(stored.privateAlbum, FROM_CACHE);
   const { path } = await services.device.files.add(new Blob(['one']));
   await Promise.all([album.add(path), album.add(path)]);
   vi.mocked(uploadImage).mockResolvedValue('quon-audit-test/ui/newer.jpg');
@@ -407,7 +407,7 @@ it('a photo that is chosen twice for the album is in it once, also after a resta
   services.currentUser.session = new SessionScope();
   const later = privateAlbumOf(services);
   const photos = albums.at(-1)!.privateAlbum;
-  later.show(photos, nextTimestamp());
+  later.merge(photos, nextTimestamp());
   await later.add(path);
   expect(later.photos).toHaveLength(3);
   await later.remove(photos.at(-1)!);
@@ -419,9 +419,9 @@ it('a photo that is chosen twice for the album is in it once, also after a resta
 it('a photo that was removed from the album isn’t there at the next start, before the server has answered', async () => {
   const { services } = await startEditor();
   const [first, second] = stored.privateAlbum as [string, string];
-  privateAlbumOf(services).show(stored.privateAlbum, FROM_CACHE);
+  privateAlbumOf(services).merge(stored.privateAlbum, FROM_CACHE);
   await privateAlbumOf(services).remove(first);
   services.currentUser.session = new SessionScope();
-  privateAlbumOf(services).show([`${first}?signed=0`, second], FROM_CACHE);
+  privateAlbumOf(services).merge([`${first}?signed=0`, second], FROM_CACHE);
   expect(privateAlbumOf(services).photos.map(({ picture }) => picture)).toEqual([second]);
 });

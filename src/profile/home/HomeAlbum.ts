@@ -37,7 +37,7 @@ export class HomeAlbum {
   get photos(): readonly string[] {
     const { isOwn, homepage } = this.home;
     if (!isOwn) return homepage?.privateAlbum ?? [];
-    const stored = privateAlbumOf(this.services).photos.filter((photo) => photo.stored);
+    const stored = privateAlbumOf(this.services).photos.filter((photo) => photo.serverPath);
     return stored.map(({ picture }) => picture);
   }
 
@@ -53,8 +53,8 @@ export class HomeAlbum {
   }
 
   /**
-   * Checks whether the owner has opened or closed the album since the page was loaded. The owner sees each check as a
-   * visit, so call this only if a change is likely.
+   * Checks whether the owner has opened or closed the album since the page was loaded. The owner sees each
+   * check as a visit, so call this only if a change is likely.
    */
   refresh(): void {
     const { isOwn, homepage } = this.home;

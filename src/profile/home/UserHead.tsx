@@ -28,10 +28,11 @@ interface HeadProps {
   home: UserHomeController;
 }
 
-/** As long as he hasn't been heard, nobody saves his pictures. */
-const maySave = (homepage: GetHomepageReply | undefined) => homepage?.preventSaveAvatarAlbum === false;
+/** The setting is unknown until the profile has loaded. Until then, saving isn't allowed. */
+const canSavePictures = (homepage: GetHomepageReply | undefined) =>
+  homepage?.preventSaveAvatarAlbum === false;
 
-/** Who he is, on his cover: face, name, figures, and what can be done about him. */
+/** The top of a user's page, over the cover picture: avatar, name, numbers, buttons and the private album. */
 export const UserHead = observer(function UserHead({ home }: HeadProps) {
   const { person, homepage, isOwn } = home;
   const { reply: follows } = home.followCounts;
@@ -44,8 +45,14 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
           press="none"
           label={t('avatar')}
           onClick={({ currentTarget }) => {
-            const options = { userId, maySave: maySave(homepage), placeOf: () => currentTarget };
-            if (avatar) void openAlbum({ pictures: [avatar], full: home.fullSizeAvatar, ...options });
+            if (!avatar) return;
+            void openAlbum({
+              pictures: [avatar],
+              fullSizeUrl: home.fullSizeAvatar,
+              userId,
+              canSave: canSavePictures(homepage),
+              thumbnailOf: () => currentTarget,
+            });
           }}
         >
           <UserAvatar
@@ -119,7 +126,7 @@ const Buttons = observer(function Buttons({ home }: HeadProps) {
       </Pressable>
     );
   }
-  // Nobody decides about somebody of whom he sees nothing.
+  // The profile hasn't loaded, or one of the two has blocked the other.
   if (!person.nickname || person.isBlocked || person.isBlocking) return null;
   return (
     <>
@@ -153,9 +160,9 @@ const AlbumStrip = observer(function AlbumStrip({ home }: HeadProps) {
       start,
       userId,
       isPublic,
-      maySave: maySave(homepage),
-      placeOf: (index) => strip.current?.children[index],
-      isGone: () => !album.isOpen,
+      canSave: canSavePictures(homepage),
+      thumbnailOf: (index) => strip.current?.children[index],
+      isAccessLost: () => !album.isOpen,
     });
   const lock = `assets/images/album_${isPublic ? 'un' : ''}lock_16.svg`;
   return (

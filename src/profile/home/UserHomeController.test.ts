@@ -447,7 +447,7 @@ it('shows the user’s own changes at once, and rolls them back if the server re
   expect(await saving).toBe(false);
   expect(home.homepage).toMatchObject({ height: 0 });
 
-  privateAlbumOf(services).show(['one.jpg'], nextTimestamp());
+  privateAlbumOf(services).merge(['one.jpg'], nextTimestamp());
   void mutationQueueOf(services).mutate('albumPhoto', 'two.jpg', 'ui/two.jpg', '');
   expect(home.album.photos).toEqual(['one.jpg', 'ui/two.jpg']);
 });

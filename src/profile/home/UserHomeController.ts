@@ -33,7 +33,10 @@ const DEFAULT_TINT = '#003670';
 /** The user's actions that change the numbers of followers. */
 const relationMutations = ['follow', 'removeFollower', 'block'] as const;
 
-/** A user's page, with their profile, private album and latest posts. Shows cached data until the server answers. */
+/**
+ * A user's page, with their profile, private album and latest posts. Shows cached data until the server
+ * answers.
+ */
 export class UserHomeController implements PageController {
   readonly followCounts = new CachedQuery(() => SnsRelation.getStatistics(this.userId));
   /** The colour into which the cover picture fades. It is derived from the picture if that is dark. */
@@ -89,7 +92,10 @@ export class UserHomeController implements PageController {
     return this.userId === this.services.currentUser.userId;
   }
 
-  /** Lists contain small versions of avatars. If a list has loaded a newer avatar than this page, it is used instead. */
+  /**
+   * Lists contain small versions of avatars. If a list has loaded a newer avatar than this page, it is used
+   * instead.
+   */
   get fullSizeAvatar(): string {
     const { avatar } = this.person;
     const full = this.homepage?.avatar ?? '';
@@ -163,8 +169,8 @@ export class UserHomeController implements PageController {
   }
 
   /**
-   * Updates the page after a long absence without visiting the user again. Only a visit tells whether the user is
-   * online, so that information is removed.
+   * Updates the page after a long absence without visiting the user again. Only a visit tells whether the
+   * user is online, so that information is removed.
    */
   private refreshWithoutVisit(): void {
     // The Me tab refreshes itself.
@@ -174,7 +180,9 @@ export class UserHomeController implements PageController {
     void this.postList.prependNew();
   }
 
-  /** Ignores pending requests: their responses may be in the previous language, or from before a block ended. */
+  /**
+   * Ignores pending requests: their responses may be in the previous language, or from before a block ended.
+   */
   load(): Promise<void> {
     this.loading.forget();
     return this.loading.run();
@@ -220,7 +228,10 @@ export class UserHomeController implements PageController {
     return this.people.unblock(this.userId);
   }
 
-  /** Fetches the homepage. The server counts this as a visit, which its owner sees unless the visitor is incognito. */
+  /**
+   * Fetches the homepage. The server counts this as a visit, which its owner sees unless the visitor is
+   * incognito.
+   */
   async visit(): Promise<GetHomepageReply | undefined> {
     const { userId, props: opened, mutationQueue } = this;
     // If the user has just turned on incognito mode, the server must confirm that before the visit.
@@ -236,7 +247,7 @@ export class UserHomeController implements PageController {
   private merge(reply: GetHomepageReply, requestedAt: number): void {
     this.homepages.merge(this.userId, reply, requestedAt);
     this.hidesDistance = requestedAt !== FROM_CACHE && reply.distance === '';
-    if (this.isOwn) privateAlbumOf(this.services).show(reply.privateAlbum, requestedAt);
+    if (this.isOwn) privateAlbumOf(this.services).merge(reply.privateAlbum, requestedAt);
     const isUnavailable = reply.status > UserStatus.NormalUser;
     const isDeleted = reply.status > UserStatus.FrozenUser;
     this.people.merge({ ...this.homepage, isUnavailable, isDeleted }, requestedAt);
@@ -287,7 +298,10 @@ export class UserHomeController implements PageController {
   }
 }
 
-/** Only the server knows whether the visitor may still see or save the private photos. Their places stay reserved. */
+/**
+ * Only the server knows whether the visitor may still see or save the private photos. Their places stay
+ * reserved.
+ */
 const withoutPrivateContent = (homepage: GetHomepageReply): GetHomepageReply => ({
   ...homepage,
   privateAlbum: homepage.privateAlbum.map(() => ''),
