@@ -27,7 +27,7 @@ export class PlaceReportController implements PageController {
 
   constructor(
     private readonly services: Services,
-    private readonly place: { placeId: number; placeName: string },
+    private readonly place: { id: number; name: string },
     private readonly onSubmitted: () => void,
   ) {
     this.evidence = new Evidence(services, 1);
@@ -35,7 +35,7 @@ export class PlaceReportController implements PageController {
   }
 
   ready(): Disposer[] {
-    const key = this.services.currentUser.unsentKey('report_text', 'club', this.place.placeId);
+    const key = this.services.currentUser.unsentKey('report_text', 'club', this.place.id);
     return [autosaveText(this.services, key, () => this.details, this.setDetails)];
   }
 
@@ -54,7 +54,7 @@ export class PlaceReportController implements PageController {
     this.isSending = true;
     try {
       const [image] = await evidence.upload();
-      const link = `<uri=quonapp://club?id=${place.placeId}>${escapeMarkup(place.placeName)}</uri>`;
+      const link = `<uri=quonapp://club?id=${place.id}>${escapeMarkup(place.name)}</uri>`;
       if (!(await ClubClub.feedbackClub(`【${link}】【${t(issue)}】${escapeMarkup(details)}`, image))) return;
       this.onSubmitted();
       showToast(t('reportPlaceSubmitted'));

@@ -11,7 +11,8 @@ import { EvidenceStrip } from './EvidenceStrip';
 import { PlaceReportController, placeIssues } from './PlaceReportController';
 import styles from './ReportPage.module.css';
 
-export default observer(function PlaceReportPage(place: PageProps<'/nearby_club_feedback'>) {
+export default observer(function PlaceReportPage(props: PageProps<'/nearby_club_feedback'>) {
+  const place = { id: props.clubId, name: props.clubName };
   const close = useClose();
   const report = usePageController((services) => new PlaceReportController(services, place, close));
   useConfirmDiscard(report.details !== '' || report.evidence.pictures.length > 0);

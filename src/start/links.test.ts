@@ -40,7 +40,7 @@ describe('openAppLink', () => {
     ['quonapp://post/video?id=12', '/community_post_video', { postId: 12 }],
     ['quonapp://post?id=12', '/community_post_image', { postId: 12 }],
     ['quonapp://user/anything?id=5', '/user_user_home', { userId: 5 }],
-    ['quonapp://club?id=3', '/nearby_club_index', { placeId: 3 }],
+    ['quonapp://club?id=3', '/nearby_club_index', { clubId: 3 }],
     ['quonapp://spotilight?id=4', '/convo_calling_done', { callId: 4 }],
     ['quonapp://spark/record', '/me_coin_history', {}],
     ['quonapp://convo/fans', '/convo_message_fans', {}],
@@ -164,6 +164,6 @@ describe('AppLinks', () => {
     await place(2);
     expect([navigator.currentRouteName, overlay.toast?.text]).toEqual(['/', t('requestTimedOut')]);
     place(3);
-    await expect.poll(() => navigator.top?.props).toMatchObject({ place: { name: '蓝' }, isCreate: true });
+    await expect.poll(() => navigator.top?.props).toMatchObject({ clubInfo: { name: '蓝' }, isCreate: true });
   });
 });

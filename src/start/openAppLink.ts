@@ -37,7 +37,7 @@ const itemOpeners = new Map<string, (id: number) => unknown>(
     post: (postId) => openNamedRoute('/community_post_image', { postId }, replaceCurrent),
     user: (userId) => openNamedRoute('/user_user_home', { userId }, replaceCurrent),
     'club/create': openNewPlace,
-    club: (placeId) => openNamedRoute('/nearby_club_index', { placeId }, replaceCurrent),
+    club: (placeId) => openNamedRoute('/nearby_club_index', { clubId: placeId }, replaceCurrent),
     spotilight: (callId) => openNamedRoute('/convo_calling_done', { callId }, replaceCurrent),
   }),
 );
@@ -68,5 +68,5 @@ async function openNewPlace(placeId: number): Promise<void> {
   if (navigator.openLayers.some(({ name }) => name === '/nearby_club_update')) return;
   showLoading();
   const place = await ClubClub.getClubDetail(placeId).finally(hideLoading);
-  if (place) await openNamedRoute('/nearby_club_update', { place, isCreate: true });
+  if (place) await openNamedRoute('/nearby_club_update', { clubInfo: place, isCreate: true });
 }

@@ -131,7 +131,7 @@ describe('Navigator', () => {
 
   it('opens the location picker again for another chat, and the map again for another place', async () => {
     await navigator.replaceAll('/');
-    const place = (latitude: number) => navigator.openPage('/other_common_map_show', { latitude });
+    const place = (hisLatCode: number) => navigator.openPage('/other_common_map_show', { hisLatCode });
     void navigator.openPage('/convo_convo_person', { channelID: 'ben' });
     void place(30.1);
     const forBen = navigator.openPage('/other_common_map_choose');
@@ -142,9 +142,9 @@ describe('Navigator', () => {
     expect(await forCem).toBe('bridge');
     expect(navigator.top?.props.channelID).toBe('cem');
     void place(30.2);
-    expect(navigator.top?.props.latitude).toBe(30.2);
+    expect(navigator.top?.props.hisLatCode).toBe(30.2);
     void place(30.1);
-    expect(navigator.top?.props.latitude).toBe(30.1);
+    expect(navigator.top?.props.hisLatCode).toBe(30.1);
     expect(await forBen).toBeUndefined();
   });
 

@@ -29,30 +29,30 @@ export interface RouteTable {
   '/map_filter_page': Route<{ selectedFilter?: UserFilter }, UserFilter>;
   '/map_shadow_info': Route;
   '/other_common_map_choose': Route<
-    { latitude?: number; longitude?: number; snapsToNearestPlace?: boolean },
+    { latCode?: number; lngCode?: number; snapsToNearestPlace?: boolean },
     ChosenPlace
   >;
   '/other_common_map_show': Route<{
-    latitude?: number;
-    longitude?: number;
+    hisLatCode?: number;
+    hisLngCode?: number;
   }>;
 
   '/nearby_nearby_main': Route;
   '/nearby_change_city': Route<NoArguments, { area: { name: string; adminCode: string } }>;
   '/nearby_nearby_users': Route<{ adminCode: string }>;
   '/nearby_nearby_feed': Route<{ adminCode: string }>;
-  '/nearby_club_index': Route<{ placeId?: number }>;
-  '/nearby_club_list': Route<{ adminCode?: string; places?: PlaceSummary[] }>;
+  '/nearby_club_index': Route<{ clubId?: number }>;
+  '/nearby_club_list': Route<{ adminCode?: string; clubList?: PlaceSummary[] }>;
   '/nearby_club_create': Route;
-  '/nearby_club_update': Route<{ place: PlaceDetail; isCreate?: boolean }, { edit: true }>;
-  '/nearby_club_feedback': Route<{ placeId: number; placeName: string }>;
+  '/nearby_club_update': Route<{ clubInfo: PlaceDetail; isCreate?: boolean }, { edit: true }>;
+  '/nearby_club_feedback': Route<{ clubId: number; clubName: string }>;
 
   '/community_community_main': Route;
   '/community_post_image': Route<PostArguments, { isDelete: true }>;
   '/community_post_video': Route<PostArguments & { initialPositionMs?: number }, { isDelete: true }>;
   '/community_post_report': Route<{ postId: number }>;
   '/community_comment_report': Route<{ commentId: number }>;
-  '/community_publish': Route<{ placeId?: number }>;
+  '/community_publish': Route<{ clubId?: number }>;
   '/other_common_video_edit': Route<
     { asset: GalleryAsset; part?: VideoPart },
     { video: PostVideo; part: VideoPart }
@@ -82,7 +82,7 @@ export interface RouteTable {
   '/convo_calling_done': Route<{ callId: number }>;
 
   '/user_user_home': Route<
-    { userId: number; pinNumber?: number; distance?: string },
+    { userId: number; shadowNumber?: number; distance?: string },
     { isFollowing?: boolean }
   >;
   '/user_user_post': Route<{ userId: number; hidesLikes?: boolean }>;
@@ -144,11 +144,11 @@ export const routeDefaults = {
   '/convo_calling': { calledList: [] },
   '/login_login_mobile': { loginByPassword: false },
   '/me_friend_list': { pageIndex: 0 },
-  '/nearby_club_index': { placeId: 1 },
+  '/nearby_club_index': { clubId: 1 },
   '/nearby_club_list': { adminCode: '0' },
   '/nearby_club_update': { isCreate: false },
-  '/other_common_map_choose': { latitude: 0, longitude: 0, snapsToNearestPlace: false },
-  '/other_common_map_show': { latitude: 0, longitude: 0 },
+  '/other_common_map_choose': { latCode: 0, lngCode: 0, snapsToNearestPlace: false },
+  '/other_common_map_show': { hisLatCode: 0, hisLngCode: 0 },
   '/other_common_website': { title: '' },
   '/user_user_report': { isBlocked: false },
 } satisfies { [Name in RouteName]?: Partial<RouteArguments<Name>> };
@@ -165,13 +165,13 @@ export const routeIdArguments: { [Name in RouteName]?: keyof RouteArguments<Name
   '/convo_calling_done': 'callId',
   '/convo_convo_group': 'channelID',
   '/convo_convo_person': 'channelID',
-  '/nearby_club_index': 'placeId',
-  '/nearby_club_feedback': 'placeId',
+  '/nearby_club_index': 'clubId',
+  '/nearby_club_feedback': 'clubId',
   '/nearby_club_list': 'adminCode',
   '/nearby_nearby_feed': 'adminCode',
   '/nearby_nearby_users': 'adminCode',
   // Two places never have exactly the same latitude.
-  '/other_common_map_show': 'latitude',
+  '/other_common_map_show': 'hisLatCode',
   '/other_common_video_show': 'url',
   '/other_common_website': 'url',
   '/user_user_home': 'userId',

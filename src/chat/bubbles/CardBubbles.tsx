@@ -18,7 +18,7 @@ export const LocationBubble = observer(function LocationBubble({ chat, message, 
   const { name, address, lat: latitude, lng: longitude } = content;
   const open = () => {
     void openUntilRecalled(chat.messages, message.clientMsgNo, () =>
-      openNamedRoute('/other_common_map_show', { latitude, longitude }),
+      openNamedRoute('/other_common_map_show', { hisLatCode: latitude, hisLngCode: longitude }),
     );
   };
   const map = `assets/source/message_map_${settings.isDark ? 'dark' : 'light'}.webp`;

@@ -93,7 +93,7 @@ export const SharedUserBubble = observer(function SharedUserBubble({ content }: 
 
 export function SharedPlaceBubble({ content }: BubbleProps<25>) {
   const { id: placeId, logo, name, address } = content;
-  const open = () => placeId !== 0 && void openNamedRoute('/nearby_club_index', { placeId });
+  const open = () => placeId !== 0 && void openNamedRoute('/nearby_club_index', { clubId: placeId });
   return (
     <Pressable className={`${styles.card} ${styles.place}`} onClick={open}>
       <PlaceLogo url={logo} size={40} />

@@ -118,7 +118,7 @@ const Places = observer(function Places({ content }: ContentProps) {
   const { places, region } = content;
   const { items } = places;
   const openList = () =>
-    openNamedRoute('/nearby_club_list', { places: [...items], adminCode: region.adminCode });
+    openNamedRoute('/nearby_club_list', { clubList: [...items], adminCode: region.adminCode });
   return (
     <Strip title="cityPlaces" onMore={items.length > 0 ? openList : undefined}>
       <StripItems list={places} skeleton={placesSkeleton} placeholder={<NoPlaces />}>
@@ -158,7 +158,7 @@ const FailedStrip = observer(function FailedStrip({ onRetry }: { onRetry: () => 
 const PlaceCard = ({ place: { id, name, logoUrl, locationAddress } }: { place: PlaceSummary }) => (
   <Pressable
     className={styles.place}
-    onClick={() => void openNamedRoute('/nearby_club_index', { placeId: id })}
+    onClick={() => void openNamedRoute('/nearby_club_index', { clubId: id })}
   >
     <PlaceLogo url={logoUrl} size={48} />
     <b>{name}</b>

@@ -55,7 +55,10 @@ export const PostMedia = observer(function PostMedia({ post }: { post: Post }) {
 
 function PlaceLink({ place: { clubId: placeId, logoUrl, name, locationAddress } }: { place: PostPlace }) {
   return (
-    <Pressable className={styles.place} onClick={() => openNamedRoute('/nearby_club_index', { placeId })}>
+    <Pressable
+      className={styles.place}
+      onClick={() => openNamedRoute('/nearby_club_index', { clubId: placeId })}
+    >
       <PlaceLogo url={logoUrl} size={34} />
       <span className={styles.placeTexts}>
         <b>{name}</b>

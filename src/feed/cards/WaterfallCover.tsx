@@ -30,7 +30,7 @@ function PlaceTag({ place: { clubId: placeId, logoUrl, name } }: { place: PostPl
     <Pressable
       className={styles.place}
       isSmall
-      onClick={() => openNamedRoute('/nearby_club_index', { placeId })}
+      onClick={() => openNamedRoute('/nearby_club_index', { clubId: placeId })}
     >
       <PlaceLogo url={logoUrl} size={17} />
       <bdi className={styles.placeName}>{name}</bdi>

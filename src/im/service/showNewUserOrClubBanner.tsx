@@ -23,7 +23,7 @@ export function showNewUserOrClubBanner(services: Services, { kind, id, avatar, 
     if (id === 0) return;
     banners.dismiss('fresher');
     const anew = { replaceCurrent: true };
-    if (kind === 'place') void openNamedRoute('/nearby_club_index', { placeId: id }, anew);
+    if (kind === 'place') void openNamedRoute('/nearby_club_index', { clubId: id }, anew);
     else void openNamedRoute('/user_user_home', { userId: id }, anew);
   };
   const content = <FresherBanner kind={kind} avatar={avatar} title={title} onTap={onTap} />;

@@ -46,7 +46,7 @@ export const PlaceMarker = observer(function PlaceMarker({ place }: { place: Map
         className={styles.logo}
         press="none"
         label={distance ? t('placeAt', { x: distance }) : t('places')}
-        onClick={() => openNamedRoute('/nearby_club_index', { placeId: id })}
+        onClick={() => openNamedRoute('/nearby_club_index', { clubId: id })}
       >
         <PlaceLogo url={logoUrl} size={44.7} />
       </Pressable>

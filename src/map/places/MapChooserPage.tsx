@@ -17,7 +17,7 @@ import { MapAttribution, ResetButton } from './mapOverlays';
 import { PlaceList } from './PlaceList';
 
 export default observer(function MapChooserPage(props: PageProps<'/other_common_map_choose'>) {
-  const { latitude, longitude, snapsToNearestPlace } = props;
+  const { latCode: latitude, lngCode: longitude, snapsToNearestPlace } = props;
   const chooser = usePageController(({ location }) => {
     const initialPosition = latitude && longitude ? { latitude, longitude } : undefined;
     return new MapChooserController(initialPosition, location, snapsToNearestPlace);

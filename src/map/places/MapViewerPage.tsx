@@ -13,7 +13,10 @@ import styles from './MapViewerPage.module.css';
 import { MapAttribution, ResetButton } from './mapOverlays';
 
 /** Shows the place of a chat message and the user's own position. */
-export default observer(function MapViewerPage({ latitude, longitude }: PageProps<'/other_common_map_show'>) {
+export default observer(function MapViewerPage({
+  hisLatCode: latitude,
+  hisLngCode: longitude,
+}: PageProps<'/other_common_map_show'>) {
   const { settings, currentUser } = useServices();
   const viewer = usePageController(
     ({ location }) => new MapViewerController({ latitude, longitude }, location),

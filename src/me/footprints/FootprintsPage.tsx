@@ -98,7 +98,7 @@ const VisitedPlace = observer(function VisitedPlace({ place }: { place: Footprin
     <Pressable
       className={styles.place}
       press="row"
-      onClick={() => void openNamedRoute('/nearby_club_index', { placeId })}
+      onClick={() => void openNamedRoute('/nearby_club_index', { clubId: placeId })}
       data-testid="visited_place"
     >
       <PlaceLogo url={icon} size={52} />

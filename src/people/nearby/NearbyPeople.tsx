@@ -81,7 +81,7 @@ export const PersonCell = observer(function PersonCell(props: PersonCellProps) {
       className={styles.cell}
       data-locked={explainLock !== undefined}
       data-highlighted={isHighlighted}
-      onClick={explainLock ?? (() => void openUserPage({ userId, pinNumber, distance }))}
+      onClick={explainLock ?? (() => void openUserPage({ userId, shadowNumber: pinNumber, distance }))}
       data-testid="near_user"
     >
       <UserAvatar className={styles.picture} avatar={avatar} userId={userId} size={115} radius={0} />
@@ -108,7 +108,7 @@ const NearbyRow = observer(function NearbyRow({ userId, pinNumber }: NearbyPerso
       height={72}
       isTopAligned
       corner={[distance, !person.hiddenOnline && person.onlineTime].filter(Boolean).join(' ')}
-      onClick={() => void openUserPage({ userId, pinNumber, distance })}
+      onClick={() => void openUserPage({ userId, shadowNumber: pinNumber, distance })}
       testId="near_user"
     >
       <span className={styles.chip}>

@@ -99,7 +99,10 @@ const Place = observer(function Place({ post: { clubInfo, address } }: PartProps
   return (
     <>
       {placeId !== 0 && (
-        <Pressable className={styles.place} onClick={() => openNamedRoute('/nearby_club_index', { placeId })}>
+        <Pressable
+          className={styles.place}
+          onClick={() => openNamedRoute('/nearby_club_index', { clubId: placeId })}
+        >
           <PlaceLogo url={logoUrl} size={34} />
           <span className={styles.placeTexts}>
             <b>{name}</b>

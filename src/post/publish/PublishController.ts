@@ -79,7 +79,7 @@ export class PublishController implements PageController {
   }
 
   /** The page was opened again from another place, or from none. The check-in moves there. */
-  onReopen({ placeId }: PageProps<'/community_publish'>): void {
+  onReopen({ clubId: placeId }: PageProps<'/community_publish'>): void {
     this.draft.checkInPlaceId = placeId;
   }
 

@@ -20,7 +20,7 @@ import { askToSave, chooseVisibility, openPublishSettings, visibilityLabels } fr
 
 const LINES = 8;
 
-export default observer(function PublishPage({ placeId }: PageProps<'/community_publish'>) {
+export default observer(function PublishPage({ clubId: placeId }: PageProps<'/community_publish'>) {
   const close = useClose();
   const page = usePageController(
     (services, signal) => new PublishController(services, signal, placeId, { close, askToSave }),

@@ -431,7 +431,7 @@ it('moves the check-in to another place when the open publish page is reopened f
   const { page, draft } = await open();
   // Fills the cache, as the place's page does.
   await ClubClub.getClubDetail(201);
-  page.onReopen({ placeId: 201 });
+  page.onReopen({ clubId: 201 });
   await vi.waitFor(() => expect(page.checkInPlace?.name).toBe('月下酒窖'));
   draft.input.reset('到了');
   await page.submit();

@@ -44,7 +44,7 @@ export const VideoPostFacts = observer(function VideoPostFacts({ page, post, onM
         {clubInfo && clubInfo.clubId !== 0 && (
           <Pressable
             className={styles.place}
-            onClick={() => openNamedRoute('/nearby_club_index', { placeId: clubInfo.clubId })}
+            onClick={() => openNamedRoute('/nearby_club_index', { clubId: clubInfo.clubId })}
           >
             <PlaceLogo url={clubInfo.logoUrl} size={34} />
             <span className={styles.placeTexts}>

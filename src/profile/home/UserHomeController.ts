@@ -239,7 +239,7 @@ export class UserHomeController implements PageController {
     if (!this.isOwn && mutationQueue.pendingValue('privacy', 'StealthMode')) return undefined;
     const requestedAt = nextTimestamp();
     const onMissing = () => this.people.patch({ userId, isDeleted: true });
-    const homepage = await User.getHomepage(userId, opened.pinNumber, onMissing);
+    const homepage = await User.getHomepage(userId, opened.shadowNumber, onMissing);
     if (homepage) runInAction(() => this.merge(homepage, requestedAt));
     return homepage;
   }

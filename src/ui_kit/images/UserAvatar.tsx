@@ -61,7 +61,7 @@ export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
   const frame = { className: `${styles.avatar} ${className}`, style: { borderRadius: r(radius) } };
   if (!clickable || userId === 0) return <span {...frame}>{content}</span>;
   const { name, pinNumber, distance } = props;
-  const open = () => openUserPage({ userId, pinNumber, distance });
+  const open = () => openUserPage({ userId, shadowNumber: pinNumber, distance });
   return (
     <Pressable {...frame} press="none" isSmall={size < 24} label={name || t('avatar')} onClick={open}>
       {content}

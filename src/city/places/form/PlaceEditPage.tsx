@@ -6,7 +6,10 @@ import { Page } from '@/ui_kit/layout/Page';
 import { PlaceEditController } from './PlaceEditController';
 import { PlaceFormView } from './PlaceFormView';
 
-export default observer(function PlaceEditPage({ place, isCreate }: PageProps<'/nearby_club_update'>) {
+export default observer(function PlaceEditPage({
+  clubInfo: place,
+  isCreate,
+}: PageProps<'/nearby_club_update'>) {
   const close = useClose<{ edit: true }>();
   const { form, save, confirmLeave } = usePageController(
     (services) => new PlaceEditController(services, place, isCreate ?? false, close),

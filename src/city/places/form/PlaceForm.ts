@@ -161,7 +161,7 @@ export class PlaceForm {
     const { hasPosition, place } = this;
     if (!hasPosition && !(await this.canOpenMap())) return showToast(t('placeEnableLocation'));
     // Without a start position, the map shows the user's surroundings.
-    const start = hasPosition ? { latitude: place.lat, longitude: place.lng } : {};
+    const start = hasPosition ? { latCode: place.lat, lngCode: place.lng } : {};
     const chosen = await openNamedRoute('/other_common_map_choose', start);
     if (!chosen?.latitude || !chosen.longitude) return;
     const { latitude: lat, longitude: lng, name, address } = chosen;

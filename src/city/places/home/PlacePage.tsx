@@ -30,7 +30,7 @@ import { useOverscroll } from './useOverscroll';
 /** How far the user must scroll until the name of the place is in the bar, in design units. */
 const COLLAPSE_DISTANCE = 193;
 
-export default observer(function PlacePage({ placeId }: PageProps<'/nearby_club_index'>) {
+export default observer(function PlacePage({ clubId: placeId }: PageProps<'/nearby_club_index'>) {
   const place = usePageController((services) => new PlaceController(services, placeId));
   const { detail, isOffline, load } = place;
   const { hasFailed } = place.detailQuery;
@@ -70,7 +70,7 @@ const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps)
     setShowsFloatingButton(scrollTop > clientHeight / 2);
   };
   const cover = [detail.coverUrl, detail.logoUrl].find((url) => url && !isUnapproved(url));
-  const checkIn = isOffline ? undefined : () => openNamedRoute('/community_publish', { placeId });
+  const checkIn = isOffline ? undefined : () => openNamedRoute('/community_publish', { clubId: placeId });
   return (
     <div ref={page} className={styles.page} data-testid="club_index">
       <div ref={scroller} className={styles.scroller} data-scroller onScroll={onScroll}>

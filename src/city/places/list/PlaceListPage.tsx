@@ -20,7 +20,7 @@ import styles from './PlaceListPage.module.css';
 
 export default observer(function PlaceListPage({
   adminCode,
-  places: initialPlaces,
+  clubList: initialPlaces,
 }: PageProps<'/nearby_club_list'>) {
   const page = usePageController((services) => new PlaceListController(services, adminCode, initialPlaces));
   const { places, showsGuide, dismissGuide } = page;
@@ -61,7 +61,7 @@ const PlaceRow = observer(function PlaceRow({ place }: { place: PlaceSummary }) 
     <Pressable
       className={styles.row}
       press="row"
-      onClick={() => void openNamedRoute('/nearby_club_index', { placeId: id })}
+      onClick={() => void openNamedRoute('/nearby_club_index', { clubId: id })}
       data-testid="place_row"
     >
       <PlaceLogo url={logoUrl} size={48} />

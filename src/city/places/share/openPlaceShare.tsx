@@ -48,11 +48,11 @@ const PlaceTiles = observer(function PlaceTiles({ placeId, place }: PlaceProps) 
   const close = useClose<boolean>();
   const report = () => {
     close();
-    void openNamedRoute('/nearby_club_feedback', { placeId, placeName: place.name });
+    void openNamedRoute('/nearby_club_feedback', { clubId: placeId, clubName: place.name });
   };
   const edit = async () => {
     if (place.status !== PlaceStatus.NORMAL) return explainStatus(place.status);
-    const result = await openNamedRoute('/nearby_club_update', { place: place });
+    const result = await openNamedRoute('/nearby_club_update', { clubInfo: place });
     if (result?.edit) close(true);
   };
   return (
