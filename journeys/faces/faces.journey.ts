@@ -15,7 +15,7 @@ it('tells a photo with a face from others, beside the page', async () => {
   const showsFace = (picture: Buffer) =>
     page.evaluate(async (base64) => {
       const bytes = Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0));
-      return window.checkAvatarFace(new Blob([bytes])).inTime();
+      return window.checkAvatarFace(new Blob([bytes])).waitForFace();
     }, picture.toString('base64'));
 
   // The first look brings the models; nobody who saves a picture waits for them.
@@ -39,6 +39,6 @@ it('sees the face in a photo also when the line lost once what finds it', async 
       window.checkAvatarFace(new Blob([Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0))])),
     readFileSync(`${people}/sample1.jpg`, 'base64'),
   );
-  await expect.poll(() => face.evaluate((check) => check.inTime()), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => face.evaluate((check) => check.waitForFace()), { timeout: 20_000 }).toBe(true);
   expect(requests).toHaveLength(2);
 });

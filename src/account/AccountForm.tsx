@@ -10,22 +10,22 @@ prefetchPictures(smallLogo);
 export interface AccountFormProps {
   title: string;
   subtitle: string;
-  /** At the right end of the bar. */
+  /** Shown at the right end of the bar. */
   end?: ReactNode;
-  /** The user is in his account already: in place of the logo the arrow leads back to it. */
-  isInside?: boolean;
+  /** By default, the bar shows the logo instead of a back button. */
+  hasBackButton?: boolean;
   children: ReactNode;
   testId: string;
 }
 
-/** Whatever is asked for to get into an account, or to change how: what it is and why, and the fields. */
+/** The layout of all forms for logging in, signing up, and changing the password or phone number. */
 export function AccountForm(props: AccountFormProps) {
-  const { title, subtitle, end, isInside, children, testId } = props;
+  const { title, subtitle, end, hasBackButton, children, testId } = props;
   const logo = (
     <AppImage className={styles.logo} source="asset" path={smallLogo} width={35} height={20} alt="Quon" />
   );
   return (
-    <Page testId={testId} start={isInside ? undefined : logo} end={end}>
+    <Page testId={testId} start={hasBackButton ? undefined : logo} end={end}>
       <main className={styles.form}>
         <h1 className={styles.title}>{title}</h1>
         <p className={styles.subtitle}>{subtitle}</p>

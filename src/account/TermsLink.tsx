@@ -12,7 +12,7 @@ interface TermsLinkProps {
   text: TextKey;
 }
 
-/** The name of the terms or of the privacy policy within a sentence; a tap shows them. */
+/** A link within a sentence, which opens the terms or the privacy policy. */
 export const TermsLink = observer(function TermsLink(props: TermsLinkProps) {
   const url = website[props.page];
   const open = (event: MouseEvent) => {

@@ -22,8 +22,8 @@ export class VendorAccounts {
   weChatInstalled = false;
   qqInstalled = false;
   private lastWeChatCode = '';
-  /** Requests and responses block separately, because a response can arrive before its request has returned. */
   private readonly requestAction: BlockingAction;
+  /** Separate from `requestAction`, because a response can arrive before its request has returned. */
   private readonly responseAction: BlockingAction;
 
   constructor(

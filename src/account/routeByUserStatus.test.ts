@@ -6,8 +6,8 @@ import {
   LoginReplySchema,
   UserStatus,
 } from '@/api/schema/gen/user/v1/user_pb';
+import { routeAfterStart } from './routeAfterStart';
 import { type Login, routeByUserStatus } from './routeByUserStatus';
-import { routeAfterStart } from './startGate';
 import { startTestAccount } from './testAccount';
 
 const { UnsetPhoneNumber, UnsetPassword, UnsetRequiredProfile, NormalUser, FrozenUser, ArchivedUser } =
@@ -18,59 +18,69 @@ const reply = (status: UserStatus) =>
 const connectReply = (status: UserStatus, token = 'token-9') =>
   create(LoginConnectReplySchema, { userId: 9, status, token, openId: 'open-9' });
 
-const typed = { phone: '13900000001' };
+const entered = { phone: '13900000001' };
 const login = '/login_login_main';
 const suspended = '该账号由于违反用户条款，已被禁止使用';
 const suspendedForGood = '该账号由于违反用户条款，已被永久封禁';
 
-it.each<[string, Login, page: string, args: object, toast?: string]>([
-  ['a complete account', { kind: 'oneTap', reply: reply(NormalUser) }, '/', {}],
-  ['no profile yet', { kind: 'oneTap', reply: reply(UnsetRequiredProfile) }, '/login_init_profile', {}],
-  ['no password yet', { kind: 'sms', ...typed, reply: reply(UnsetPassword) }, '/login_init_password', typed],
+it.each<[account: string, page: string, args: object, Login, toast?: string]>([
+  ['a complete account', '/', {}, { kind: 'oneTap', reply: reply(NormalUser) }],
   [
-    'WeChat without a phone',
-    { kind: 'wechat', reply: connectReply(UnsetPhoneNumber, '') },
+    'an account without a profile',
+    '/login_init_profile',
+    {},
+    { kind: 'oneTap', reply: reply(UnsetRequiredProfile) },
+  ],
+  [
+    'an account without a password',
+    '/login_init_password',
+    entered,
+    { kind: 'sms', ...entered, reply: reply(UnsetPassword) },
+  ],
+  [
+    'a WeChat account without a phone number',
     '/login_login_bind',
     { channel: 2, identity: 'open-9' },
+    { kind: 'wechat', reply: connectReply(UnsetPhoneNumber, '') },
   ],
   [
-    'QQ without a phone',
-    { kind: 'qq', reply: connectReply(UnsetPhoneNumber, '') },
+    'a QQ account without a phone number',
     '/login_login_bind',
     { channel: 1, identity: 'open-9' },
+    { kind: 'qq', reply: connectReply(UnsetPhoneNumber, '') },
   ],
   [
-    'a status that makes no sense here',
-    { kind: 'sms', ...typed, reply: reply(UnsetPhoneNumber) },
+    'an account with an unexpected status',
     login,
     {},
+    { kind: 'sms', ...entered, reply: reply(UnsetPhoneNumber) },
     '错误的状态：UnsetPhoneNumber，请联系管理员',
   ],
-  ['banned, by phone', { kind: 'oneTap', reply: reply(FrozenUser) }, login, {}, suspendedForGood],
-  ['banned, by WeChat', { kind: 'wechat', reply: connectReply(FrozenUser) }, login, {}, suspended],
+  ['a banned account (by phone)', login, {}, { kind: 'oneTap', reply: reply(FrozenUser) }, suspendedForGood],
+  ['a banned account (by WeChat)', login, {}, { kind: 'wechat', reply: connectReply(FrozenUser) }, suspended],
   [
-    'archived',
-    { kind: 'initPassword', password: 'p', reply: create(InitReplySchema, { status: ArchivedUser }) },
+    'an archived account',
     login,
     {},
+    { kind: 'initPassword', password: 'p', reply: create(InitReplySchema, { status: ArchivedUser }) },
     '错误的状态：ArchivedUser，请联系管理员',
   ],
-  ['refused', { kind: 'sms', ...typed, reply: undefined }, login, {}],
-])('%s', async (_, answered, page, args, toast) => {
+  ['an account that the server rejects', login, {}, { kind: 'sms', ...entered, reply: undefined }],
+])('logging in to %s leads to the page %s', async (_, page, args, attempt, toast) => {
   const phone = await startTestAccount();
-  await routeByUserStatus(phone.services, answered);
+  await routeByUserStatus(phone.services, attempt);
   expect(phone.page).toEqual([page, args]);
   expect(phone.toast).toBe(toast);
 });
 
-it('never keeps the phone number and the password of different accounts', async () => {
+it('a login never leaves the phone number and the password of different accounts in the storage', async () => {
   const { services } = await startTestAccount({ preferences: { phone: '13900000002', password: 'other' } });
   const { store, currentUser } = services;
   const stored = () => [currentUser.token, store.getString('phone'), store.getString('password')];
-  const earlier = ['', '13900000002', 'other'];
-  expect(stored()).toEqual(earlier);
+  const previousLogin = ['', '13900000002', 'other'];
+  expect(stored()).toEqual(previousLogin);
   await routeByUserStatus(services, { kind: 'wechat', reply: connectReply(UnsetPhoneNumber, '') });
-  expect(stored()).toEqual(earlier);
+  expect(stored()).toEqual(previousLogin);
 
   await routeByUserStatus(services, { kind: 'wechat', reply: connectReply(NormalUser) });
   expect(stored()).toEqual(['token-9', '', '']);
@@ -79,48 +89,54 @@ it('never keeps the phone number and the password of different accounts', async 
   const status = create(InitReplySchema, { status: UnsetRequiredProfile });
   await routeByUserStatus(services, { kind: 'initPassword', reply: status, password: 'own' });
   expect(stored()).toEqual(['token-9', '13900000009', 'own']);
-  await routeByUserStatus(services, { kind: 'sms', ...typed, reply: reply(NormalUser) });
-  expect(stored()).toEqual(['token-9', typed.phone, '']);
+  await routeByUserStatus(services, { kind: 'sms', ...entered, reply: reply(NormalUser) });
+  expect(stored()).toEqual(['token-9', entered.phone, '']);
 });
 
-it.each<[string, Record<string, unknown>, UserStatus | undefined, page: string, calls: string[]]>([
-  ['nobody logged in', { password: 'p', ...typed }, undefined, login, []],
-  ['a complete account', { token: 't', user_status: 4 }, undefined, '/', ['GetProfile']],
+it.each<[page: string, when: string, Record<string, unknown>, UserStatus | undefined, calls: string[]]>([
+  [login, 'nobody is logged in', { password: 'p', ...entered }, undefined, []],
+  ['/', 'the account is complete', { token: 't', user_status: 4 }, undefined, ['GetProfile']],
   [
-    'closed before the password',
+    '/login_init_password',
+    'the account has no password yet',
     { token: 't2', user_status: 2 },
     undefined,
-    '/login_init_password',
     ['GetProfile'],
   ],
   [
-    'closed half way through the profile',
-    { token: 't', user_status: 3, password: 'p', ...typed },
-    UnsetRequiredProfile,
     '/login_init_profile',
+    'the account has no profile yet',
+    { token: 't', user_status: 3, password: 'p', ...entered },
+    UnsetRequiredProfile,
     ['LoginByPwd'],
   ],
   [
-    'the same after a login without a password',
-    { token: 't', user_status: 3, ...typed },
-    undefined,
     login,
+    'the account has no profile yet and no password is stored',
+    { token: 't', user_status: 3, ...entered },
+    undefined,
     [],
   ],
   [
-    'banned since',
-    { token: 't', user_status: 3, password: 'p', ...typed },
-    FrozenUser,
     login,
+    'the account was banned since the last start',
+    { token: 't', user_status: 3, password: 'p', ...entered },
+    FrozenUser,
     ['LoginByPwd'],
   ],
-  ['no answer', { token: 't', user_status: 3, password: 'p', ...typed }, undefined, login, ['LoginByPwd']],
-])('starts after %s', async (_, preferences, status, page, calls) => {
+  [
+    login,
+    'the server rejects the stored password',
+    { token: 't', user_status: 3, password: 'p', ...entered },
+    undefined,
+    ['LoginByPwd'],
+  ],
+])('the app starts with the page %s if %s', async (page, _, preferences, status, calls) => {
   const phone = await startTestAccount({
     preferences,
     login: {
       loginByPwd(request) {
-        expect(request).toMatchObject({ phone: typed.phone, areaCode: '86', password: 'p' });
+        expect(request).toMatchObject({ phone: entered.phone, areaCode: '86', password: 'p' });
         if (status === undefined) throw new Error('refused');
         return reply(status);
       },
@@ -129,14 +145,14 @@ it.each<[string, Record<string, unknown>, UserStatus | undefined, page: string, 
   await routeAfterStart(phone.services);
   expect(phone.page[0]).toBe(page);
   expect(phone.calls.filter((call) => !call.startsWith('crash'))).toEqual(calls);
-  // The silent login only asks: the session goes on as it was.
+  // The login at start only fetches the account's status. The session must keep its token.
   expect(phone.services.currentUser.token).toBe(preferences.token ?? '');
 });
 
 it.each<[string, UserStatus, page: string]>([
   ['the password', UnsetRequiredProfile, '/login_init_profile'],
-  ['the profile', NormalUser, '/'],
-])('goes on behind %s that another phone has set since', async (_, status, page) => {
+  ['the password and the profile', NormalUser, '/'],
+])('the app skips the sign-up steps at start if %s were set on another device', async (_, status, page) => {
   const phone = await startTestAccount({
     preferences: { token: `t-${status}`, user_status: UnsetPassword },
     user: { getProfile: () => ({ userId: 9, imUid: 'quon-9', status }) },
@@ -145,7 +161,7 @@ it.each<[string, UserStatus, page: string]>([
   expect(phone.page[0]).toBe(page);
 });
 
-it('lets in whom the phone knows while the server is silent, and nobody else', async () => {
+it("while the server doesn't respond, the app opens only if the user's profile is cached", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const start = async (replies?: Record<string, unknown>) => {

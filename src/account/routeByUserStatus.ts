@@ -12,7 +12,7 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 
-/** A way into an account: the back end's answer (none when it refused), and what the user had typed for it. */
+/** A login attempt: what the user has entered, and the server's reply, unless the login failed. */
 export type Login =
   | { kind: 'oneTap'; reply?: LoginReply }
   | { kind: 'sms' | 'bindPhone'; reply?: LoginReply; phone: string }
@@ -21,11 +21,11 @@ export type Login =
   | { kind: 'initPassword'; reply?: InitReply; password: string }
   | { kind: 'startupRelogin'; reply?: LoginReply };
 
-type AnsweredLogin = Login & { reply: object };
+type SuccessfulLogin = Login & { reply: object };
 
 export type LoginServices = Pick<Services, 'store' | 'currentUser' | 'analytics'>;
 
-const events: Record<Login['kind'], string | undefined> = {
+const analyticsEvents: Record<Login['kind'], string | undefined> = {
   oneTap: 'login_by_sec',
   sms: 'login_by_sms',
   password: 'login_by_pwd',
@@ -36,12 +36,12 @@ const events: Record<Login['kind'], string | undefined> = {
   startupRelogin: undefined,
 };
 
-/** Every way into an account ends here: the login is stored, and the account's status says where the user goes. */
+/** Completes all kinds of logins: stores the login, and opens the page that fits the account's status. */
 export async function routeByUserStatus(services: LoginServices, login: Login): Promise<void> {
-  if (isAnswered(login)) {
-    await keepLogin(services, login);
+  if (isSuccessful(login)) {
+    await storeLogin(services, login);
     reportLogin(services, login);
-    await goOn(services, login);
+    await openNextPage(services, login);
   } else if (login.kind === 'startupRelogin') {
     await showLoginPage();
   }
@@ -49,47 +49,50 @@ export async function routeByUserStatus(services: LoginServices, login: Login): 
 
 export const enterMainScreen = (services: LoginServices) => openWithProfile(services, () => '/');
 
-/** Longer than this nobody whose profile the phone still has waits for a newer one. */
-const PROFILE_TIMEOUT = 2000;
+/** If a profile is cached, the app opens after this time without waiting for the server any longer. */
+const PROFILE_TIMEOUT_MS = 2000;
 
-/** Opens a page once the user's newest profile is there, unless the server ends the session on that occasion. */
-export async function openWithProfile({ currentUser }: LoginServices, page: () => RouteName): Promise<void> {
-  navigator.pages.preload(page());
+/** Refreshes the user's profile and then opens a page, unless the server ends the session instead. */
+export async function openWithProfile(
+  { currentUser }: LoginServices,
+  getPage: () => RouteName,
+): Promise<void> {
+  navigator.pages.preload(getPage());
   const refresh = currentUser.refreshCurrentUserIfSet();
-  const wait = new Promise((resolve) => setTimeout(resolve, PROFILE_TIMEOUT));
-  await (currentUser.hasSession ? Promise.race([refresh, wait]) : refresh);
-  if (currentUser.token && !currentUser.loggingOut) await navigator.replaceAll(page());
+  const timeout = new Promise((resolve) => setTimeout(resolve, PROFILE_TIMEOUT_MS));
+  await (currentUser.hasSession ? Promise.race([refresh, timeout]) : refresh);
+  if (currentUser.token && !currentUser.loggingOut) await navigator.replaceAll(getPage());
 }
 
 export const showLoginPage = () => navigator.replaceAll('/login_login_main');
 
-const isAnswered = (login: Login): login is AnsweredLogin => login.reply !== undefined;
+const isSuccessful = (login: Login): login is SuccessfulLogin => login.reply !== undefined;
 
-async function keepLogin({ store, currentUser }: LoginServices, login: AnsweredLogin): Promise<void> {
+async function storeLogin({ store, currentUser }: LoginServices, login: SuccessfulLogin): Promise<void> {
   const { kind, reply } = login;
   if ('userId' in reply) await currentUser.setUserId(reply.userId);
-  // Whoever comes from WeChat or QQ without a phone number has no account yet.
+  // WeChat and QQ users who haven't added a phone number yet have no account.
   if ('openId' in reply && !reply.token) return;
   if ('token' in reply && kind !== 'startupRelogin') await currentUser.setToken(reply.token);
   await store.setInt('user_status', reply.status);
   if (kind === 'startupRelogin') return;
-  // The next start logs in silently with these two: they must never belong to different accounts.
+  // The next start may log in with this phone number and password: both must belong to the same account.
   await store.setString('password', 'password' in login ? login.password : '');
   if (kind !== 'initPassword') await store.setString('phone', phoneOf(login));
 }
 
-function phoneOf(login: AnsweredLogin): string {
+function phoneOf(login: SuccessfulLogin): string {
   if ('phone' in login) return login.phone;
   return 'phone' in login.reply ? login.reply.phone : '';
 }
 
-function reportLogin({ currentUser, analytics }: LoginServices, { kind, reply }: AnsweredLogin): void {
-  const event = events[kind];
+function reportLogin({ currentUser, analytics }: LoginServices, { kind, reply }: SuccessfulLogin): void {
+  const event = analyticsEvents[kind];
   const userId = 'userId' in reply ? reply.userId : currentUser.userId;
   if (event) analytics.reportAnalyticsEvent(event, { user_id: String(userId) });
 }
 
-async function goOn(services: LoginServices, login: AnsweredLogin): Promise<void> {
+async function openNextPage(services: LoginServices, login: SuccessfulLogin): Promise<void> {
   const { kind, reply } = login;
   const { status } = reply;
   if (status === UserStatus.NormalUser) {
@@ -104,11 +107,11 @@ async function goOn(services: LoginServices, login: AnsweredLogin): Promise<void
     const channel = kind === 'qq' ? ConnectChannel.QQ : ConnectChannel.WECHAT;
     openNamedRoute('/login_login_bind', { channel, identity: reply.openId });
   } else {
-    showToast(refusal(kind, status));
+    showToast(rejectionText(kind, status));
   }
 }
 
-function refusal(kind: Login['kind'], status: UserStatus): string {
+function rejectionText(kind: Login['kind'], status: UserStatus): string {
   if (status !== UserStatus.FrozenUser) return t('wrongUserStatus', { x: UserStatus[status] });
   const byPhone = kind === 'oneTap' || kind === 'sms' || kind === 'password';
   return t(byPhone ? 'accountBannedForGood' : 'accountSuspended');

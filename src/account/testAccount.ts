@@ -11,25 +11,33 @@ import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 
 interface TestAccountOptions {
-  /** What the phone kept from earlier, by key. */
+  /** Stored values of an earlier run, by key. */
   preferences?: Record<string, unknown>;
   /** Cached replies as JSON objects, by key. */
   replies?: Record<string, unknown>;
   login?: Partial<ServiceImpl<typeof Login>>;
   user?: Partial<ServiceImpl<typeof User>>;
   sms?: Partial<ServiceImpl<typeof Sms>>;
-  /** Further parts of the back end. */
-  more?: (router: ConnectRouter) => unknown;
-  /** What the SMS SDK answers. */
+  /** Adds more services to the fake server. */
+  otherServices?: (router: ConnectRouter) => unknown;
+  /** The response of the fake SMS SDK. */
   smsSdk?: { err?: { message: string } };
 }
 
 /**
- * For tests: the app on a phone with the consent given, on the login page. `calls` lists the calls to the back end
- * and to the SDKs; `sdk` lets WeChat, QQ and the carrier answer.
+ * For tests: starts the app on the login page of a fake phone. `calls` lists the calls to the server and the
+ * SDKs. Tests emit the responses of WeChat, QQ and the carrier through `sdk`.
  */
 export async function startTestAccount(options: TestAccountOptions = {}) {
-  const { preferences, replies, login = {}, user = {}, sms = {}, smsSdk = {}, more = () => {} } = options;
+  const {
+    preferences,
+    replies,
+    login = {},
+    user = {},
+    sms = {},
+    smsSdk = {},
+    otherServices: more = () => {},
+  } = options;
   const app = await startTestApp({
     preferences: { first_open: true, ...preferences },
     replies,
@@ -41,7 +49,7 @@ export async function startTestAccount(options: TestAccountOptions = {}) {
         .service(Sms, sms);
     },
   });
-  const tell = (what: string) => async () => void app.calls.push(what);
+  const logCall = (what: string) => async () => void app.calls.push(what);
   const sdk = {
     weChat: new Emitter<WeChatAuthResponse>(),
     qq: new Emitter<QqLoginResponse>(),
@@ -63,14 +71,14 @@ export async function startTestAccount(options: TestAccountOptions = {}) {
     weChat: {
       registerApp: async () => {},
       isWeChatInstalled: async () => true,
-      sendAuth: tell('WeChat'),
+      sendAuth: logCall('WeChat'),
       onAuthResponse: sdk.weChat.listen.bind(sdk.weChat),
     },
     qq: {
       setIsPermissionGranted: async () => {},
       registerApp: async () => {},
       isQQInstalled: async () => false,
-      login: tell('QQ'),
+      login: logCall('QQ'),
       onLoginResponse: sdk.qq.listen.bind(sdk.qq),
     },
     carrierLogin: {
@@ -80,8 +88,8 @@ export async function startTestAccount(options: TestAccountOptions = {}) {
       setAndroidLandscapeLayout: async () => {},
       setAndroidPortraitLayout: async () => {},
       autoFinishOAuthPage: async () => {},
-      verify: tell('carrier'),
-      finishLoginVC: tell('carrier page closed'),
+      verify: logCall('carrier'),
+      finishLoginVC: logCall('carrier page closed'),
       hideLoading: async () => {},
       onEvent: sdk.carrier.listen.bind(sdk.carrier),
     },
@@ -94,7 +102,7 @@ export async function startTestAccount(options: TestAccountOptions = {}) {
   return {
     ...app,
     sdk,
-    /** The page that the user sees, with its arguments. */
+    /** The name and the arguments of the top page. */
     get page() {
       const top = navigator.openLayers.findLast((layer) => layer.kind === 'page');
       return [top?.name, top?.props];

@@ -1,7 +1,7 @@
 import { website } from '@/app/addresses';
 import type { Device } from '@/device/device';
 
-/** Issued by each company; a build for a shop sets its own. */
+/** Issued by each vendor. Release builds set them through environment variables. */
 export const vendorKeys = {
   weChatAppId: import.meta.env?.VITE_WECHAT_APP_ID ?? 'wx0000000000000000',
   qqAppId: import.meta.env?.VITE_QQ_APP_ID ?? '100000000',
@@ -10,7 +10,7 @@ export const vendorKeys = {
   smsTemplate: import.meta.env?.VITE_SMS_TEMPLATE ?? '0000000',
 };
 
-/** Registers this app with WeChat and QQ, which they require before any other call. Repeating it is harmless. */
+/** Registers the app with the SDKs of WeChat and QQ, which require this before any other call. */
 export async function initShareSdks({ qq, weChat }: Pick<Device, 'qq' | 'weChat'>): Promise<void> {
   const { qqAppId, weChatAppId } = vendorKeys;
   await qq.setIsPermissionGranted(true);
@@ -18,7 +18,7 @@ export async function initShareSdks({ qq, weChat }: Pick<Device, 'qq' | 'weChat'
   await weChat.registerApp({ appId: weChatAppId, universalLink: `${website.home}quon/` });
 }
 
-/** Tells which of the two apps are on the phone. */
+/** Checks which of the two apps are installed. */
 export async function findVendorApps(device: Pick<Device, 'qq' | 'weChat'>) {
   await initShareSdks(device);
   const [weChatInstalled, qqInstalled] = await Promise.all([

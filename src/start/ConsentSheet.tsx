@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { routeAfterStart } from '@/account/startGate';
+import { routeAfterStart } from '@/account/routeAfterStart';
 import { TermsLink } from '@/account/TermsLink';
 import { useServices } from '@/app/services';
 import { t, texts } from '@/app/texts/texts';

@@ -1,4 +1,4 @@
-import { routeAfterStart } from '@/account/startGate';
+import { routeAfterStart } from '@/account/routeAfterStart';
 import type { PageController } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import { usePageController } from '@/app/navigation/useLayer';

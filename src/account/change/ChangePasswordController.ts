@@ -8,11 +8,11 @@ import { PasswordInput } from '../password/PasswordInput';
 import { encryptPasswordRsa, forgetRsaPublicKey } from '../password/serverKey';
 import { offerToUnlink } from './offerToUnlink';
 
-/** Another password for the account, for whoever knows the present one. */
+/** Changes the account's password. The user must enter the current one. */
 export class ChangePasswordController {
-  readonly current = new PasswordInput();
-  readonly fresh = new PasswordInput();
-  readonly repeated = new PasswordInput(this.fresh);
+  readonly currentPassword = new PasswordInput();
+  readonly newPassword = new PasswordInput();
+  readonly repeatedPassword = new PasswordInput(this.newPassword);
   private readonly action: BlockingAction;
 
   constructor(
@@ -24,26 +24,27 @@ export class ChangePasswordController {
   }
 
   get isComplete(): boolean {
-    return this.current.isLongEnough && this.repeated.isRepeated;
+    return this.currentPassword.isLongEnough && this.repeatedPassword.isRepeated;
   }
 
   async submit(): Promise<void> {
-    const { current, fresh, repeated } = this;
-    if (!current.isLongEnough) return current.refuse('wrongCurrentPassword');
-    if (!fresh.isLongEnough) return fresh.refuse('invalidPassword');
-    if (!repeated.isRepeated) return repeated.refuse('passwordsDiffer');
+    const { currentPassword, newPassword, repeatedPassword } = this;
+    if (!currentPassword.isLongEnough) return currentPassword.showInvalid('wrongCurrentPassword');
+    if (!newPassword.isLongEnough) return newPassword.showInvalid('invalidPassword');
+    if (!repeatedPassword.isRepeated) return repeatedPassword.showInvalid('passwordsDiffer');
     await this.action.run(() => this.send());
   }
 
   private async send(): Promise<void> {
     const { store } = this.services;
-    const old = await encryptPasswordRsa(store, this.current.text);
-    const fresh = old && (await encryptPasswordRsa(store, this.fresh.text));
-    if (!fresh) return;
-    if (!(await User.updatePassword(fresh, old, () => this.current.markWrong())))
+    const currentPassword = await encryptPasswordRsa(store, this.currentPassword.text);
+    const newPassword = currentPassword && (await encryptPasswordRsa(store, this.newPassword.text));
+    if (!newPassword) return;
+    const onRejected = () => this.currentPassword.markInvalid();
+    if (!(await User.updatePassword(newPassword, currentPassword, onRejected)))
       return forgetRsaPublicKey(store);
-    // The next start logs in with it.
-    await store.setString('password', fresh);
+    // The next start of the app may log in with the stored password.
+    await store.setString('password', newPassword);
     showToast(t('passwordChanged'));
     this.close();
     offerToUnlink(this.services).catch(this.services.reportError);

@@ -11,39 +11,39 @@ import { ChangePasswordController } from './ChangePasswordController';
 export default observer(function ChangePasswordPage() {
   const close = useClose();
   const change = usePageController((services) => new ChangePasswordController(services, close));
-  const { current, fresh, repeated, submit } = change;
-  const freshField = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
+  const { currentPassword, newPassword, repeatedPassword, submit } = change;
+  const newField = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const repeatedField = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   return (
     <AccountForm
       title={t('changePassword')}
       subtitle={t('changePasswordHint')}
-      isInside
+      hasBackButton
       testId="setting_password"
     >
       <AppTextField
-        {...passwordField(current, {
+        {...passwordField(currentPassword, {
           hint: t('currentPassword'),
           action: 'next',
-          onSubmit: () => current.isLongEnough && freshField.current?.focus(),
+          onSubmit: () => currentPassword.isLongEnough && newField.current?.focus(),
         })}
         autoFocus
       />
       <AppTextField
-        {...passwordField(fresh, {
+        {...passwordField(newPassword, {
           hint: t('newPassword'),
           action: 'next',
-          onSubmit: () => fresh.isLongEnough && repeatedField.current?.focus(),
-          good: fresh.isLongEnough,
+          onSubmit: () => newPassword.isLongEnough && repeatedField.current?.focus(),
+          isValid: newPassword.isLongEnough,
         })}
-        ref={freshField}
+        ref={newField}
       />
       <AppTextField
-        {...passwordField(repeated, {
+        {...passwordField(repeatedPassword, {
           hint: t('repeatNewPassword'),
           action: 'go',
           onSubmit: submit,
-          good: repeated.isRepeated,
+          isValid: repeatedPassword.isRepeated,
         })}
         ref={repeatedField}
       />

@@ -8,11 +8,11 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { PhoneAndCode } from '../smsCode/PhoneAndCode';
 import { smsCodePurposes } from '../smsCode/SmsCode';
 
-/** Moves the account to another phone number, for whoever knows the present one. */
+/** Changes the account's phone number. The user must enter the current one first. */
 export class ChangePhoneController implements PageController {
-  /** The present number, as typed, to be compared with the account's. */
+  /** What the user has typed as their current phone number. */
   phone = '';
-  wrong?: 'phone' = undefined;
+  invalidField?: 'phone' = undefined;
   isVerified = false;
   readonly form: PhoneAndCode;
   private readonly action: BlockingAction;
@@ -32,13 +32,13 @@ export class ChangePhoneController implements PageController {
 
   setPhone(phone: string): void {
     this.phone = phone;
-    this.wrong = undefined;
+    this.invalidField = undefined;
   }
 
   verify(): void {
     this.isVerified = this.phone !== '' && this.phone === this.services.currentUser.profile.phone;
     if (this.isVerified) return;
-    this.wrong = 'phone';
+    this.invalidField = 'phone';
     showToast(t(this.phone ? 'wrongCurrentPhone' : 'phoneMissing'));
   }
 
@@ -47,15 +47,15 @@ export class ChangePhoneController implements PageController {
     const { phone, code, sms } = form;
     if (!form.checkPhone()) return;
     if (phone === services.currentUser.profile.phone) {
-      form.markWrong('phone');
+      form.markInvalid('phone');
       return showToast(t('newPhoneIsCurrent'));
     }
     if (!form.checkCode()) return;
     await this.action.run(async () => {
-      const update = sms.cameFromBackEnd ? User.updatePhoneByTencent : User.updatePhone;
-      if (!(await update(code, phone, form.markRefused))) return;
+      const update = sms.isCheckedByTencent ? User.updatePhoneByTencent : User.updatePhone;
+      if (!(await update(code, phone, form.markRejected))) return;
       await services.store.setString('phone', phone);
-      // The line may be gone by now, and with it the newest profile.
+      // Not reloaded from the server, because the phone may be offline by now.
       await services.currentUser.changeProfile({ phone });
       showToast(t('phoneChanged'));
       this.leave(true);

@@ -21,7 +21,12 @@ interface StepProps {
 const CurrentPhone = observer(function CurrentPhone({ change }: StepProps) {
   const { phone, verify } = change;
   return (
-    <AccountForm title={t('changePhone')} subtitle={t('verifyCurrentPhone')} isInside testId="setting_phone">
+    <AccountForm
+      title={t('changePhone')}
+      subtitle={t('verifyCurrentPhone')}
+      hasBackButton
+      testId="setting_phone"
+    >
       <PhoneField form={change} onSubmit={verify} />
       <GradientActionButton enabled={isMainlandMobile(phone)} onClick={verify}>
         {t('next')}
@@ -33,7 +38,12 @@ const CurrentPhone = observer(function CurrentPhone({ change }: StepProps) {
 const NewPhone = observer(function NewPhone({ change }: StepProps) {
   const { form, submit } = change;
   return (
-    <AccountForm title={t('changePhone')} subtitle={t('verifyNewPhone')} isInside testId="setting_new_phone">
+    <AccountForm
+      title={t('changePhone')}
+      subtitle={t('verifyNewPhone')}
+      hasBackButton
+      testId="setting_new_phone"
+    >
       <PhoneField form={form} />
       <AppTextField {...codeField(form, submit)} />
       <GradientActionButton enabled={form.isComplete} onClick={submit}>

@@ -5,20 +5,20 @@ import { startTestAccount } from '../testAccount';
 import { offerToUnlink } from './offerToUnlink';
 
 it.each([
-  ['nothing is linked', {}, undefined, []],
-  ['he keeps what is linked', { bindWechat: true }, false, []],
+  ['shows no dialog if no account is linked', {}, undefined, []],
+  ['keeps the linked accounts if the user declines', { bindWechat: true }, false, []],
   [
-    'he knows of none of the links',
+    'unlinks all linked accounts if the user agrees',
     { bindWechat: true, bindQq: true, bindApple: true },
     true,
     [ConnectChannel.WECHAT, ConnectChannel.QQ, ConnectChannel.APPLE],
   ],
-])('whoever has changed his password, when %s', async (_, links, answer, unlinked) => {
+])('offerToUnlink %s', async (_, links, answer, unlinked) => {
   const unbind = vi.fn((_request: { channel: ConnectChannel }) => ({}));
   const { services } = await startTestAccount({
     preferences: { token: 'token-9' },
     replies: { profile: { userId: 9, imUid: 'quon-9' } },
-    more: (router) => router.service(UserConnect, { getConnectInfo: () => links, unbind }),
+    otherServices: (router) => router.service(UserConnect, { getConnectInfo: () => links, unbind }),
   });
   const offer = offerToUnlink(services);
   if (answer !== undefined) {

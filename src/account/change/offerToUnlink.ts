@@ -6,8 +6,8 @@ import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 
 /**
- * A new password keeps nobody out who gets in without one. Somebody may have linked an account of his own while he held
- * the phone.
+ * Offers to unlink WeChat, QQ and Apple accounts after a change of password: they can log in without one, and
+ * somebody else may have linked theirs while they had the phone.
  */
 export async function offerToUnlink(services: Services): Promise<void> {
   const links = await UserConnect.getConnectInfo();

@@ -1,9 +1,9 @@
-/** A face in a picture, as far as the app looks at it. */
+/** What the app needs to know about a face in a picture. */
 export interface Face {
-  /** Both eyes and the nose can be seen. */
+  /** Both eyes and the nose are visible. */
   hasEyesAndNose: boolean;
-  /** All of it is in the picture, alone, and turned to the camera: outline, eyes, nose, mouth, cheeks and ears. */
+  /** The picture shows this whole face, turned to the camera, and nobody else's. */
   isComplete: boolean;
-  /** Where the tip of the nose is on the way from the eyes to the chin, from 0 to 1. */
-  nose: number;
+  /** The position of the nose tip between the eyes (0) and the chin (1). */
+  nosePosition: number;
 }

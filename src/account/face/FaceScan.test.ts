@@ -7,32 +7,40 @@ import { findFace } from './findFace';
 vi.mock('@/device/camera', () => ({ camera: { frames: vi.fn() } }));
 vi.mock('./findFace', () => ({ findFace: vi.fn() }));
 
-/** What a scan finds whose time is over after so many looks, with the nose where it is at each, or nobody there. */
-async function scan(looks: number, noseAt: (look: number) => number | undefined): Promise<boolean> {
+/** The nose's position in a frame, or undefined if the frame shows no face. */
+type NoseInFrame = (frame: number) => number | undefined;
+
+/** Scans until the given number of frames is processed, and returns whether the face has nodded. */
+async function scan(frameCount: number, noseInFrame: NoseInFrame): Promise<boolean> {
   const faceScan = new FaceScan();
-  let look = 0;
+  let frame = 0;
   vi.mocked(camera.frames).mockReturnValue({
     read: async () => ({ value: {} }),
     cancel: async () => {},
   } as never);
   vi.mocked(findFace).mockImplementation(async () => {
-    const nose = noseAt(look++);
-    if (look === looks) faceScan.end();
-    return nose === undefined ? undefined : ({ nose } as Face);
+    const nosePosition = noseInFrame(frame++);
+    if (frame === frameCount) faceScan.end();
+    return nosePosition === undefined ? undefined : ({ nosePosition } as Face);
   });
-  await faceScan.follow({} as MediaStream);
-  return faceScan.isAlive;
+  await faceScan.track({} as MediaStream);
+  return faceScan.hasNodded;
 }
 
-const nod = (look: number) => 0.4 + 0.07 * Math.sin(look / 3);
+const nod = (frame: number) => 0.4 + 0.07 * Math.sin(frame / 3);
 
-it.each<[who: string, looks: number, noseAt: (look: number) => number | undefined, isAlive: boolean]>([
-  ['somebody who nods', 40, nod, true],
-  ['somebody who nods out of sight now and then', 40, (look) => (look % 4 ? nod(look) : undefined), true],
-  ['a photo', 40, () => 0.4, false],
-  ['a photo that is there for a moment', 40, (look) => (look < 5 ? 0.4 : undefined), false],
-  ['somebody who nods before a slow phone', 2, nod, true],
-  ['a photo before a slow phone', 2, () => 0.4, false],
-])('%s', async (_, looks, noseAt, isAlive) => {
-  expect(await scan(looks, noseAt)).toBe(isAlive);
+it.each<[title: string, frameCount: number, NoseInFrame, hasNodded: boolean]>([
+  ['accepts a face that nods', 40, nod, true],
+  [
+    'accepts a nodding face that leaves the picture now and then',
+    40,
+    (i) => (i % 4 ? nod(i) : undefined),
+    true,
+  ],
+  ['rejects a photo', 40, () => 0.4, false],
+  ['rejects a photo that is held up only briefly', 40, (i) => (i < 5 ? 0.4 : undefined), false],
+  ['accepts a face that nods in front of a slow phone', 2, nod, true],
+  ['rejects a photo in front of a slow phone', 2, () => 0.4, false],
+])('FaceScan %s', async (_, frameCount, noseInFrame, hasNodded) => {
+  expect(await scan(frameCount, noseInFrame)).toBe(hasNodded);
 });

@@ -2,53 +2,53 @@ import { camera } from '@/device/camera';
 import { findFace } from './findFace';
 
 /**
- * A nose stands out from its face: it sinks towards the chin and rises again by a seventh of the way when somebody
- * nods. In a picture it keeps its place, however that is moved; tilted far, it seems to go by a twentieth.
+ * When a person nods, the nose tip moves towards the chin and back by about 0.14 (see `Face.nosePosition`),
+ * because it sticks out of the face. In a photo it moves by 0.05 at most, even if the photo is tilted.
  */
-const NOD = 0.06;
-/** Of the looks at either end: the model errs now and then. */
+const MIN_NOD = 0.06;
+/** The model sometimes misplaces the nose, so this share of positions is ignored at either end. */
 const OUTLIERS = 0.05;
-/** After fewer looks nobody can tell: a slow phone takes longer for them. */
-const ENOUGH_LOOKS = 6;
+/** Fewer frames can't show a nod. A slow phone continues after `end` until it has processed this many. */
+const MIN_FRAMES = 6;
 
-/** Follows the face before the camera, to tell whether it nods as a living one does. */
+/** Tracks the face in front of the camera and checks that it nods, which a photo can't. */
 export class FaceScan {
-  private looks = 0;
-  private noses: number[] = [];
-  private hasBegun = false;
-  private ended = false;
+  private frameCount = 0;
+  private nosePositions: number[] = [];
+  private isMeasuring = false;
+  private hasEnded = false;
 
-  async follow(stream: MediaStream): Promise<void> {
+  async track(stream: MediaStream): Promise<void> {
     const frames = camera.frames(stream);
-    while (!this.ended || this.looks < ENOUGH_LOOKS) {
+    while (!this.hasEnded || this.frameCount < MIN_FRAMES) {
       const { value: frame } = await frames.read();
       if (!frame) return;
       const face = await findFace(frame).catch((error) => {
-        if (this.hasBegun) throw error;
-        // A model that the line has lost is fetched again with the next look.
+        // If the models' download has failed, the next frame starts it again.
+        if (this.isMeasuring) throw error;
       });
-      this.looks++;
-      if (face) this.noses.push(face.nose);
+      this.frameCount++;
+      if (face) this.nosePositions.push(face.nosePosition);
     }
     await frames.cancel();
   }
 
-  /** From here on it counts. Whoever follows earlier has the models there by then. */
-  begin(): void {
-    this.hasBegun = true;
-    this.looks = 0;
-    this.noses = [];
+  /** Discards all earlier frames. Tracking starts earlier only to load the models in time. */
+  startMeasuring(): void {
+    this.isMeasuring = true;
+    this.frameCount = 0;
+    this.nosePositions = [];
   }
 
   end(): void {
-    this.ended = true;
+    this.hasEnded = true;
   }
 
-  get isAlive(): boolean {
-    // A photo that is held up for a moment only would be looked at too few times.
-    if (this.noses.length < this.looks / 2) return false;
-    const noses = this.noses.toSorted((one, other) => one - other);
-    const outliers = Math.floor(noses.length * OUTLIERS);
-    return noses.at(-1 - outliers)! - noses[outliers]! > NOD;
+  get hasNodded(): boolean {
+    // A photo may be held up only briefly. Its face is then missing from most frames.
+    if (this.nosePositions.length < this.frameCount / 2) return false;
+    const positions = this.nosePositions.toSorted((a, b) => a - b);
+    const outliers = Math.floor(positions.length * OUTLIERS);
+    return positions.at(-1 - outliers)! - positions[outliers]! > MIN_NOD;
   }
 }

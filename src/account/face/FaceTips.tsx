@@ -6,7 +6,7 @@ const tips = { phone: 'faceTipLookStraight', sun: 'faceTipLight', face: 'faceTip
 const perks = { show: 'facePerkExposure', icon: 'facePerkBadge', good: 'facePerkMore' } as const;
 const items: Record<'tips' | 'perks', Record<string, TextKey>> = { tips, perks };
 
-/** What makes a good picture, or what being verified is good for. */
+/** Shows either tips for the verification or the benefits of a verified face. */
 export function FaceTips({ show }: { show: keyof typeof items }) {
   return (
     <ul className={styles.tips}>

@@ -3,7 +3,7 @@ import type { Services } from '@/app/services';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { FaceVerifyCameraController } from './FaceVerifyCameraController';
 
-/** What the camera sees is the stream itself: somebody's face that nods, as long as the phone leaves it running. */
+/** Each frame of this fake camera is the stream itself. It shows a nodding face while the stream is active. */
 vi.mock('@/device/camera', () => ({
   camera: {
     open: vi.fn(async () => ({ active: true })),
@@ -15,25 +15,25 @@ vi.mock('@/device/camera', () => ({
   },
 }));
 vi.mock('./findFace', () => ({
-  findFace: async ({ active }: MediaStream) => ({ isComplete: active, nose: Math.sin(Date.now()) }),
+  findFace: async ({ active }: MediaStream) => ({ isComplete: active, nosePosition: Math.sin(Date.now()) }),
 }));
 vi.mock('@/ui_kit/dialogs/showConfirmDialog', () => ({ showConfirmDialog: vi.fn() }));
 
-it('another try has the camera back that the phone took away during the first', async () => {
+it('a second attempt to verify the face reopens the camera if the system stopped it during the first', async () => {
   vi.useFakeTimers();
   vi.stubGlobal('createImageBitmap', async (picture: object) => picture);
-  const questions: unknown[] = [];
+  const dialogTitles: unknown[] = [];
   vi.mocked(showConfirmDialog).mockImplementation(async (options) => {
-    questions.push(options?.title);
-    return questions.length === 1 || new Promise(() => {});
+    dialogTitles.push(options?.title);
+    return dialogTitles.length === 1 || new Promise(() => {});
   });
   const lifecycle = { whileSeen: (begin: () => unknown) => begin() };
   const services = { device: { lifecycle }, reportError: vi.fn() } as unknown as Services;
-  const check = new FaceVerifyCameraController(services, new AbortController().signal, () => {});
-  check.onVisible();
+  const verification = new FaceVerifyCameraController(services, new AbortController().signal, () => {});
+  verification.onVisible();
   await vi.advanceTimersByTimeAsync(1000);
-  Object.assign(check.stream!, { active: false });
+  Object.assign(verification.stream!, { active: false });
   await vi.advanceTimersByTimeAsync(15_000);
-  expect(questions).toEqual(['faceNotDetected', 'faceScanDone']);
+  expect(dialogTitles).toEqual(['faceNotDetected', 'faceScanDone']);
   vi.useRealTimers();
 });

@@ -12,32 +12,33 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { FaceScan } from './FaceScan';
 import { findFace } from './findFace';
 
-/** Enough to know a face by, and no more than a phone can follow. */
-const HEIGHT = 720;
-const COUNTDOWN = 3;
-const TICK = 100;
+/** In pixels. Enough to recognize a face, and few enough for phones to process the video live. */
+const VIDEO_HEIGHT = 720;
+const COUNTDOWN_SECONDS = 3;
+const TICK_MS = 100;
+/** The recording's length. */
 const TICKS = 31;
-/** When the pictures are taken from which the best one is sent. */
-const PICTURE_TICKS = [1, 11, 21];
+/** The ticks at which a photo is taken. The first photo with a complete face is submitted. */
+const PHOTO_TICKS = [1, 11, 21];
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /**
- * Three seconds to get ready, three seconds to nod: if that was a living face, the first picture that shows all of
- * it goes to the server, once the user agrees. Everything before happens on the phone alone.
+ * Verifies the user's face. After a countdown, the user nods for three seconds, which proves that the camera
+ * doesn't see a photo. The phone checks this itself, and then submits one picture if the user agrees.
  */
 export class FaceVerifyCameraController implements PageController {
   stream?: MediaStream;
-  /** Seconds until it begins. */
+  /** Seconds until the recording starts. */
   countdown = 0;
-  /** Of the recording, from 0 to 1. */
+  /** How much of the recording is done, from 0 to 1. */
   progress = 0;
-  /** The picture that would be sent. */
+  /** The photo that the user is asked to submit. */
   photo?: Blob;
-  /** Aborted once another run, or none, has taken the place of this one. */
-  private run = new AbortController();
-  /** Until a picture is sent or given up, coming back to the app begins nothing new. */
-  private isAsking = false;
+  /** Aborted when a new attempt starts or the page is hidden. */
+  private attempt = new AbortController();
+  /** True while a dialog offers to submit the photo or to retry. Prevents a new attempt from starting. */
+  private isConfirming = false;
   private readonly action: BlockingAction;
 
   constructor(
@@ -51,33 +52,33 @@ export class FaceVerifyCameraController implements PageController {
 
   onVisible() {
     return this.services.device.lifecycle.whileSeen(() => {
-      if (!this.isAsking) void this.start();
+      if (!this.isConfirming) void this.start();
       return this.stop;
     });
   }
 
   private async start(): Promise<void> {
-    this.run.abort();
-    this.run = new AbortController();
-    const { signal } = this.run;
+    this.attempt.abort();
+    this.attempt = new AbortController();
+    const { signal } = this.attempt;
     Object.assign(this, { countdown: 0, progress: 0, photo: undefined });
     const scan = new FaceScan();
     try {
-      const stream = await this.open(signal);
-      const following = scan.follow(stream);
-      // It is looked after once the pictures are taken.
-      following.catch(() => {});
+      const stream = await this.openCamera(signal);
+      const tracking = scan.track(stream);
+      // An error is thrown by `await tracking` below. Until then, it must not count as unhandled.
+      tracking.catch(() => {});
       await this.countDown(signal);
-      const pictures = await this.record(stream, scan, signal);
+      const photos = await this.record(stream, scan, signal);
       scan.end();
-      await following;
-      const photo = scan.isAlive ? await pickCompleteFace(pictures) : undefined;
-      if (!signal.aborted) await this.ask(photo);
+      await tracking;
+      const photo = scan.hasNodded ? await findCompleteFace(photos) : undefined;
+      if (!signal.aborted) await this.confirm(photo);
     } catch (error) {
       if (signal.aborted) return;
       this.services.reportError(error);
-      // With a camera another try may help.
-      if (this.stream) return this.ask(undefined);
+      // If the camera works, another attempt may succeed.
+      if (this.stream) return this.confirm(undefined);
       showToast(t((error as DOMException).name === 'NotFoundError' ? 'cameraNotFound' : 'errorOccurred'));
     } finally {
       scan.end();
@@ -85,14 +86,14 @@ export class FaceVerifyCameraController implements PageController {
   }
 
   private stop(): void {
-    this.run.abort();
+    this.attempt.abort();
     if (this.stream) camera.stop(this.stream);
     this.stream = undefined;
   }
 
-  private async open(signal: AbortSignal): Promise<MediaStream> {
-    // The phone may have taken the camera away meanwhile.
-    const stream = this.stream?.active ? this.stream : await camera.open('front', { height: HEIGHT });
+  private async openCamera(signal: AbortSignal): Promise<MediaStream> {
+    // The system may have stopped the camera during the last attempt.
+    const stream = this.stream?.active ? this.stream : await camera.open('front', { height: VIDEO_HEIGHT });
     if (signal.aborted) camera.stop(stream);
     signal.throwIfAborted();
     runInAction(() => {
@@ -102,60 +103,61 @@ export class FaceVerifyCameraController implements PageController {
   }
 
   private async countDown(signal: AbortSignal): Promise<void> {
-    for (let left = COUNTDOWN; left >= 0; left--) {
+    for (let seconds = COUNTDOWN_SECONDS; seconds >= 0; seconds--) {
       runInAction(() => {
-        this.countdown = left;
+        this.countdown = seconds;
       });
-      if (left > 0) await wait(1000);
+      if (seconds > 0) await wait(1000);
       signal.throwIfAborted();
     }
   }
 
   private async record(stream: MediaStream, scan: FaceScan, signal: AbortSignal): Promise<Blob[]> {
-    scan.begin();
-    const pictures: Promise<Blob>[] = [];
+    scan.startMeasuring();
+    const photos: Promise<Blob>[] = [];
     for (let tick = 1; tick <= TICKS; tick++) {
-      if (PICTURE_TICKS.includes(tick)) pictures.push(camera.takePicture(stream));
-      await wait(TICK);
+      if (PHOTO_TICKS.includes(tick)) photos.push(camera.takePicture(stream));
+      await wait(TICK_MS);
       signal.throwIfAborted();
       runInAction(() => {
         this.progress = tick / TICKS;
       });
     }
-    return Promise.all(pictures);
+    return Promise.all(photos);
   }
 
-  private async ask(photo: Blob | undefined): Promise<void> {
+  /** Asks the user to submit the photo, or to retry if the attempt produced none. */
+  private async confirm(photo: Blob | undefined): Promise<void> {
     runInAction(() => {
       this.photo = photo;
     });
-    this.isAsking = true;
+    this.isConfirming = true;
     const isConfirmed = await (photo ? wantsToSubmit() : wantsToRetry());
-    // The question went with its page: that is no answer.
+    // The dialog also closes when its page is closed. That isn't an answer.
     if (this.signal.aborted) return;
     if (photo && isConfirmed) return this.submitPhoto(photo);
-    this.isAsking = false;
+    this.isConfirming = false;
     if (photo || isConfirmed) void this.start();
     else this.finish();
   }
 
-  /** Whatever fails, the picture stays and can be sent again. */
+  /** If an error occurs, the user can submit the same photo again. */
   private async submitPhoto(photo: Blob): Promise<void> {
     let reply: FaceVerifyReply | undefined;
     await this.action.run(async () => {
       reply = await User.faceVerifyNew(await uploadImage(photo, 'face'));
     });
-    if (!reply) return this.ask(photo);
+    if (!reply) return this.confirm(photo);
     if (reply.status === FaceAuthStatus.FaceAuthStatus_Success)
       void this.services.currentUser.changeProfile({ isVerified: true });
     this.finish(reply);
   }
 }
 
-async function pickCompleteFace(pictures: readonly Blob[]): Promise<Blob | undefined> {
-  for (const picture of pictures) {
-    const face = await findFace(await createImageBitmap(picture));
-    if (face?.isComplete) return picture;
+async function findCompleteFace(photos: readonly Blob[]): Promise<Blob | undefined> {
+  for (const photo of photos) {
+    const face = await findFace(await createImageBitmap(photo));
+    if (face?.isComplete) return photo;
   }
   return undefined;
 }
@@ -168,7 +170,7 @@ const wantsToRetry = () =>
     barrierDismissible: false,
   });
 
-/** No means another try. */
+/** Resolves to false if the user wants to take another photo instead. */
 const wantsToSubmit = () =>
   showConfirmDialog({
     title: t('faceScanDone'),

@@ -6,7 +6,7 @@ import { FaceVerifyController } from './FaceVerifyController';
 
 vi.mock('./findFace', () => ({ fetchFaceModels: () => {} }));
 
-it('blames no avatar that the server could not be asked about, or in which a face was found since', async () => {
+it('face verification rejects the avatar only if the server has answered that it shows no face', async () => {
   let isDown = true;
   let isFace = false;
   const phone = await startTestAccount({

@@ -14,17 +14,17 @@ import { fetchFaceModels } from './findFace';
 
 const { FaceAuthStatus_UnVerified, FaceAuthStatus_Failed } = FaceAuthStatus;
 
-/** Whether the user's avatar was found to show himself, and the way there. */
+/** Shows whether the user's face is verified, and starts the verification. */
 export class FaceVerifyController implements PageController {
-  /** Nothing until the server has told. */
+  /** Undefined until the server has answered. */
   status?: FaceAuthStatus;
   hasFailed = false;
   consentGiven = false;
-  /** The server's word on the avatar: once there is a face, it isn't asked again. One may be found late. */
+  /** Whether the server has found a face in the avatar. Only true is final, because it may be found late. */
   private cachedIsFace?: boolean;
   private readonly starting = new SingleFlight(async () => {
-    const mayStart = await this.action.run(() => this.mayStart());
-    if (mayStart && !this.signal.aborted) await this.openVerifyCamera();
+    const canStart = await this.action.run(() => this.checkRequirements());
+    if (canStart && !this.signal.aborted) await this.openVerifyCamera();
   });
   private readonly action: BlockingAction;
 
@@ -37,11 +37,11 @@ export class FaceVerifyController implements PageController {
   }
 
   ready() {
-    // The reviewers may agree while their user looks on.
+    // A reviewer may approve the verification while this page is open.
     return [reaction(() => this.services.currentUser.profile.isVerified, this.loadStatus)];
   }
 
-  /** They may refuse as well, or his avatar may be another one, while he is elsewhere. */
+  /** While the page was hidden, a reviewer may have decided, or the user may have changed the avatar. */
   onVisible() {
     return this.services.device.lifecycle.whileSeen(() => void this.loadStatus());
   }
@@ -53,7 +53,7 @@ export class FaceVerifyController implements PageController {
   async loadStatus(): Promise<void> {
     this.hasFailed = false;
     const reply = await User.getVerifyStatus();
-    if (reply) this.show(reply);
+    if (reply) this.setStatus(reply.status);
     else runInAction(() => Object.assign(this, { hasFailed: true }));
   }
 
@@ -61,7 +61,8 @@ export class FaceVerifyController implements PageController {
     return this.starting.run();
   }
 
-  private async mayStart(): Promise<boolean> {
+  /** Shows the reason if the verification can't start. */
+  private async checkRequirements(): Promise<boolean> {
     this.cachedIsFace ||= await User.getIsFace();
     if (this.status === undefined) await this.loadStatus();
     const { status, cachedIsFace } = this;
@@ -69,13 +70,13 @@ export class FaceVerifyController implements PageController {
       showToast(reason);
       return false;
     };
-    // The user has been told of what failed: his avatar isn't to blame.
+    // A request has failed, and the user has seen that error.
     if (status === undefined || cachedIsFace === undefined) return false;
     const isUnderReview = this.services.currentUser.profile.avatar.startsWith(mediaHosts.underReview);
     if (isUnderReview) return refuse(t('avatarReviewTryLater'));
     if (status !== FaceAuthStatus_UnVerified && status !== FaceAuthStatus_Failed) return false;
     if (!cachedIsFace) return refuse(t('avatarFaceUnclear'));
-    // Who tries again has agreed before.
+    // After a failed verification, the user has already agreed to the terms.
     if (status === FaceAuthStatus_UnVerified && !this.consentGiven) return refuse(t('agreeToTermsFirst'));
     return true;
   }
@@ -88,11 +89,11 @@ export class FaceVerifyController implements PageController {
       () => import('./FaceVerifyCameraPage'),
       undefined,
     );
-    if (reply) this.show(reply);
+    if (reply) this.setStatus(reply.status);
   }
 
-  private show({ status }: { status: FaceAuthStatus }): void {
-    // What the camera's page needs arrives while this one is read.
+  private setStatus(status: FaceAuthStatus): void {
+    // Load the models for the camera page while the user reads this one.
     if (status === FaceAuthStatus_UnVerified) fetchFaceModels();
     runInAction(() => {
       this.status = status;

@@ -2,12 +2,9 @@ import Human, { type FaceResult } from '@vladmandic/human';
 import { doWork } from '@/device/workers';
 import type { Face } from './Face';
 
-/*
- * Looks for a face in pictures, beside the app: its code and models are larger than the app itself, and nothing
- * else needs them.
- */
+// Detects faces. The library and its models are larger than the whole app, so they load only when needed.
 
-/** The build gives these files other names; the library asks for them by the old ones. */
+/** The build renames these files, but the library requests them by their original names. */
 const files: Record<string, string> = import.meta.glob(
   [
     '../../../node_modules/@vladmandic/human/models/{blazeface,facemesh}.{json,bin}',
@@ -16,13 +13,13 @@ const files: Record<string, string> = import.meta.glob(
   { query: '?url', import: 'default', eager: true, exhaustive: true },
 );
 const byName = new Map(Object.entries(files).map(([path, address]) => [nameOf(path), address]));
-const LONGEST_DOWNLOAD = 30_000;
-const plainFetch = self.fetch;
+const DOWNLOAD_TIMEOUT_MS = 30_000;
+const originalFetch = self.fetch;
 self.fetch = (request, options) => {
   const address = String(request instanceof Request ? request.url : request);
-  // A stalled download fails, and whoever looks for a face next begins anew.
-  const signal = AbortSignal.timeout(LONGEST_DOWNLOAD);
-  return plainFetch(byName.get(nameOf(address)) ?? address, { ...options, signal });
+  // A stalled download must fail, so that the next detection starts it again.
+  const signal = AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS);
+  return originalFetch(byName.get(nameOf(address)) ?? address, { ...options, signal });
 };
 
 function nameOf(path: string): string {
@@ -55,12 +52,12 @@ const human = new Human({
 
 doWork(async (picture: ImageBitmap | VideoFrame): Promise<Face | undefined> => {
   const { face } = await human.detect(pixelsOf(picture));
-  const [first, other] = face;
-  return first && describe(first, other === undefined || other.boxRaw[2] < BYSTANDER);
+  const [first, second] = face;
+  return first && describe(first, second === undefined || second.boxRaw[2] < BACKGROUND_FACE_WIDTH);
 });
 
-/** Of the picture's width: whoever is smaller only stands in the background. */
-const BYSTANDER = 0.25;
+/** As a share of the picture's width. A narrower second face belongs to a person in the background. */
+const BACKGROUND_FACE_WIDTH = 0.25;
 const MAX_SIDE = 640;
 
 function pixelsOf(picture: ImageBitmap | VideoFrame): ImageData {
@@ -76,29 +73,30 @@ function pixelsOf(picture: ImageBitmap | VideoFrame): ImageData {
   return context.getImageData(0, 0, canvas.width, canvas.height);
 }
 
-/** Points of the mesh. */
+/** Indexes of points in the model's mesh. */
 const NOSE_TIP = 1;
 const LEFT_EYE = 33;
 const RIGHT_EYE = 263;
 const CHIN = 152;
 
-/** The model places every point, hidden ones too: on a face turned away the nose lies beyond an eye. */
 function describe({ mesh, meshRaw }: FaceResult, isAlone: boolean): Face {
-  const across = (point: number) => mesh[point]![0];
-  const [left, nose, right] = [across(LEFT_EYE), across(NOSE_TIP), across(RIGHT_EYE)];
-  const share = (nose - left) / (right - left);
+  const xOf = (point: number) => mesh[point]![0];
+  const [leftEye, nose, rightEye] = [xOf(LEFT_EYE), xOf(NOSE_TIP), xOf(RIGHT_EYE)];
+  // The model also guesses hidden points. If the face is turned away, the nose isn't between the eyes.
+  const noseBetweenEyes = (nose - leftEye) / (rightEye - leftEye);
   return {
-    hasEyesAndNose: right > left && share > 0 && share < 1,
+    hasEyesAndNose: rightEye > leftEye && noseBetweenEyes > 0 && noseBetweenEyes < 1,
     isComplete:
       isAlone &&
-      share > 0.1 &&
-      share < 0.9 &&
+      noseBetweenEyes > 0.1 &&
+      noseBetweenEyes < 0.9 &&
       meshRaw.every(([x, y]) => x >= 0 && x <= 1 && y >= 0 && y <= 1),
-    nose: noseOf(mesh),
+    nosePosition: nosePositionIn(mesh),
   };
 }
 
-function noseOf(mesh: FaceResult['mesh']): number {
+/** Projects the nose tip onto the line from the middle between the eyes (0) to the chin (1). */
+function nosePositionIn(mesh: FaceResult['mesh']): number {
   const [[leftX, leftY], [rightX, rightY]] = [mesh[LEFT_EYE]!, mesh[RIGHT_EYE]!];
   const [eyesX, eyesY] = [(leftX + rightX) / 2, (leftY + rightY) / 2];
   const [downX, downY] = [mesh[CHIN]![0] - eyesX, mesh[CHIN]![1] - eyesY];

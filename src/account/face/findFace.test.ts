@@ -2,24 +2,26 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import type { Face } from './Face';
 import { checkAvatarFace } from './findFace';
 
-const { found } = vi.hoisted(() => ({ found: [] as ((face: Partial<Face>) => void)[] }));
+const { detections } = vi.hoisted(() => ({ detections: [] as ((face: Partial<Face>) => void)[] }));
 vi.mock('@/device/workers', () => ({
   WorkerPool: class {
-    ask = () => new Promise((resolve) => found.push(resolve));
+    ask = () => new Promise((resolve) => detections.push(resolve));
   },
 }));
 
-it('a face that is found late counts for the picture that was saved, not for one that was only chosen', async () => {
+it('a face that is found after the timeout is reported only for the avatar that was saved', async () => {
   vi.useFakeTimers();
   vi.stubGlobal('createImageBitmap', async () => ({}));
   onTestFinished(() => {
     vi.useRealTimers();
     vi.unstubAllGlobals();
   });
-  const checks = ['given up', 'saved', 'chosen since'].map((name) => checkAvatarFace(new Blob([name])));
-  const inTime = checks[1]!.inTime();
+  const [discarded, saved, pickedLater] = [0, 1, 2].map(() => checkAvatarFace(new Blob()));
+  const hasFace = saved!.waitForFace();
   await vi.advanceTimersByTimeAsync(1500);
-  expect(await inTime).toBe(false);
-  for (const tell of found) tell({ hasEyesAndNose: true });
-  expect(await Promise.all(checks.map((check) => check.late()))).toEqual([false, true, false]);
+  expect(await hasFace).toBe(false);
+  for (const resolve of detections) resolve({ hasEyesAndNose: true });
+  expect(await discarded!.wasFoundLate()).toBe(false);
+  expect(await saved!.wasFoundLate()).toBe(true);
+  expect(await pickedLater!.wasFoundLate()).toBe(false);
 });

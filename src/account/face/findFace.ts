@@ -2,51 +2,51 @@ import { WorkerPool } from '@/device/workers';
 import type { Face } from './Face';
 import workerAddress from './faceWorker?worker&url';
 
-const finder = new WorkerPool(workerAddress, 1);
+const worker = new WorkerPool(workerAddress, 1);
 
-/** The face in a picture, looked for on the phone itself and beside the page. The picture is used up. */
+/** Finds a face on the phone itself. The picture is transferred to a worker and can't be used afterwards. */
 export const findFace = (picture: ImageBitmap | VideoFrame) =>
-  finder.ask<Face | undefined>(picture, [picture]);
+  worker.ask<Face | undefined>(picture, [picture]);
 
-/** Has what is needed to find one on the phone by the time a picture is chosen. */
+/** Loads the worker and its models before they are needed, by running it on an empty picture. */
 export const fetchFaceModels = (): void =>
   void createImageBitmap(new ImageData(8, 8))
     .then(findFace)
     .catch(() => {});
 
-/** In ms: somebody who saves a picture waits no longer for what is found in it. */
-const PATIENCE = 1500;
+/** Saving a profile doesn't wait longer than this for the face detection. */
+const TIMEOUT_MS = 1500;
 
 export interface FaceCheck {
-  /** Whether there is a face. A picture that can't be looked at, or not in time, counts as one without for now. */
-  inTime(): Promise<boolean>;
-  /** Whether one was found only after that, and nobody has asked for another picture since. */
-  late(): Promise<boolean>;
+  /** Call this when the picture is saved. After an error or a timeout, it resolves to false. */
+  waitForFace(): Promise<boolean>;
+  /** True if a face was found only after that timeout, and no other picture has been saved since. */
+  wasFoundLate(): Promise<boolean>;
 }
 
-/** The one that was asked for last, as its picture was saved. */
-let latest: Promise<boolean> | undefined;
+/** Belongs to the picture that was saved last. */
+let latestSavedCheck: Promise<boolean> | undefined;
 
-/** Looks for a face with both eyes and the nose from the moment in which a picture is chosen. */
+/** Starts to look for a face with both eyes and the nose. Call this as soon as the user picks a picture. */
 export function checkAvatarFace(file: Blob): FaceCheck {
-  const look = () => createImageBitmap(file).then(findFace);
-  // The line may have lost one of the models, and that would be held against the picture for good.
-  const check = look()
-    .catch(look)
+  const detect = () => createImageBitmap(file).then(findFace);
+  // Try twice: if the download of the models fails, the picture must not count as one without a face.
+  const check = detect()
+    .catch(detect)
     .then(
       (face) => face?.hasEyesAndNose ?? false,
       () => false,
     );
-  let isTold = false;
+  let wasFoundInTime = false;
   return {
-    async inTime() {
-      latest = check;
-      const isOver = new Promise<false>((resolve) => setTimeout(resolve, PATIENCE, false));
-      isTold = await Promise.race([check, isOver]);
-      return isTold;
+    async waitForFace() {
+      latestSavedCheck = check;
+      const timeout = new Promise<false>((resolve) => setTimeout(resolve, TIMEOUT_MS, false));
+      wasFoundInTime = await Promise.race([check, timeout]);
+      return wasFoundInTime;
     },
-    async late() {
-      return (await check) && !isTold && latest === check;
+    async wasFoundLate() {
+      return (await check) && !wasFoundInTime && latestSavedCheck === check;
     },
   };
 }

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
 import { TermsLink } from '../TermsLink';
 
-/** What everyone who logs in agrees to. */
+/** The terms that users accept by logging in. */
 export const AgreementText = observer(function AgreementText({ className }: { className?: string }) {
   return (
     <p className={className}>

@@ -7,7 +7,7 @@ import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
 import { PhoneAndCode } from '../smsCode/PhoneAndCode';
 import { smsCodePurposes } from '../smsCode/SmsCode';
 
-/** Links a phone number to a WeChat or QQ account that has none yet: only then there is an account of ours. */
+/** Completes the first login with a WeChat or QQ account, for which the user has to add a phone number. */
 export class BindPhoneController implements PageController {
   readonly form: PhoneAndCode;
   private readonly action: BlockingAction;
@@ -26,9 +26,9 @@ export class BindPhoneController implements PageController {
     const { phone, code, sms } = form;
     if (!form.checkPhone() || !form.checkCode()) return;
     await this.action.run(async () => {
-      const bind = sms.cameFromBackEnd ? UserLogin.loginAndBindByTencent : UserLogin.loginAndBind;
+      const bind = sms.isCheckedByTencent ? UserLogin.loginAndBindByTencent : UserLogin.loginAndBind;
       const { channel, identity: openId } = this;
-      const reply = await bind({ channel, openId, phone, code }, form.markRefused);
+      const reply = await bind({ channel, openId, phone, code }, form.markRejected);
       await routeByUserStatus(this.services, { kind: 'bindPhone', reply, phone });
     });
   }

@@ -6,7 +6,7 @@ import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet'
 import { AgreementText } from './AgreementText';
 import styles from './LoginAgreementSheet.module.css';
 
-/** Asks for the agreement that every way to log in needs; answers whether it was given. */
+/** Asks the user to accept the terms. Resolves to whether they did. */
 export async function showLoginAgreementSheet(): Promise<boolean> {
   return (await showRoundedBottomSheet<boolean>(<LoginAgreementSheet />)) === true;
 }

@@ -12,7 +12,7 @@ import { VendorAccounts } from '../VendorAccounts';
 import { showLoginAgreementSheet } from './LoginAgreementSheet';
 import { OneTapLogin } from './OneTapLogin';
 
-/** The four ways to log in. None begins before the user has agreed to the terms, anew on every visit. */
+/** The login page. Before any login, the user has to accept the terms, each time the page opens. */
 export class LoginMainController implements PageController {
   agreed = false;
   readonly vendorAccounts: VendorAccounts;
@@ -46,23 +46,23 @@ export class LoginMainController implements PageController {
   }
 
   loginWithSimCard(): Promise<void> {
-    return this.afterAgreement(() => this.oneTap.startOneTapLogin());
+    return this.runIfAgreed(() => this.oneTap.startOneTapLogin());
   }
 
   loginWithPassword(): Promise<void> {
-    return this.afterAgreement(() => openNamedRoute('/login_login_mobile', { loginByPassword: true }));
+    return this.runIfAgreed(() => openNamedRoute('/login_login_mobile', { loginByPassword: true }));
   }
 
   loginWithWechat(): Promise<void> {
-    return this.afterAgreement(() => this.vendorAccounts.authorizeWeChat());
+    return this.runIfAgreed(() => this.vendorAccounts.authorizeWeChat());
   }
 
   loginWithQq(): Promise<void> {
-    return this.afterAgreement(() => this.vendorAccounts.authorizeQq());
+    return this.runIfAgreed(() => this.vendorAccounts.authorizeQq());
   }
 
-  /** Agreeing starts nothing by itself: the user taps the wanted way once more. */
-  private async afterAgreement(login: () => unknown): Promise<void> {
+  /** If the user accepts the terms only now, no login starts by itself. They tap the button again. */
+  private async runIfAgreed(login: () => unknown): Promise<void> {
     if (this.agreed) login();
     else if (await showLoginAgreementSheet()) this.setAgreed(true);
   }

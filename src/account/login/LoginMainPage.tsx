@@ -12,19 +12,18 @@ import { AgreementText } from './AgreementText';
 import { LoginMainController } from './LoginMainController';
 import styles from './LoginMainPage.module.css';
 
-const night = 'assets/source/login_bg.webp';
+const background = 'assets/source/login_bg.webp';
 const logo = 'assets/source/login_logo.svg';
 const unchecked = 'assets/images/checkbox_false_white.svg';
-prefetchPictures(night, logo, unchecked);
+prefetchPictures(background, logo, unchecked);
 
-/** Where everyone lands who isn't logged in. */
 export default observer(function LoginMainPage({ info }: PageProps<'/login_login_main'>) {
   const login = usePageController((services) => new LoginMainController(services, info));
   const { weChatInstalled, qqInstalled } = login.vendorAccounts;
   return (
     <Page bar={false} scrolls={false} statusBar="light" testId="login_main">
       <div className={styles.page}>
-        <AppImage className={styles.night} source="asset" path={night} />
+        <AppImage className={styles.background} source="asset" path={background} />
         <AppImage className={styles.logo} source="asset" path={logo} width={97} height={55} alt="Quon" />
         <div className={styles.phone}>
           <GradientActionButton onClick={login.loginWithSimCard}>{t('loginWithPhone')}</GradientActionButton>
@@ -40,32 +39,34 @@ export default observer(function LoginMainPage({ info }: PageProps<'/login_login
           />
           <AgreementText />
         </div>
-        <div className={styles.ways}>
-          <Way
+        <div className={styles.options}>
+          <LoginOption
             icon="account"
             name={t('password')}
             label={t('loginWithPassword')}
             onClick={login.loginWithPassword}
           />
-          {weChatInstalled && <Way icon="wechat" name={t('wechat')} onClick={login.loginWithWechat} />}
-          {qqInstalled && <Way icon="qq" name="QQ" onClick={login.loginWithQq} />}
+          {weChatInstalled && (
+            <LoginOption icon="wechat" name={t('wechat')} onClick={login.loginWithWechat} />
+          )}
+          {qqInstalled && <LoginOption icon="qq" name="QQ" onClick={login.loginWithQq} />}
         </div>
       </div>
     </Page>
   );
 });
 
-interface WayProps {
+interface LoginOptionProps {
   icon: string;
   name: string;
-  /** What a screen reader says, where the name alone wouldn't tell. */
+  /** For screen readers, if the name alone isn't clear enough. */
   label?: string;
   onClick: () => void;
 }
 
-function Way({ icon, name, label, onClick }: WayProps) {
+function LoginOption({ icon, name, label, onClick }: LoginOptionProps) {
   return (
-    <Pressable className={styles.way} label={label} onClick={onClick}>
+    <Pressable className={styles.option} label={label} onClick={onClick}>
       <AppImage source="svg" path={`assets/svgs/login_by_${icon}.svg`} width={40} height={40} />
       {name}
     </Pressable>

@@ -9,12 +9,12 @@ import { vendorKeys } from '../vendorSdks';
 import { authPageLayout } from './authPageLayout';
 
 const PRE_VERIFY_SECONDS = 4;
-/** The tag of the control that stands for another number. */
-const OTHER_NUMBER = 103;
+/** The SDK reports this tag when the user taps the control for using another phone number. */
+const OTHER_NUMBER_TAG = 103;
 
 /**
- * Login with the number of the SIM card, which the carrier confirms without any typing. Where it can't, or for
- * another number, the user goes on to the page for codes.
+ * Logs in with the phone number of the SIM card, which the mobile carrier confirms. If it can't, or if the
+ * user wants to use another number, the page for logging in with an SMS code opens.
  */
 export class OneTapLogin {
   private readonly sdk;
@@ -38,7 +38,7 @@ export class OneTapLogin {
     this.sdk.verify();
   }
 
-  /** The number is fetched while the user still looks at the login page. */
+  /** Lets the SDK fetch the phone number while the user reads the login page. */
   private prepareOneTapLogin(): void {
     const { carrierAppKey: appKey, carrierAppSecret: appSecret } = vendorKeys;
     this.sdk.register({ appKey, appSecret });
@@ -48,7 +48,7 @@ export class OneTapLogin {
 
   private onOneTapLoginResult({ ret, err, customViewClick, tag }: CarrierEvent): void {
     if (customViewClick !== undefined) {
-      if (tag !== OTHER_NUMBER) return;
+      if (tag !== OTHER_NUMBER_TAG) return;
       this.sdk.finishLoginVC({ flag: true });
       openNamedRoute('/login_login_mobile');
     } else if (typeof ret === 'string' ? ret.includes('onOtherLogin') : !ret && err) {

@@ -9,7 +9,7 @@ import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
 import { PhoneAndCode } from '../smsCode/PhoneAndCode';
 import { smsCodePurposes } from '../smsCode/SmsCode';
 
-/** Login with a phone number, and with either a password or a code that is sent there. */
+/** Logs in with a phone number and either a password or an SMS code. */
 export class PhoneLoginController implements PageController {
   readonly form: PhoneAndCode;
   readonly password = new PasswordInput();
@@ -29,7 +29,6 @@ export class PhoneLoginController implements PageController {
     return this.form.phone !== '' && this.password.isLongEnough;
   }
 
-  /** What was typed stays for the way back. */
   switchMode(): void {
     this.passwordMode = !this.passwordMode;
   }
@@ -44,13 +43,13 @@ export class PhoneLoginController implements PageController {
   }
 
   private async submitPassword(): Promise<void> {
-    const { services, password: typed } = this;
+    const { services } = this;
     const { phone } = this.form;
-    if (!typed.isLongEnough) return typed.refuse('wrongPassword');
+    if (!this.password.isLongEnough) return this.password.showInvalid('wrongPassword');
     await this.action.run(async () => {
-      const password = await encryptPasswordRsa(services.store, typed.text);
+      const password = await encryptPasswordRsa(services.store, this.password.text);
       if (!password) return;
-      const reply = await UserLogin.loginByPassword(password, phone, () => typed.markWrong());
+      const reply = await UserLogin.loginByPassword(password, phone, () => this.password.markInvalid());
       if (!reply) await forgetRsaPublicKey(services.store);
       await routeByUserStatus(services, { kind: 'password', reply, phone, password });
     });
@@ -60,8 +59,8 @@ export class PhoneLoginController implements PageController {
     const { phone, code, sms } = this.form;
     if (!this.form.checkCode()) return;
     await this.action.run(async () => {
-      const check = sms.cameFromBackEnd ? UserLogin.loginBySmsByTencent : UserLogin.loginBySms;
-      const reply = await check(code, phone, () => this.form.markWrong('code'));
+      const check = sms.isCheckedByTencent ? UserLogin.loginBySmsByTencent : UserLogin.loginBySms;
+      const reply = await check(code, phone, () => this.form.markInvalid('code'));
       await routeByUserStatus(this.services, { kind: 'sms', reply, phone });
     });
   }

@@ -27,7 +27,7 @@ export default observer(function PhoneLoginPage({ loginByPassword }: PageProps<'
       end={
         <Pressable
           className={styles.switch}
-          // The field below goes on as the other one.
+          // The focused text field stays: it only changes between password and code.
           keepsFocus
           onClick={() => login.switchMode()}
         >

@@ -1,7 +1,7 @@
 import { t } from '@/app/texts/texts';
 import type { AuthPageLayout } from '@/device/sdk/carrier';
 
-/** How the carrier's page looks. */
+/** The layout of the carrier's login page. */
 export const authPageLayout = (): AuthPageLayout => ({
   iOSConfig: { manualDismiss: true },
   androidPortraitConfig: {

@@ -10,7 +10,7 @@ import { BindPhoneController } from './BindPhoneController';
 import { LoginMainController } from './LoginMainController';
 import { PhoneLoginController } from './PhoneLoginController';
 
-const entered = create(LoginReplySchema, { userId: 9, status: UserStatus.NormalUser, token: 'token-9' });
+const loginReply = create(LoginReplySchema, { userId: 9, status: UserStatus.NormalUser, token: 'token-9' });
 
 async function openLoginPage(login: NonNullable<Parameters<typeof startTestAccount>[0]>['login'] = {}) {
   const phone = await startTestAccount({ login });
@@ -22,23 +22,23 @@ async function openLoginPage(login: NonNullable<Parameters<typeof startTestAccou
   return { ...phone, controller, end, page: () => phone.page, toast: () => phone.toast };
 }
 
-it('starts no way to log in before the agreement, and none by itself after it', async () => {
+it('no login starts before the user accepts the terms, and accepting them starts none by itself', async () => {
   const { controller, calls, page } = await openLoginPage();
-  const ways = [
+  const logins = [
     controller.loginWithSimCard,
     controller.loginWithPassword,
     controller.loginWithWechat,
     controller.loginWithQq,
   ];
-  for (const way of ways) {
-    const waiting = way();
+  for (const login of logins) {
+    const finished = login();
     expect(navigator.top?.kind).toBe('sheet');
     navigator.back();
-    await waiting;
+    await finished;
   }
-  const waiting = controller.loginWithSimCard();
+  const finished = controller.loginWithSimCard();
   navigator.close(undefined, true);
-  await waiting;
+  await finished;
   expect([controller.agreed, calls, page()[0]]).toEqual([true, [], '/login_login_main']);
 
   await Promise.all([controller.loginWithSimCard(), controller.loginWithWechat()]);
@@ -47,44 +47,54 @@ it('starts no way to log in before the agreement, and none by itself after it', 
   expect(page()).toEqual(['/login_login_mobile', { loginByPassword: true }]);
 });
 
-const proof = { token: 't', opToken: 'o', operator: 'CMCC' };
+const carrierProof = { token: 't', opToken: 'o', operator: 'CMCC' };
 
 it.each<[string, CarrierEvent, page: string, calls: string[]]>([
-  ['the carrier vouches', { ret: proof }, '/', ['LoginBySec', 'login_by_sec 9', 'GetProfile']],
-  ['half a proof', { ret: { ...proof, opToken: '' } }, '/login_login_main', []],
-  ['the user closes the page', { ret: 'onUserCanceled' }, '/login_login_main', []],
-  ['the user has another number', { ret: 'onOtherLogin' }, '/login_login_mobile', []],
-  ['there is no SIM card', { err: { message: 'no SIM' } }, '/login_login_mobile', []],
   [
-    'the control for another number',
+    "logs in with the carrier's proof",
+    { ret: carrierProof },
+    '/',
+    ['LoginBySec', 'login_by_sec 9', 'GetProfile'],
+  ],
+  ['ignores an incomplete proof', { ret: { ...carrierProof, opToken: '' } }, '/login_login_main', []],
+  [
+    "stays on the login page if the user closes the carrier's page",
+    { ret: 'onUserCanceled' },
+    '/login_login_main',
+    [],
+  ],
+  ['opens the SMS login for another phone number', { ret: 'onOtherLogin' }, '/login_login_mobile', []],
+  ['opens the SMS login if there is no SIM card', { err: { message: 'no SIM' } }, '/login_login_mobile', []],
+  [
+    "closes the carrier's page when the user taps the control for another number",
     { customViewClick: '', tag: 103 },
     '/login_login_mobile',
     ['carrier page closed'],
   ],
-  ['an unknown control', { customViewClick: '', tag: 104 }, '/login_login_main', []],
-])('one-tap login: %s', async (_, event, page, calls) => {
-  const phone = await openLoginPage({ loginBySec: () => entered });
+  ['ignores other controls', { customViewClick: '', tag: 104 }, '/login_login_main', []],
+])('one-tap login %s', async (_, event, page, calls) => {
+  const phone = await openLoginPage({ loginBySec: () => loginReply });
   phone.sdk.carrier.emit(event);
   await vi.waitFor(() => expect([phone.page()[0], phone.calls]).toEqual([page, calls]));
   phone.end();
 });
 
 it.each<[string, (sdk: Awaited<ReturnType<typeof openLoginPage>>['sdk']) => void]>([
-  ['the carrier', ({ carrier }) => carrier.emit({ ret: proof })],
+  ['the carrier', ({ carrier }) => carrier.emit({ ret: carrierProof })],
   ['WeChat', ({ weChat }) => weChat.emit({ errCode: 0, code: 'c' })],
   ['QQ', ({ qq }) => qq.emit({ ret: 0, openid: 'open-9' })],
-])('%s lets somebody in although the back end’s first answer got lost', async (vendor, answer) => {
-  // A session of its own: others would be held back by its calls.
+])("a login through %s succeeds even if the server's first response is lost", async (vendor, authorize) => {
+  // Each case needs its own token, because calls of the same session are throttled.
   const user = { userId: 9, status: UserStatus.NormalUser, token: `token from ${vendor}` };
-  const lose = vi.fn().mockImplementationOnce(() => {
+  const loseFirstResponse = vi.fn().mockImplementationOnce(() => {
     throw new ConnectError('', Code.DeadlineExceeded);
   });
-  const enter = () => {
-    lose();
+  const logIn = () => {
+    loseFirstResponse();
     return user;
   };
-  const phone = await openLoginPage({ loginBySec: enter, loginByWechat: enter, loginByQQ: enter });
-  answer(phone.sdk);
+  const phone = await openLoginPage({ loginBySec: logIn, loginByWechat: logIn, loginByQQ: logIn });
+  authorize(phone.sdk);
   await vi.waitFor(() => expect(phone.page()[0]).toBe('/'));
   phone.end();
 });
@@ -98,9 +108,9 @@ it('a WeChat login asks for a phone number when the WeChat account has none yet'
   end();
 });
 
-it('links a phone number to the account that WeChat named', async () => {
+it('a new WeChat user logs in by adding a phone number with its code, and each mistake shows an error', async () => {
   const loginAndBind = vi
-    .fn(() => entered)
+    .fn(() => loginReply)
     .mockImplementationOnce(() => {
       throw new ConnectError('该手机号已绑定其他账号', Code.FailedPrecondition);
     });
@@ -115,7 +125,7 @@ it('links a phone number to the account that WeChat named', async () => {
   expect(toast()).toBe('验证码错误，请重试');
   binding.form.setCode('1234');
   await binding.submit();
-  expect([toast(), binding.form.wrong]).toEqual(['该手机号已绑定其他账号', 'phone']);
+  expect([toast(), binding.form.invalidField]).toEqual(['该手机号已绑定其他账号', 'phone']);
   await Promise.all([binding.submit(), binding.submit()]);
   expect(page()[0]).toBe('/');
   expect(loginAndBind).toHaveBeenCalledTimes(2);
@@ -128,7 +138,7 @@ it('links a phone number to the account that WeChat named', async () => {
   });
 });
 
-it('keeps what was typed when the back end refuses, and when the user changes to the other way', async () => {
+it('the phone login keeps the entered text after an error and when the user switches between password and code', async () => {
   const refuse = () => {
     throw new ConnectError('验证码错误或已过期', Code.InvalidArgument);
   };
@@ -138,7 +148,7 @@ it('keeps what was typed when the back end refuses, and when the user changes to
   login.password.setText('short');
   expect(login.submitEnabled).toBe(false);
   await login.submit();
-  expect([toast(), login.password.wrong]).toEqual(['密码错误，请重试', true]);
+  expect([toast(), login.password.isInvalid]).toEqual(['密码错误，请重试', true]);
 
   login.switchMode();
   login.form.setCode('1234');

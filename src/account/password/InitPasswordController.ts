@@ -6,7 +6,7 @@ import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
 import { PasswordInput } from './PasswordInput';
 import { encryptPasswordRsa, forgetRsaPublicKey } from './serverKey';
 
-/** The first password of a new account, typed twice. */
+/** Sets the password of a new account, which the user enters twice. */
 export class InitPasswordController {
   readonly password = new PasswordInput();
   readonly confirmation = new PasswordInput(this.password);
@@ -19,8 +19,8 @@ export class InitPasswordController {
 
   async submit(): Promise<void> {
     const { services, password, confirmation } = this;
-    if (!password.isLongEnough) return password.refuse('invalidPassword');
-    if (!confirmation.isRepeated) return confirmation.refuse('passwordsDiffer');
+    if (!password.isLongEnough) return password.showInvalid('invalidPassword');
+    if (!confirmation.isRepeated) return confirmation.showInvalid('passwordsDiffer');
     await this.action.run(async () => {
       const encrypted = await encryptPasswordRsa(services.store, password.text);
       if (!encrypted) return;

@@ -15,14 +15,14 @@ export default observer(function InitPasswordPage() {
   const { password, confirmation } = account;
   const confirmationField = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const submit = () => account.submit();
-  const goOn = () => password.isLongEnough && confirmationField.current?.focus();
+  const focusConfirmation = () => password.isLongEnough && confirmationField.current?.focus();
   return (
     <AccountForm title={t('setPassword')} subtitle={t('setPasswordHint')} testId="init_password">
       <AppTextField
         {...passwordField(password, {
           action: 'next',
-          onSubmit: goOn,
-          good: password.isLongEnough,
+          onSubmit: focusConfirmation,
+          isValid: password.isLongEnough,
         })}
         autoFocus
       />
@@ -31,7 +31,7 @@ export default observer(function InitPasswordPage() {
           hint: t('repeatPassword'),
           action: 'go',
           onSubmit: submit,
-          good: confirmation.isRepeated,
+          isValid: confirmation.isRepeated,
         })}
         ref={confirmationField}
       />

@@ -5,15 +5,15 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 const MIN_PASSWORD_LENGTH = 6;
 export const MAX_PASSWORD_LENGTH = 20;
 
-/** A password while it is typed. */
+/** The state of a password field. */
 export class PasswordInput {
   text = '';
-  visible = false;
-  /** What was typed when it was found at fault. */
-  private refused?: string = undefined;
+  isVisible = false;
+  /** The value of `comparedText` when the password was rejected. */
+  private rejectedText?: string = undefined;
 
-  /** Where a password is typed twice, the second field knows the `first`. */
-  constructor(private readonly first?: PasswordInput) {
+  /** In a field that repeats a password, `original` is the field that it must match. */
+  constructor(private readonly original?: PasswordInput) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -22,33 +22,33 @@ export class PasswordInput {
   }
 
   get isRepeated(): boolean {
-    return this.isLongEnough && this.text === this.first?.text;
+    return this.isLongEnough && this.text === this.original?.text;
   }
 
-  /** At fault, until it changes, or what it repeats. */
-  get wrong(): boolean {
-    return this.refused === this.typed;
+  /** True after a rejection until the user edits this field or the one that it repeats. */
+  get isInvalid(): boolean {
+    return this.rejectedText === this.comparedText;
   }
 
   setText(text: string): void {
     this.text = text;
   }
 
-  toggle(): void {
-    this.visible = !this.visible;
+  toggleVisibility(): void {
+    this.isVisible = !this.isVisible;
   }
 
-  markWrong(): void {
-    this.refused = this.typed;
+  markInvalid(): void {
+    this.rejectedText = this.comparedText;
   }
 
-  /** The same where its user has yet to hear why. */
-  refuse(message: TextKey): void {
-    this.markWrong();
+  /** Marks the field as invalid and shows the reason. */
+  showInvalid(message: TextKey): void {
+    this.markInvalid();
     showToast(t(message));
   }
 
-  private get typed(): string {
-    return `${this.first?.text}\n${this.text}`;
+  private get comparedText(): string {
+    return `${this.original?.text}\n${this.text}`;
   }
 }

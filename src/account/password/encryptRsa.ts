@@ -1,19 +1,20 @@
 /**
- * RSA with PKCS #1 v1.5 padding, which browsers can't do themselves. The key is the Base64 body of a PEM public
- * key; the result is Base64 in its alphabet for URLs. Fails when the key can't be read or the text is too long.
+ * Encrypts with RSA and PKCS #1 v1.5 padding, which the Web Crypto API doesn't support. The key is the Base64
+ * body of a PEM public key, and the result is URL-safe Base64.
  */
 export async function encryptRsa(publicKey: string, text: string): Promise<string> {
   const { modulus, exponent } = await readPublicKey(publicKey);
   const size = Math.ceil(modulus.toString(16).length / 2);
   const block = toNumber(pad(new TextEncoder().encode(text), size));
-  const cipher = raise(block, exponent, modulus).toString(16);
+  const cipher = modPow(block, exponent, modulus).toString(16);
   const bytes = Uint8Array.from(cipher.padStart(2 * size, '0').match(/../g) ?? [], (pair) =>
     Number.parseInt(pair, 16),
   );
-  return btoa(String.fromCharCode(...bytes)).replace(/[+/=]/g, (sign) => urlSigns[sign] ?? '');
+  return btoa(String.fromCharCode(...bytes))
+    .replaceAll('+', '-')
+    .replaceAll('/', '_')
+    .replaceAll('=', '');
 }
-
-const urlSigns: Record<string, string> = { '+': '-', '/': '_' };
 
 async function readPublicKey(text: string): Promise<{ modulus: bigint; exponent: bigint }> {
   const algorithm = { name: 'RSA-OAEP', hash: 'SHA-256' };
@@ -22,21 +23,21 @@ async function readPublicKey(text: string): Promise<{ modulus: bigint; exponent:
   return { modulus: toNumber(fromBase64(n)), exponent: toNumber(fromBase64(e)) };
 }
 
-/** 00 02, random bytes without a zero, 00, and then the message. */
+/** The padded block consists of 00 02, random bytes other than 00, another 00, and the message. */
 function pad(message: Uint8Array, size: number): Uint8Array {
-  const filling = size - message.length - 3;
-  if (filling < 8) throw new Error('The text is too long for this key');
+  const paddingLength = size - message.length - 3;
+  if (paddingLength < 8) throw new Error('The text is too long for this key');
   const block = new Uint8Array(size);
   block[1] = 2;
-  for (let at = 2; at < 2 + filling; ) {
+  for (let index = 2; index < 2 + paddingLength; ) {
     const [byte = 0] = crypto.getRandomValues(new Uint8Array(1));
-    if (byte !== 0) block[at++] = byte;
+    if (byte !== 0) block[index++] = byte;
   }
   block.set(message, size - message.length);
   return block;
 }
 
-function raise(base: bigint, exponent: bigint, modulus: bigint): bigint {
+function modPow(base: bigint, exponent: bigint, modulus: bigint): bigint {
   let result = 1n;
   for (let power = base, rest = exponent; rest > 0n; rest >>= 1n) {
     if (rest & 1n) result = (result * power) % modulus;
@@ -46,7 +47,9 @@ function raise(base: bigint, exponent: bigint, modulus: bigint): bigint {
 }
 
 const fromBase64 = (text: string) =>
-  Uint8Array.from(atob(text.replaceAll('-', '+').replaceAll('_', '/')), (sign) => sign.charCodeAt(0));
+  Uint8Array.from(atob(text.replaceAll('-', '+').replaceAll('_', '/')), (character) =>
+    character.charCodeAt(0),
+  );
 
 const toNumber = (bytes: Uint8Array) =>
   BigInt(`0x${Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')}`);

@@ -18,7 +18,7 @@ const makeServer = (modulusLength = 1024) => {
   return { key: publicKey.export({ type: 'spki', format: 'der' }).toString('base64'), decrypt };
 };
 
-it('encrypts what only the server can read, differently each time', async () => {
+it('encryptRsa produces a different text each time, which the private key decrypts', async () => {
   for (const size of [1024, 1032, 2048]) {
     const { key, decrypt } = makeServer(size);
     const password = '密码'.repeat(10);
@@ -33,10 +33,10 @@ it('encrypts what only the server can read, differently each time', async () => 
 });
 
 it.each([
-  ['a key between quotes', (key: string) => `"${key}"`, []],
-  ['no key', () => '', ['GetPublicKey']],
-  ['an unreadable key', () => 'MIIB', ['GetPublicKey']],
-])('uses the stored key, or fetches it: %s', async (_, stored, expectedCalls) => {
+  ['uses a stored key in quotes', (key: string) => `"${key}"`, []],
+  ['fetches the key if none is stored', () => '', ['GetPublicKey']],
+  ['fetches the key if the stored one is invalid', () => 'MIIB', ['GetPublicKey']],
+])('encryptPasswordRsa %s', async (_, stored, expectedCalls) => {
   const { key, decrypt } = makeServer();
   const { services, calls } = await startTestAccount({
     preferences: { rsa_key: stored(key) },
@@ -47,7 +47,7 @@ it.each([
   expect(calls).toEqual(expectedCalls);
 });
 
-it('takes a first password that was typed twice alike, and encrypts it with the newest key after a refusal', async () => {
+it('a new password must be entered twice, and is encrypted with a new key after the server rejects it', async () => {
   const [old, current] = [makeServer(), makeServer()];
   const phone = await startTestAccount({
     preferences: { token: 'token-1', rsa_key: old.key },
@@ -68,7 +68,7 @@ it('takes a first password that was typed twice alike, and encrypts it with the 
   };
   expect(await submit('abcde', 'abcde')).toBe('密码至少6位');
   expect(await submit('abcdef', 'abcdeg')).toBe('两次输入的密码不一致');
-  expect(account.confirmation.wrong).toBe(true);
+  expect(account.confirmation.isInvalid).toBe(true);
   expect(phone.calls).toEqual([]);
 
   await submit('abcdef', 'abcdef');

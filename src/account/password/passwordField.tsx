@@ -6,51 +6,51 @@ import { Icon } from '@/ui_kit/images/Icon';
 import type { AppTextFieldProps } from '@/ui_kit/inputs/AppTextField';
 import { MAX_PASSWORD_LENGTH, type PasswordInput } from './PasswordInput';
 
-const eye = (open: boolean) => `assets/images/button_eyes_${open ? 'on' : 'off'}_20.svg`;
-prefetchIcons(eye(false), eye(true));
+const eyeIcon = (isOpen: boolean) => `assets/images/button_eyes_${isOpen ? 'on' : 'off'}_20.svg`;
+prefetchIcons(eyeIcon(false), eyeIcon(true));
 
 interface PasswordFieldOptions extends Pick<AppTextFieldProps, 'hint' | 'action' | 'onSubmit'> {
-  /** For a new password: whether what was typed will do. A mark tells it, once there is something. */
-  good?: boolean;
+  /** Only for new passwords. An icon shows whether the typed password is valid. */
+  isValid?: boolean;
 }
 
-/** The text field for a password, with an eye that shows it. */
+/** The text field for a password, with a button that shows the typed characters. */
 export const passwordField = (
   input: PasswordInput,
-  { good, ...options }: PasswordFieldOptions,
+  { isValid, ...options }: PasswordFieldOptions,
 ): AppTextFieldProps => ({
   hint: t('enterPassword'),
   ...options,
   value: input.text,
   onChange: (text) => input.setText(text),
-  isInvalid: input.wrong,
-  obscured: !input.visible,
+  isInvalid: input.isInvalid,
+  obscured: !input.isVisible,
   maxLength: MAX_PASSWORD_LENGTH,
-  end: (good === undefined || input.text !== '') && (
+  end: (isValid === undefined || input.text !== '') && (
     <>
-      {good !== undefined && <Mark good={good} />}
-      <Eye input={input} isBetween={options.action === 'next'} />
+      {isValid !== undefined && <ValidityMark isValid={isValid} />}
+      <VisibilityButton input={input} hasNextField={options.action === 'next'} />
     </>
   ),
 });
 
-function Mark({ good }: { good: boolean }) {
-  const name = good ? 'assets/images/icon_yes_20.svg' : 'assets/images/icon_no_20.svg';
+function ValidityMark({ isValid }: { isValid: boolean }) {
+  const name = isValid ? 'assets/images/icon_yes_20.svg' : 'assets/images/icon_no_20.svg';
   return <AppImage source="asset" path={name} width={20} height={20} />;
 }
 
-function Eye({ input, isBetween }: { input: PasswordInput; isBetween: boolean }) {
+function VisibilityButton({ input, hasNextField }: { input: PasswordInput; hasNextField: boolean }) {
   return (
     <Pressable
       role="switch"
-      aria-checked={input.visible}
+      aria-checked={input.isVisible}
       label={t('enterPassword')}
       keepsFocus
-      // The Tab key goes on to the next field.
-      tabIndex={isBetween ? -1 : undefined}
-      onClick={() => input.toggle()}
+      // The Tab key moves the focus directly to the next field.
+      tabIndex={hasNextField ? -1 : undefined}
+      onClick={() => input.toggleVisibility()}
     >
-      <Icon name={eye(input.visible)} width={20} color="var(--icon)" />
+      <Icon name={eyeIcon(input.isVisible)} width={20} color="var(--icon)" />
     </Pressable>
   );
 }

@@ -2,7 +2,7 @@ import { UserLogin } from '@/api/client/user';
 import type { KeyValueStore } from '@/app/stores/KeyValueStore';
 import { encryptRsa } from './encryptRsa';
 
-/** Fetches the key that passwords are encrypted with and keeps it; undefined when the back end gives none. */
+/** Fetches and stores the server's public key for passwords. Resolves to undefined if the request fails. */
 export async function fetchRsaPublicKey(store: KeyValueStore): Promise<string | undefined> {
   const key = (await UserLogin.getPublicKey())?.value;
   if (key) await store.setString('rsa_key', key);
@@ -10,8 +10,8 @@ export async function fetchRsaPublicKey(store: KeyValueStore): Promise<string | 
 }
 
 /**
- * A password as it may leave the phone and be stored on it. Undefined: there is no key, and the user has been told.
- * A stored key that can't be read is fetched anew.
+ * Encrypts a password before it is sent or stored. Fetches the server's key if none is stored or the stored
+ * one is invalid. Resolves to undefined if that fails; the user has then seen an error message.
  */
 export async function encryptPasswordRsa(
   store: KeyValueStore,
@@ -30,8 +30,8 @@ export async function encryptPasswordRsa(
 }
 
 /**
- * After a refused password: the server may have a new key, under which every password would look wrong. The next
- * attempt asks for it.
+ * Call this when the server rejects a password: if its key has changed, it can't decrypt any password. The
+ * next attempt fetches the new key.
  */
 export const forgetRsaPublicKey = (store: KeyValueStore) => store.remove('rsa_key');
 

@@ -12,21 +12,21 @@ import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { yearsBefore } from '@/ui_kit/inputs/dateParts';
 import { checkAvatarFace, type FaceCheck, fetchFaceModels } from '../face/findFace';
-import { tellLateFace } from '../face/tellLateFace';
+import { submitLateFace } from '../face/submitLateFace';
 import { enterMainScreen } from '../routeByUserStatus';
 import { generateRandomNickname } from './randomNickname';
 
 const MIN_NICKNAME_LENGTH = 2;
 const noAvatar = { avatar: '', isFace: false };
 
-/** What the app wants to know of a new user before it opens: a nickname, the birthday and, if they like, a face. */
+/** The last sign-up step: new users enter a nickname and their birthday, and may add an avatar. */
 export class InitProfileController implements PageController {
   avatar?: LocalFile;
-  /** Looking for a face takes a while: it begins while the user still types. */
-  private face?: FaceCheck = undefined;
+  /** Starts as soon as the photo is picked, because the face detection takes a while. */
+  private faceCheck?: FaceCheck = undefined;
   nickname = '';
   birthday?: Date;
-  /** Where the birthday's wheels stand. They stay there when the sheet is cancelled. */
+  /** The date on the wheels of the birthday sheet. It stays there if the user cancels the sheet. */
   pickedBirthday: Date;
   private readonly action: BlockingAction;
 
@@ -44,7 +44,7 @@ export class InitProfileController implements PageController {
     this.nickname = nickname;
   }
 
-  rollNickname(): void {
+  randomizeNickname(): void {
     this.nickname = generateRandomNickname();
   }
 
@@ -69,53 +69,53 @@ export class InitProfileController implements PageController {
     const birthday = formatDate(this.birthday, 'yyyy-MM-dd');
     let avatarFailed = false;
     await this.action.run(async () => {
-      const avatar = withAvatar ? await this.sendAvatar() : noAvatar;
+      const avatar = withAvatar ? await this.uploadPhoto() : noAvatar;
       avatarFailed = !avatar;
       if (!avatar || !(await User.initProfile({ nickname, birthday, ...avatar }))) return;
-      this.report('init_profile');
+      this.reportEvent('init_profile');
       const isComplete = await User.initComplete();
       if (isComplete === false) showToast(t('errorOccurred'));
       if (!isComplete) return;
-      this.report('init_complete');
-      // From now on a start leads straight into the app.
+      this.reportEvent('init_complete');
+      // The next start skips the sign-up pages.
       await this.services.store.setInt('user_status', UserStatus.NormalUser);
       await enterMainScreen(this.services);
-      void tellLateFace(this.services, this.face);
+      void submitLateFace(this.services, this.faceCheck);
     });
-    // A photo that can't be sent keeps nobody out: it can be chosen again in the profile.
+    // The user may continue without an avatar and add one in the profile later.
     if (avatarFailed) await this.submit(await wantsToRetry());
   }
 
   close(): void {
-    this.dropAvatar();
+    this.deletePhoto();
   }
 
   private setAvatar(photo: LocalFile): void {
-    this.dropAvatar();
+    this.deletePhoto();
     this.avatar = photo;
-    this.face = checkAvatarFace(photo.file);
+    this.faceCheck = checkAvatarFace(photo.file);
   }
 
-  private dropAvatar(): void {
+  private deletePhoto(): void {
     const { device, reportError } = this.services;
     if (this.avatar) device.files.remove(this.avatar.path).catch(reportError);
   }
 
-  /** Nothing when the photo couldn't be uploaded. */
-  private async sendAvatar(): Promise<typeof noAvatar | undefined> {
+  /** Resolves to undefined if the upload fails. */
+  private async uploadPhoto(): Promise<typeof noAvatar | undefined> {
     const { avatar: photo, services } = this;
     if (!photo) return noAvatar;
     const avatar = await uploadAvatar(photo).catch(services.reportError);
-    return avatar ? { avatar, isFace: await this.face!.inTime() } : undefined;
+    return avatar ? { avatar, isFace: await this.faceCheck!.waitForFace() } : undefined;
   }
 
-  private report(event: string): void {
+  private reportEvent(event: string): void {
     const { analytics, currentUser } = this.services;
     analytics.reportAnalyticsEvent(event, { user_id: String(currentUser.userId) });
   }
 }
 
-/** Whether to try the photo again, or to go on without it. */
+/** Resolves to false if the user wants to continue without the avatar. */
 const wantsToRetry = () =>
   showConfirmDialog({
     title: t('uploadImages'),

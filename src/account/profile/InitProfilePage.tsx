@@ -37,7 +37,7 @@ export default observer(function InitProfilePage() {
         onChange={(text) => profile.setNickname(text)}
         format={limitNickname}
         end={
-          <Pressable label={t('nicknameHint')} onClick={() => profile.rollNickname()}>
+          <Pressable label={t('nicknameHint')} onClick={() => profile.randomizeNickname()}>
             <Icon name="assets/images/icon_random_20.svg" width={20} color="var(--text)" />
           </Pressable>
         }

@@ -4,10 +4,10 @@ const MAX_WIDTH = 20;
 
 const characters = new Intl.Segmenter();
 
-/** Half a dozen Chinese characters fill a line as a dozen Latin ones do: each counts twice. */
+/** Chinese characters are about twice as wide as Latin ones, so they count twice. */
 const widthOf = (character: string) => (/[\u4e00-\u9fa5]/.test(character) ? 2 : character.length);
 
-/** What may stand in a nickname of a text that was typed or pasted: no spaces, and no more than fits. */
+/** Removes spaces and invisible characters from a nickname, and cuts it to the maximum width. */
 export function limitNickname(text: string): string {
   let nickname = '';
   let width = 0;

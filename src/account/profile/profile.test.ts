@@ -33,11 +33,11 @@ it.each([
   ['\u200b\u202e\u2060\u3164\ufe0f\u200d满\u0000', '满'],
   ['👨‍👩‍👧❤️👨‍👩‍👧ab', '👨‍👩‍👧❤️👨‍👩‍👧ab'],
   ['小满的周末👨‍👩‍👧👨‍👩‍👧', '小满的周末👨‍👩‍👧'],
-])('cuts the nickname %j to %j', (typed, nickname) => {
+])('limitNickname turns %j into %j', (typed, nickname) => {
   expect(limitNickname(typed)).toBe(nickname);
 });
 
-it.each(['zh', 'en'] as const)('proposes nicknames (%s) that may be used as they are', async (language) => {
+it.each(['zh', 'en'] as const)('random nicknames (%s) are valid and hardly ever repeat', async (language) => {
   await texts.use(language);
   onTestFinished(() => texts.use('zh'));
   const names = Array.from({ length: 1000 }, generateRandomNickname);
@@ -50,11 +50,11 @@ it.each(['zh', 'en'] as const)('proposes nicknames (%s) that may be used as they
   expect(new Set(names).size).toBeGreaterThan(900);
 });
 
-it('lets only adults in, also on 29 February', () => {
+it('a user must be at least 18 years old, even if today is 29 February', () => {
   expect(birthdayRange(new Date())).toEqual({ first: new Date(1948, 1, 29), last: new Date(2010, 1, 28) });
 });
 
-it('goes on without an avatar that could not be uploaded only when the user says so, and opens the app', async () => {
+it('if the upload of the avatar fails, a new user can retry or continue without it', async () => {
   const initProfile = vi.fn(() => create(InitReplySchema, { status: UserStatus.NormalUser }));
   const phone = await startTestAccount({
     preferences: { token: 'token-1', user_status: UserStatus.UnsetRequiredProfile },
@@ -76,9 +76,9 @@ it('goes on without an avatar that could not be uploaded only when the user says
 
   await profile.pickAvatar();
   const submitted = Promise.all([profile.submit(), profile.submit()]);
-  const answer = async (tryAgain: boolean) => {
+  const answer = async (wantsToRetry: boolean) => {
     await expect.poll(() => navigator.top?.props.cancelText).toBe('跳过');
-    navigator.close(navigator.top, tryAgain);
+    navigator.close(navigator.top, wantsToRetry);
   };
   await answer(true);
   await answer(false);

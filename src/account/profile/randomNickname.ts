@@ -38,7 +38,7 @@ const figureWords = split(
   'Runner Climber Surfer Rower Swimmer Skater Hiker Keeper Striker Boxer Wolf Otter Tiger Bear Falcon Shark Husky',
 );
 
-/** Each part is a list to pick from, or a text that always stands there. */
+/** A nickname consists of several parts: a random word from a list, or a fixed text. */
 const patterns: Record<Language, (string | string[])[][]> = {
   zh: [
     [vibeWords, bodyWords, sportWords, '男'],
@@ -52,7 +52,7 @@ const patterns: Record<Language, (string | string[])[][]> = {
   en: [[moodWords, figureWords]],
 };
 
-/** Suggests a nickname. Its suffix makes it unique, as far as the suffix fits. */
+/** Suggests a nickname. It ends with a random suffix, or as much of the suffix as fits. */
 export function generateRandomNickname(): string {
   let nickname: string;
   // The suffix can contain a blocked word by chance.
@@ -68,12 +68,12 @@ export function generateRandomNickname(): string {
 function randomSuffix(): string {
   return (
     crypto.randomUUID().slice(0, 4) +
-    below(36 ** 2)
+    randomInt(36 ** 2)
       .toString(36)
       .padStart(2, '0')
   );
 }
 
-const pick = <Value>(values: readonly Value[]): Value => values[below(values.length)]!;
+const pick = <Value>(values: readonly Value[]): Value => values[randomInt(values.length)]!;
 
-const below = (limit: number) => crypto.getRandomValues(new Uint32Array(1))[0]! % limit;
+const randomInt = (limit: number) => crypto.getRandomValues(new Uint32Array(1))[0]! % limit;

@@ -8,21 +8,21 @@ import { SmsCode, type SmsCodePurpose } from './SmsCode';
 
 const CODE_LENGTH = 4;
 
-/** The code in what was typed or pasted. */
+/** Extracts the verification code from typed or pasted text. */
 export const codeDigits = (text: string) => digitsIn(text).slice(0, CODE_LENGTH);
 
-/** A phone number, and the code that was sent there to prove that it is the user's. */
+/** The fields of a form with a phone number and the verification code that is sent to it. */
 export class PhoneAndCode {
   phone = '';
   code = '';
-  /** The field at fault, until it changes. */
-  wrong?: 'phone' | 'code';
+  /** The field with an error. Reset when the user edits the field. */
+  invalidField?: 'phone' | 'code';
   readonly sms: SmsCode;
 
   constructor(
     services: ConstructorParameters<typeof SmsCode>[0],
     purpose: SmsCodePurpose,
-    private readonly badPhone: TextKey,
+    private readonly invalidPhoneText: TextKey,
   ) {
     this.sms = new SmsCode(services, purpose, (code) => this.setCode(code));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -38,38 +38,38 @@ export class PhoneAndCode {
 
   setPhone(text: string): void {
     this.phone = text;
-    if (this.wrong === 'phone') this.wrong = undefined;
+    if (this.invalidField === 'phone') this.invalidField = undefined;
   }
 
   setCode(text: string): void {
     this.code = text;
-    if (this.wrong === 'code') this.wrong = undefined;
+    if (this.invalidField === 'code') this.invalidField = undefined;
   }
 
-  /** Whether it can be a number; if not, the user is told. */
+  /** Returns whether the phone number is valid, and shows an error if it isn't. */
   checkPhone(): boolean {
-    return isMainlandMobile(this.phone) || this.refuse('phone', this.badPhone);
+    return isMainlandMobile(this.phone) || this.showInvalid('phone', this.invalidPhoneText);
   }
 
   checkCode(): boolean {
-    return this.code.length === CODE_LENGTH || this.refuse('code', 'wrongCode');
+    return this.code.length === CODE_LENGTH || this.showInvalid('code', 'wrongCode');
   }
 
   async sendCode(): Promise<void> {
     if (this.checkPhone()) await this.sms.send(this.phone);
   }
 
-  markWrong(field: 'phone' | 'code'): void {
-    this.wrong = field;
+  markInvalid(field: 'phone' | 'code'): void {
+    this.invalidField = field;
   }
 
-  /** The server said no. A code that is right may come with a number that somebody else has. */
-  markRefused(why: Code): void {
-    this.markWrong(why === Code.FailedPrecondition ? 'phone' : 'code');
+  /** Marks the field that made the server reject the form: the number is taken, or the code is wrong. */
+  markRejected(error: Code): void {
+    this.markInvalid(error === Code.FailedPrecondition ? 'phone' : 'code');
   }
 
-  private refuse(field: 'phone' | 'code', text: TextKey): false {
-    this.markWrong(field);
+  private showInvalid(field: 'phone' | 'code', text: TextKey): false {
+    this.markInvalid(field);
     showToast(t(text));
     return false;
   }

@@ -10,16 +10,16 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { vendorKeys } from '../vendorSdks';
 import { SmsCodeCountdown } from './SmsCodeCountdown';
 
-/** What a page asks the code for. */
+/** What the user needs a verification code for. Each purpose has its own SMS template and server check. */
 export interface SmsCodePurpose {
   template: SmsTemplate;
-  /** Whether the back end lets this number have a code. */
-  check(phone: string): Promise<{ ok: boolean } | undefined>;
-  refusal(): Promise<void>;
-  /** How often codes were sent since the app started: the SDK sends the first one, the back end all others. */
-  sent: number;
-  /** The number that got the last one. */
-  sentTo?: string;
+  /** Asks the server whether this phone number may receive a code. */
+  checkPhone(phone: string): Promise<{ ok: boolean } | undefined>;
+  showRefusal(): Promise<void>;
+  /** Codes sent since the app started. The SMS SDK sends the first one, the server all others. */
+  sentCount: number;
+  /** The phone number that received the last code. */
+  lastPhone?: string;
 }
 
 const unavailable = () => showTipDialog(t('phoneUnavailable'));
@@ -27,25 +27,25 @@ const unavailable = () => showTipDialog(t('phoneUnavailable'));
 export const smsCodePurposes = {
   login: {
     template: SmsTemplate.TENCENT_SMS_TEMPLATE_LOGIN,
-    check: UserLogin.checkRisk,
-    refusal: () => showTipDialog(t('riskUseOtherLogin'), { title: t('riskDetected') }),
-    sent: 0,
+    checkPhone: UserLogin.checkRisk,
+    showRefusal: () => showTipDialog(t('riskUseOtherLogin'), { title: t('riskDetected') }),
+    sentCount: 0,
   },
   bindPhone: {
     template: SmsTemplate.TENCENT_SMS_TEMPLATE_LOGIN,
-    check: UserLogin.checkRiskByPhone,
-    refusal: unavailable,
-    sent: 0,
+    checkPhone: UserLogin.checkRiskByPhone,
+    showRefusal: unavailable,
+    sentCount: 0,
   },
   changePhone: {
     template: SmsTemplate.TENCENT_SMS_TEMPLATE_CHANGE_PHONE,
-    check: User.checkPhone,
-    refusal: unavailable,
-    sent: 0,
+    checkPhone: User.checkPhone,
+    showRefusal: unavailable,
+    sentCount: 0,
   },
 } satisfies Record<string, SmsCodePurpose>;
 
-/** Has a page's verification codes sent, one a minute. */
+/** Sends verification codes for a page, at most one per minute. */
 export class SmsCode {
   readonly countdown: SmsCodeCountdown;
   private readonly action: BlockingAction;
@@ -53,7 +53,7 @@ export class SmsCode {
   constructor(
     private readonly services: Pick<Services, 'device' | 'store' | 'reportError'>,
     private readonly purpose: SmsCodePurpose,
-    /** The user picked the code from the message. */
+    /** Called when the user taps the code that is suggested from the new SMS. */
     private readonly onCode: (code: string) => void,
   ) {
     this.countdown = new SmsCodeCountdown(services.store);
@@ -61,27 +61,30 @@ export class SmsCode {
   }
 
   ready(): Disposer[] {
-    const stopCounting = this.countdown.go();
-    // Whoever went back and comes again still has the message.
-    if (this.countdown.left > 0) this.expectMessage();
+    const stopCounting = this.countdown.resume();
+    // If the user left the page and returns, the last code is still valid.
+    if (this.countdown.secondsLeft > 0) this.expectMessage();
     return [stopCounting, () => this.services.device.smsMessages.dismiss()];
   }
 
-  /** Each sender's codes have a call of their own that checks them. The app may have ended while its user read his. */
-  get cameFromBackEnd(): boolean {
-    const { sent } = this.purpose;
-    return sent > 0 ? sent > 1 : this.services.store.getBool('sms_code_from_back_end');
+  /**
+   * The API has one method that checks the first code, and a `…ByTencent` method that checks all later ones.
+   * The choice is stored, because the system may close the app while the user reads the message.
+   */
+  get isCheckedByTencent(): boolean {
+    const { sentCount } = this.purpose;
+    return sentCount > 0 ? sentCount > 1 : this.services.store.getBool('sms_code_from_back_end');
   }
 
   async send(phone: string): Promise<void> {
-    if (this.countdown.left > 0) return;
+    if (this.countdown.secondsLeft > 0) return;
     await this.action.run(async () => {
-      if (!(await this.mayHaveCode(phone))) return;
-      const isSent = await (this.purpose.sent === 0 ? this.sendBySdk(phone) : this.sendByBackEnd(phone));
-      this.purpose.sent++;
-      void this.services.store.setBool('sms_code_from_back_end', this.cameFromBackEnd);
+      if (!(await this.isPhoneAllowed(phone))) return;
+      const isSent = await (this.purpose.sentCount === 0 ? this.sendBySdk(phone) : this.sendByServer(phone));
+      this.purpose.sentCount++;
+      void this.services.store.setBool('sms_code_from_back_end', this.isCheckedByTencent);
       if (!isSent) return;
-      this.purpose.sentTo = phone;
+      this.purpose.lastPhone = phone;
       this.countdown.start();
       this.expectMessage();
     });
@@ -89,15 +92,15 @@ export class SmsCode {
 
   private expectMessage(): void {
     const { purpose, services } = this;
-    if (!purpose.sentTo) return;
-    services.device.smsMessages.expect(purpose.sentTo, this.onCode).catch(services.reportError);
+    if (!purpose.lastPhone) return;
+    services.device.smsMessages.expect(purpose.lastPhone, this.onCode).catch(services.reportError);
   }
 
-  private async mayHaveCode(phone: string): Promise<boolean> {
-    const { check, refusal } = this.purpose;
-    const reply = await check(phone);
-    // Without one the question never got through, and the user was told that; it says nothing about the number.
-    if (reply?.ok === false) refusal();
+  private async isPhoneAllowed(phone: string): Promise<boolean> {
+    const { checkPhone, showRefusal } = this.purpose;
+    const reply = await checkPhone(phone);
+    // Without a reply, the request has failed, and `callApi` has already shown that error.
+    if (reply?.ok === false) showRefusal();
     return reply?.ok === true;
   }
 
@@ -106,12 +109,12 @@ export class SmsCode {
     smsCodes.uploadPrivacyStatus({ status: true });
     const { err } = await smsCodes.getTextCode({ phoneNumber, zone: '86', tempCode: vendorKeys.smsTemplate });
     if (!err) return true;
-    const isSent = await this.sendByBackEnd(phoneNumber);
+    const isSent = await this.sendByServer(phoneNumber);
     if (!isSent) showToast(t('smsFailed') + err.message);
     return isSent;
   }
 
-  private sendByBackEnd(phone: string): Promise<boolean> {
+  private sendByServer(phone: string): Promise<boolean> {
     return ThirdSms.sendCodeByTencent(phone, this.purpose.template);
   }
 }

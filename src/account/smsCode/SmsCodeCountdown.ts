@@ -2,15 +2,15 @@ import { makeAutoObservable } from 'mobx';
 import type { Disposer } from '@/app/navigation/Layer';
 import type { KeyValueStore } from '@/app/stores/KeyValueStore';
 
-const SECONDS = 60;
+const COOLDOWN_SECONDS = 60;
 
 /**
- * The seconds until another code may be asked for. All pages that send codes share the stored moment of its end, so
- * that leaving a page, or the app, shortens no wait.
+ * Counts down until the user may request another verification code. The end time is stored and shared by all
+ * pages that send codes, so leaving the page or restarting the app doesn't shorten the wait.
  */
 export class SmsCodeCountdown {
-  /** 0: another code may be asked for. */
-  left = 0;
+  /** 0 if the user may request a code now. */
+  secondsLeft = 0;
   private timer?: ReturnType<typeof setInterval>;
 
   constructor(private readonly store: KeyValueStore) {
@@ -19,12 +19,12 @@ export class SmsCodeCountdown {
   }
 
   start(): void {
-    this.store.setInt('sms_code_expire_time', Date.now() + SECONDS * 1000);
-    this.go();
+    this.store.setInt('sms_code_expire_time', Date.now() + COOLDOWN_SECONDS * 1000);
+    this.resume();
   }
 
-  /** Counts on, from wherever it stands. */
-  go(): Disposer {
+  /** Continues a countdown that another page has started, if there is one. */
+  resume(): Disposer {
     this.stop();
     this.timer = setInterval(() => this.tick(), 1000);
     this.tick();
@@ -37,10 +37,10 @@ export class SmsCodeCountdown {
 
   private tick(): void {
     const end = this.store.getInt('sms_code_expire_time');
-    const left = Math.ceil((end - Date.now()) / 1000);
-    // A longer wait comes from a clock that was put back.
-    this.left = left > 0 && left <= SECONDS ? left : 0;
-    if (this.left > 0) return;
+    const seconds = Math.ceil((end - Date.now()) / 1000);
+    // If the user sets the phone's clock back, the end seems to be further away than a whole countdown.
+    this.secondsLeft = seconds > 0 && seconds <= COOLDOWN_SECONDS ? seconds : 0;
+    if (this.secondsLeft > 0) return;
     this.stop();
     if (end > 0) this.store.remove('sms_code_expire_time');
   }

@@ -8,17 +8,17 @@ import styles from './fields.module.css';
 import { codeDigits, type PhoneAndCode } from './PhoneAndCode';
 
 interface PhoneFieldProps {
-  form: Pick<PhoneAndCode, 'phone' | 'setPhone' | 'wrong'>;
+  form: Pick<PhoneAndCode, 'phone' | 'setPhone' | 'invalidField'>;
   onSubmit?: () => void;
 }
 
-/** To the field below: for the code, or a password. */
-const goOn = () => {
+/** Focuses the text field after the phone number, which is for the code or the password. */
+const focusNextField = () => {
   const next = document.activeElement?.closest('label')?.nextElementSibling as HTMLLabelElement | null;
   next?.control?.focus();
 };
 
-export const PhoneField = observer(function PhoneField({ form, onSubmit = goOn }: PhoneFieldProps) {
+export const PhoneField = observer(function PhoneField({ form, onSubmit = focusNextField }: PhoneFieldProps) {
   return (
     <AppTextField
       start={<span className={styles.areaCode}>+86</span>}
@@ -26,7 +26,7 @@ export const PhoneField = observer(function PhoneField({ form, onSubmit = goOn }
       value={form.phone}
       onChange={(text) => form.setPhone(text)}
       format={phoneDigits}
-      isInvalid={form.wrong === 'phone'}
+      isInvalid={form.invalidField === 'phone'}
       keyboard="numeric"
       action="next"
       onSubmit={onSubmit}
@@ -36,13 +36,13 @@ export const PhoneField = observer(function PhoneField({ form, onSubmit = goOn }
   );
 });
 
-/** The text field for the code, with the button that has one sent at its end. */
+/** The text field for the code, with a button that sends a code. */
 export const codeField = (form: PhoneAndCode, onSubmit: () => void): AppTextFieldProps => ({
   hint: t('enterCode'),
   value: form.code,
   onChange: (text) => form.setCode(text),
   format: codeDigits,
-  isInvalid: form.wrong === 'code',
+  isInvalid: form.invalidField === 'code',
   keyboard: 'numeric',
   action: 'go',
   onSubmit,
@@ -50,15 +50,15 @@ export const codeField = (form: PhoneAndCode, onSubmit: () => void): AppTextFiel
 });
 
 const SendButton = observer(function SendButton({ form }: { form: PhoneAndCode }) {
-  const { left } = form.sms.countdown;
+  const { secondsLeft } = form.sms.countdown;
   const send = ({ currentTarget }: MouseEvent<HTMLButtonElement>) => {
     form.sendCode();
-    // The code is what the user types next.
-    if (form.wrong !== 'phone') currentTarget.closest('label')?.control?.focus();
+    // The user types the code next, so focus its field.
+    if (form.invalidField !== 'phone') currentTarget.closest('label')?.control?.focus();
   };
   return (
-    <Pressable className={styles.send} disabled={left > 0} keepsFocus onClick={send}>
-      {left > 0 ? t('getCodeAgainIn', { x: left }) : t('getCode')}
+    <Pressable className={styles.send} disabled={secondsLeft > 0} keepsFocus onClick={send}>
+      {secondsLeft > 0 ? t('getCodeAgainIn', { x: secondsLeft }) : t('getCode')}
     </Pressable>
   );
 });

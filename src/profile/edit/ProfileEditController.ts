@@ -1,7 +1,7 @@
 import { create, equals, type JsonObject } from '@bufbuild/protobuf';
 import { action, compareStructural, makeAutoObservable, reaction, runInAction } from 'mobx';
 import { checkAvatarFace, type FaceCheck } from '@/account/face/findFace';
-import { tellLateFace } from '@/account/face/tellLateFace';
+import { submitLateFace } from '@/account/face/submitLateFace';
 import { cachedReply } from '@/api/client/callApi';
 import { isUnderReview } from '@/api/client/search';
 import { User } from '@/api/client/user';
@@ -178,7 +178,7 @@ export class ProfileEditController {
       const changes = { ...mutationQueue.pendingValue('profile', userId), ...this.edited };
       const before = Object.keys(changes).map((field) => [field, saved![field as keyof ProfileChanges]]);
       if (!(await mutationQueue.mutate('profile', userId, changes, Object.fromEntries(before)))) return;
-      void tellLateFace(this.services, this.face);
+      void submitLateFace(this.services, this.face);
       await this.showSaved(this.profile!);
       this.forget();
       this.leave();
@@ -209,7 +209,7 @@ export class ProfileEditController {
       if (isLocalPath(avatar)) {
         const file = await this.services.openMedia(avatar);
         const address = await uploadImage(file, 'profile');
-        this.change({ avatar: address, isFace: await this.face?.inTime() });
+        this.change({ avatar: address, isFace: await this.face?.waitForFace() });
       }
       if (isLocalPath(backgroundImage)) {
         const file = await this.services.openMedia(backgroundImage);

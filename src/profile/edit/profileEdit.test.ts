@@ -2,7 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError } from '@connectrpc/connect';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { checkAvatarFace } from '@/account/face/findFace';
-import { tellLateFace } from '@/account/face/tellLateFace';
+import { submitLateFace } from '@/account/face/submitLateFace';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import {
   FriendshipPurpose,
@@ -78,7 +78,10 @@ async function startEditor(storage: { preferences?: object; replies?: object } =
 
 beforeEach(() => {
   vi.mocked(uploadImage).mockReset().mockResolvedValue('quon-audit-test/ui/new.jpg');
-  vi.mocked(checkAvatarFace).mockReturnValue({ inTime: async () => true, late: async () => false });
+  vi.mocked(checkAvatarFace).mockReturnValue({
+    waitForFace: async () => true,
+    wasFoundLate: async () => false,
+  });
 });
 
 it('what was edited before the profile arrives stays, and a refused save keeps it all', async () => {
@@ -198,13 +201,13 @@ it('a face that is found only after the save counts, too, unless the server refu
   const late = new Promise<boolean>((resolve) => {
     find = resolve;
   });
-  vi.mocked(checkAvatarFace).mockReturnValue({ inTime: async () => false, late: () => late });
+  vi.mocked(checkAvatarFace).mockReturnValue({ waitForFace: async () => false, wasFoundLate: () => late });
   editor.setAvatar(await services.device.files.add(new Blob(['face'])));
   await editor.save();
   const shown = vi.fn();
   mutationQueueOf(services).subscribe('profile', shown);
   server.refuses = true;
-  void tellLateFace(services, { inTime: async () => false, late: async () => true });
+  void submitLateFace(services, { waitForFace: async () => false, wasFoundLate: async () => true });
   await vi.waitFor(() => expect(shown).toHaveBeenLastCalledWith(7, { isFace: false }, true));
   server.refuses = false;
   find(true);

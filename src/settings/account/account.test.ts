@@ -61,7 +61,7 @@ it('links a WeChat account only once, unlinks QQ after a confirmation, and expla
       throw new ConnectError('timeout', Code.DeadlineExceeded);
     });
   const phone = await signIn({
-    more: (router) =>
+    otherServices: (router) =>
       router.service(UserConnect, { getConnectInfo: () => ({ bindQq: true }), bindWechat, bindQQ, unbind }),
   });
   const { controller: account, end } = openController(() => new AccountSettingsController(phone.services));
@@ -91,7 +91,7 @@ it('waits for the list of linked accounts before it asks to unlink one', async (
     new Promise<object>((resolve) => {
       answer = () => resolve({ bindApple: true });
     });
-  const phone = await signIn({ more: (router) => router.service(UserConnect, { getConnectInfo }) });
+  const phone = await signIn({ otherServices: (router) => router.service(UserConnect, { getConnectInfo }) });
   const { controller: account, end } = openController(() => new AccountSettingsController(phone.services));
   const unlinking = [account.toggle('bindApple', 'Apple'), account.toggle('bindApple', 'Apple')];
   await vi.advanceTimersByTimeAsync(100);
@@ -110,7 +110,7 @@ it('doesn’t open WeChat if the list of linked accounts failed to load, and ret
     if (!isReachable) throw new ConnectError('offline', Code.Unavailable);
     return { bindWechat: true };
   };
-  const phone = await signIn({ more: (router) => router.service(UserConnect, { getConnectInfo }) });
+  const phone = await signIn({ otherServices: (router) => router.service(UserConnect, { getConnectInfo }) });
   const { controller: account, end } = openController(() => new AccountSettingsController(phone.services));
   await vi.waitFor(() => expect(account.hasFailed).toBe(true));
   await account.toggle('bindWechat', '微信');
@@ -189,7 +189,7 @@ it.each([
     const getConnectInfo = vi.fn(sessionEnded);
     const { services } = await signIn({
       user: { getBanInfoList: () => ({}), deregister },
-      more: (router) => router.service(UserConnect, { getConnectInfo }),
+      otherServices: (router) => router.service(UserConnect, { getConnectInfo }),
     });
     const { store, currentUser } = services;
     const draftKey = currentUser.unsentKey('bio_text');
@@ -210,7 +210,7 @@ it('keeps the drafts if the server refuses to delete the account and the session
         throw new ConnectError('现在不行', Code.FailedPrecondition);
       },
     },
-    more: (router) => router.service(UserConnect, { getConnectInfo: sessionEnded }),
+    otherServices: (router) => router.service(UserConnect, { getConnectInfo: sessionEnded }),
   });
   const draftKey = services.currentUser.unsentKey('bio_text');
   await services.store.setString(draftKey, '喜欢爬山');

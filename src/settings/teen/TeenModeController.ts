@@ -73,12 +73,12 @@ export class TeenModeController {
   async disableByPassword(): Promise<void> {
     const { step, password, services } = this;
     if (step !== 'accountPassword') return;
-    if (!password.isLongEnough) return password.markWrong();
+    if (!password.isLongEnough) return password.markInvalid();
     await this.action.run(async () => {
       const encrypted = await encryptPasswordRsa(services.store, password.text);
       if (!encrypted) return;
       // The server has no method that only checks a password, so this changes it to itself.
-      if (await User.updatePassword(encrypted, encrypted, () => password.markWrong()))
+      if (await User.updatePassword(encrypted, encrypted, () => password.markInvalid()))
         await this.setTeenMode(false);
       else await forgetRsaPublicKey(services.store);
     });

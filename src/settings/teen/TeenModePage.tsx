@@ -76,7 +76,7 @@ const AccountPassword = observer(function AccountPassword({ teenMode }: StepProp
         value={password.text}
         onChange={(text) => password.setText(text)}
         hint={t('enterPassword')}
-        isInvalid={password.wrong}
+        isInvalid={password.isInvalid}
         obscured
         action="go"
         onSubmit={disableByPassword}

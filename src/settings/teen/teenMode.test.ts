@@ -92,7 +92,7 @@ it('turns teen mode off without the PIN if the account password is right', async
   await enter('7391').submit();
   const teenMode = await recoverPin();
   await teenMode.disableByPassword();
-  expect([isOn(), teenMode.password.wrong]).toEqual([true, true]);
+  expect([isOn(), teenMode.password.isInvalid]).toEqual([true, true]);
   isRight = true;
   await teenMode.disableByPassword();
   expect(isOn()).toBe(false);

@@ -9,25 +9,31 @@ import {
   showLoginPage,
 } from './routeByUserStatus';
 
-/** By what the server says: the password may have been set on another phone, or its answer got lost. */
-const stepsDone: { [Status in UserStatus]?: RouteName } = {
+/**
+ * The stored status can be outdated, for example if the user has set the password on another device. If the
+ * server reports one of these, its page opens instead of the password page.
+ */
+const pageByStatus: { [Status in UserStatus]?: RouteName } = {
   [UserStatus.UnsetRequiredProfile]: '/login_init_profile',
   [UserStatus.NormalUser]: '/',
 };
 
-/** Where a start leads once the consent is given: into the app, to what the account still lacks, or to the login. */
+/** Opens the main screen, the next step of an unfinished sign-up, or the login page. */
 export async function routeAfterStart(services: LoginServices): Promise<void> {
   const { store, currentUser } = services;
   if (!currentUser.token) return showLoginPage();
   const status: UserStatus = store.getInt('user_status');
   if (status === UserStatus.NormalUser) return enterMainScreen(services);
   if (status === UserStatus.UnsetPassword) {
-    return openWithProfile(services, () => stepsDone[currentUser.profile.status] ?? '/login_init_password');
+    return openWithProfile(
+      services,
+      () => pageByStatus[currentUser.profile.status] ?? '/login_init_password',
+    );
   }
 
   const [phone, password] = [store.getString('phone'), store.getString('password')];
   if (!phone || !password) return showLoginPage();
-  // Only the account's status is asked for: the old token stays in use.
+  // This login only fetches the account's current status. The session continues with its old token.
   const reply = await UserLogin.loginByPassword(password, phone);
   return routeByUserStatus(services, { kind: 'startupRelogin', reply });
 }
