@@ -1,0 +1,142 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { User } from '@/api/client/user';
+import { Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
+import { Product } from '@/api/schema/gen/product/v1/product_pb';
+import { User as UserService } from '@/api/schema/gen/user/v1/user_pb';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
+import type { ProfileChanges } from '@/app/sync/mutations';
+import { photoKey } from '@/app/sync/photoKey';
+import { postStoreOf } from '@/feed/store/postStoreOf';
+import { PhoneStorage } from '@/im/service/testWorld';
+import { pinsOf } from '@/map/stores';
+import { peopleOf } from '@/people/People';
+import { ProfileEditController } from '@/profile/edit/ProfileEditController';
+import { type Action, actions, openScene, type Scene, trackTimers } from './testActions';
+
+vi.setConfig({ testTimeout: 30_000 });
+
+let scene: Scene;
+beforeEach(async () => {
+  scene = await openScene();
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await scene.world.end();
+});
+
+/** Ann changes something while her phone is offline, and then changes it differently on another device. */
+interface Conflict extends Pick<Action, 'act' | 'readState' | 'expected'> {
+  actOnOtherDevice(scene: Scene): Promise<unknown>;
+}
+
+const setVisible = (visible: PostVisible): Action['act'] => {
+  return ({ services }, { ownPostId }) => postStoreOf(services).changeSetting(ownPostId, 'visible', visible);
+};
+const setVisibleOnOtherDevice = (visible: PostVisible): Conflict['actOnOtherDevice'] => {
+  return ({ world, ann, ownPostId: postId }) => world.call(Post, ann).modifyVisible({ postId, visible });
+};
+const { readState: readPost } = actions['making a post private'];
+
+const saveOnOtherDevice = (changes: ProfileChanges): Conflict['actOnOtherDevice'] => {
+  return async ({ world, ann }) => {
+    const { $typeName, ...profile } = await world.call(UserService, ann).getInfo({});
+    await world.call(UserService, ann).updateInfo({ ...profile, ...changes });
+  };
+};
+
+const conflicts: Record<string, Conflict> = {
+  'keeps a post private if the other device has hidden it from more people': {
+    act: setVisible(PostVisible.ONLY_FOLLOWERS),
+    actOnOtherDevice: setVisibleOnOtherDevice(PostVisible.PRIVATE),
+    readState: readPost,
+    expected: PostVisible.PRIVATE,
+  },
+  'makes a post private if the other device has hidden it from fewer people': {
+    act: setVisible(PostVisible.PRIVATE),
+    actOnOtherDevice: setVisibleOnOtherDevice(PostVisible.ONLY_FOLLOWERS),
+    readState: readPost,
+    expected: PostVisible.PRIVATE,
+  },
+  'keeps the alias that was set on the other device': {
+    act: ({ services }, { ben }) => peopleOf(services).setAlias(ben.id, '老本'),
+    actOnOtherDevice: ({ world, ann, ben }) =>
+      world.call(ImUser, ann).setRemark({ toUid: ben.uid, remark: '小本' }),
+    readState: actions['setting a user’s alias'].readState,
+    expected: '小本',
+  },
+  'keeps a pin off the map if the other device has removed it': {
+    act: ({ services }) => {
+      const pins = pinsOf(services);
+      return pins.place(pins.list[0]!, { latitude: 30.2, longitude: 120.1 });
+    },
+    actOnOtherDevice: async ({ world, ann }) => {
+      const [pin] = world.backend.pins.of(ann.id);
+      await world.call(Product, ann).updateShadowLocation({ shadowNumber: pin!.number });
+    },
+    readState: async (app) => {
+      await actions['turning off a pin on the map'].readState(app);
+      return pinsOf(app.services).list[0]?.position;
+    },
+    expected: undefined,
+  },
+  'keeps the nickname of the other device, and adds the new introduction': {
+    async act({ services }, { ann }) {
+      const save = (changes: ProfileChanges, before: ProfileChanges) =>
+        mutationQueueOf(services).mutate('profile', ann.id, changes, before);
+      await save({ intro: '周末徒步' }, { intro: '' });
+      await save({ nickname: '安安', intro: '周末徒步' }, { nickname: '安', intro: '周末徒步' });
+    },
+    actOnOtherDevice: saveOnOtherDevice({ nickname: '安妮' }),
+    readState: async ({ services }) => {
+      const editor = new ProfileEditController(services, () => {});
+      await editor.load();
+      return [editor.profile?.nickname, editor.profile?.intro];
+    },
+    expected: ['安妮', '周末徒步'],
+  },
+  'keeps the avatar of the other device, and adds the new cover': {
+    act: ({ services }, { world, ann }) => {
+      const pictures = {
+        avatar: 'seed/photos/autumn-hills.jpg',
+        backgroundImage: 'seed/photos/brook-cover.jpg',
+      };
+      world.backend.users.patchProfile(ann.id, pictures);
+      const changes = [
+        { avatar: 'seed/photos/dahlia.jpg', isFace: true, backgroundImage: 'seed/photos/dahlia.jpg' },
+        {
+          avatar: `${pictures.avatar}?signed=1`,
+          isFace: false,
+          backgroundImage: `${pictures.backgroundImage}?signed=1`,
+        },
+      ] as const;
+      return mutationQueueOf(services).mutate('profile', ann.id, ...changes);
+    },
+    actOnOtherDevice: saveOnOtherDevice({ avatar: 'seed/photos/forest-brook.jpg' }),
+    readState: async () => {
+      const { avatar, isFace, backgroundImage } = (await User.getInfo())!;
+      return [photoKey(avatar), isFace, photoKey(backgroundImage)];
+    },
+    expected: ['forest-brook.jpg', false, 'dahlia.jpg'],
+  },
+};
+
+it.each(Object.entries(conflicts))(
+  'after changes on two devices, one of them offline: %s',
+  async (_, conflict) => {
+    const { world, ann } = scene;
+    const phoneStorage = new PhoneStorage();
+    const app = await world.startApp(ann, { phoneStorage });
+    await conflict.readState(app, scene);
+    const kill = trackTimers();
+    app.network.fault = 'offline';
+    void conflict.act(app, scene);
+    await mutationQueueOf(app.services).flush();
+    kill();
+    await app.im.connection.disconnect(false);
+    await conflict.actOnOtherDevice(scene);
+    const next = await world.startApp(ann, { phoneStorage });
+    await mutationQueueOf(next.services).flush();
+    expect(await conflict.readState(next, scene)).toEqual(conflict.expected);
+  },
+);
