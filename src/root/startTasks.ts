@@ -8,7 +8,7 @@ import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { submissionsOf } from '@/app/sync/Submissions';
 import { purchasesOf } from '@/paid/Purchases';
 import { blockListOf } from '@/people/BlockList';
-import { keepRefusedProfile } from '@/profile/edit/keepRefusedProfile';
+import { restoreDraftOnRefusal } from '@/profile/edit/restoreDraftOnRefusal';
 import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { locateUser } from './locateUser';
@@ -55,7 +55,7 @@ async function flushMutations(services: Services): Promise<void> {
   mutationQueue.subscribe('profile', (_, { nickname }) => {
     if (nickname) runInAction(() => Object.assign(currentUser.profile, { nickname }));
   });
-  keepRefusedProfile(services);
+  restoreDraftOnRefusal(services);
   mutationQueue.onSettled('profile', () => setTimeout(refresh, PROFILE_DELAY_MS));
   await mutationQueue.flush();
 }

@@ -33,7 +33,7 @@ export class AllowedPeople implements PageController {
   ready(): Disposer[] {
     void this.list.start();
     return [
-      // A message may interrupt the user here: somebody requests access, and the user gives it in the chat.
+      // The user may give access in a chat that they open from a notification on this page.
       this.mutationQueue.onSettled('albumAccess', (_, isAllowed) => isAllowed && this.list.prependNew()),
       this.services.device.lifecycle.afterLongAway(this.list.refetchLoaded),
     ];

@@ -11,7 +11,9 @@ import { pickBackground } from '../home/ownBackground';
 import styles from './BackgroundEditPage.module.css';
 import type { ProfileEditController } from './ProfileEditController';
 
-/** The picture at the top of the user's own page, which changes with the rest of the profile. */
+/**
+ * Changes the cover picture of the user's page. The change is saved together with the rest of the profile.
+ */
 export default observer(function BackgroundEditPage(props: { options: { editor: ProfileEditController } }) {
   const { editor } = props.options;
   const close = useClose();

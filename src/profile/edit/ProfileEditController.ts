@@ -26,19 +26,18 @@ import { profileCompletion } from './profileCompletion';
 
 export const MIN_NICKNAME_LENGTH = 2;
 
-/** The signed-in user's profile while he edits it. Nothing reaches the back end before he saves. */
+/** The controller of the profile editor. Nothing is sent to the server before `save`. */
 export class ProfileEditController {
-  /** As the back end has it. */
-  private saved?: GetInfoReply = undefined;
-  /** What the user has edited: a stale answer takes nothing of it. */
+  private serverProfile?: GetInfoReply = undefined;
+  /** The fields that the user has edited. Responses don't override them. */
   private changes: ProfileChanges = {};
-  /** What the profile said where an earlier visit has edited it. */
-  private before: ProfileChanges = {};
+  /** For the fields of a restored draft: the server's values from when the draft was written. */
+  private draftBase: ProfileChanges = {};
   hasFailed = false;
-  /** Pictures that are on the phone only for this page. */
-  private readonly picked = new Set<LocalPath>();
-  /** Looking for a face takes a while: it begins while the user still edits. */
-  private face?: FaceCheck = undefined;
+  /** Files that exist only for this page, and are deleted when it closes. */
+  private readonly pickedPictures = new Set<LocalPath>();
+  /** Checks whether the new avatar shows a face. Starts early, because it takes a while. */
+  private faceCheck?: FaceCheck = undefined;
   private readonly album: PrivateAlbum;
   private readonly mutationQueue: MutationQueue;
   private readonly action: BlockingAction;
@@ -58,33 +57,40 @@ export class ProfileEditController {
   }
 
   get profile(): GetInfoReply | undefined {
-    return this.saved && create(GetInfoReplySchema, { ...this.saved, ...this.edited });
+    return (
+      this.serverProfile && create(GetInfoReplySchema, { ...this.serverProfile, ...this.currentChanges })
+    );
   }
 
-  /** What was saved elsewhere since an earlier visit is newer than what that left unsaved. */
-  private get edited(): ProfileChanges {
-    const { saved, before, changes } = this;
+  /** The changes without the fields of a restored draft that were saved on another device since. */
+  private get currentChanges(): ProfileChanges {
+    const { serverProfile, draftBase, changes } = this;
     const isCurrent = (field: keyof ProfileChanges) =>
-      !saved || !(field in before) || compareStructural(saved[field], before[field]);
-    const current = Object.entries(changes).filter(([field]) => isCurrent(field as keyof ProfileChanges));
-    return Object.fromEntries(current);
+      !serverProfile || !(field in draftBase) || compareStructural(serverProfile[field], draftBase[field]);
+    return Object.fromEntries(
+      Object.entries(changes).filter(([field]) => isCurrent(field as keyof ProfileChanges)),
+    );
   }
 
   get hasChanges(): boolean {
-    const { saved, profile } = this;
-    return saved !== undefined && profile !== undefined && !equals(GetInfoReplySchema, saved, profile);
+    const { serverProfile, profile } = this;
+    if (!serverProfile || !profile) return false;
+    return !equals(GetInfoReplySchema, serverProfile, profile);
   }
 
-  /** Without pictures: they leave the phone with this page. What was changed and changed back is none. */
+  /**
+   * What to restore at the next visit. Pictures aren't included, because their files are deleted with this
+   * page. Undefined if the user has changed everything back.
+   */
   private get draft(): JsonObject | undefined {
-    if (this.saved && !this.hasChanges) return undefined;
-    const { avatar, isFace, backgroundImage, ...typed } = this.edited;
+    if (this.serverProfile && !this.hasChanges) return undefined;
+    const { avatar, isFace, backgroundImage, ...typed } = this.currentChanges;
     const fields = Object.keys(typed) as (keyof ProfileChanges)[];
     if (fields.length === 0) return undefined;
-    const { saved = this.before } = this;
+    const { serverProfile = this.draftBase } = this;
     return {
       ...typed,
-      before: Object.fromEntries(fields.map((field) => [field, saved[field]])),
+      before: Object.fromEntries(fields.map((field) => [field, serverProfile[field]])),
     } as JsonObject;
   }
 
@@ -100,70 +106,71 @@ export class ProfileEditController {
       autosaveDraft(cache, currentUser.unsentKey('profile_draft'), {
         read: () => this.draft,
         restore: action(({ before = {}, ...draft }: ProfileChanges & { before?: ProfileChanges }) => {
-          this.before = before;
+          this.draftBase = before;
           this.changes = { ...draft, ...this.changes };
         }),
       }),
-      // Somebody has looked at the new face: it is shown to all, or gone.
+      // The avatar changes when its review ends: it is approved or removed.
       reaction(
         () => currentUser.profile.avatar,
         (avatar) => {
-          if (this.saved) this.saved = create(GetInfoReplySchema, { ...this.saved, avatar });
+          if (this.serverProfile)
+            this.serverProfile = create(GetInfoReplySchema, { ...this.serverProfile, avatar });
         },
       ),
     ];
   }
 
   close(): void {
-    this.services.device.files.remove(...this.picked).catch(this.services.reportError);
+    this.services.device.files.remove(...this.pickedPictures).catch(this.services.reportError);
   }
 
-  /** False after a failure, of which the user has been told. */
+  /** Resolves to false if the request fails. The user has then seen an error message. */
   async load(): Promise<boolean> {
     this.hasFailed = false;
     const requestedAt = nextTimestamp();
     const profile = await User.getInfo();
     runInAction(() => {
-      if (profile) this.show(profile, requestedAt);
-      this.hasFailed = !this.saved;
+      if (profile) this.merge(profile, requestedAt);
+      this.hasFailed = !this.serverProfile;
     });
     return profile !== undefined;
   }
 
   change(changes: ProfileChanges): void {
     for (const picture of [changes.avatar, changes.backgroundImage]) {
-      if (picture && isLocalPath(picture)) this.picked.add(picture);
+      if (picture && isLocalPath(picture)) this.pickedPictures.add(picture);
     }
     this.changes = { ...this.changes, ...changes };
-    for (const field of Object.keys(changes) as (keyof ProfileChanges)[]) delete this.before[field];
+    for (const field of Object.keys(changes) as (keyof ProfileChanges)[]) delete this.draftBase[field];
   }
 
   setAvatar({ path, file }: LocalFile): void {
     this.change({ avatar: path });
-    this.face = checkAvatarFace(file);
+    this.faceCheck = checkAvatarFace(file);
   }
 
   /**
-   * Says so when the account may not edit what others read and see. A second tap while the server is asked
-   * gets a no.
+   * Resolves to whether the account may edit its public texts and pictures, and shows a notice if it's banned
+   * from that. Also resolves to false while an earlier check is running, so that a double tap opens only one
+   * page.
    */
-  async mayEdit(): Promise<boolean> {
+  async checkEditAllowed(): Promise<boolean> {
     const ban = await this.action.run(() => this.services.bans.getProfileEditBan());
     if (ban?.isBan) await showBanNotice(ban);
     return ban !== undefined && !ban.isBan;
   }
 
-  async mayChangeAvatar(): Promise<boolean> {
-    if (!(await this.mayEdit())) return false;
-    const isWaiting = isUnderReview(this.profile ?? { avatar: '' });
-    if (isWaiting) showToast(t('avatarReviewWait'));
-    return !isWaiting;
+  async checkAvatarChangeAllowed(): Promise<boolean> {
+    if (!(await this.checkEditAllowed())) return false;
+    const isInReview = isUnderReview(this.profile ?? { avatar: '' });
+    if (isInReview) showToast(t('avatarReviewWait'));
+    return !isInReview;
   }
 
-  /** Back asks first when something would be lost. */
-  async askToLeave(): Promise<void> {
+  async confirmLeave(): Promise<void> {
     if (this.hasChanges && !(await confirmDiscard())) return;
-    this.forget();
+    this.clearChanges();
     this.leave();
   }
 
@@ -171,45 +178,50 @@ export class ProfileEditController {
     const { profile } = this;
     if (!profile) return;
     if (profile.nickname.length < MIN_NICKNAME_LENGTH) return showToast(t('nicknameTooShort'));
-    if (!(await this.mayEdit())) return;
+    if (!(await this.checkEditAllowed())) return;
     await this.action.run(async () => {
       if (!(await this.uploadPictures())) return;
-      const { mutationQueue, userId, saved } = this;
-      const changes = { ...mutationQueue.pendingValue('profile', userId), ...this.edited };
-      const before = Object.keys(changes).map((field) => [field, saved![field as keyof ProfileChanges]]);
-      if (!(await mutationQueue.mutate('profile', userId, changes, Object.fromEntries(before)))) return;
-      void submitLateFace(this.services, this.face);
-      await this.showSaved(this.profile!);
-      this.forget();
+      const { mutationQueue, userId, serverProfile } = this;
+      const changes = { ...mutationQueue.pendingValue('profile', userId), ...this.currentChanges };
+      const previousValues = Object.fromEntries(
+        Object.keys(changes).map((field) => [field, serverProfile![field as keyof ProfileChanges]]),
+      );
+      if (!(await mutationQueue.mutate('profile', userId, changes, previousValues))) return;
+      void submitLateFace(this.services, this.faceCheck);
+      await this.showSavedProfile(this.profile!);
+      this.clearChanges();
       this.leave();
     });
   }
 
-  private forget(): void {
+  private clearChanges(): void {
     this.changes = {};
   }
 
   private async restore(): Promise<void> {
     const cached = await cachedReply(() => User.getInfo());
     runInAction(() => {
-      if (cached && !this.saved) this.show(cached, FROM_CACHE);
+      if (cached && !this.serverProfile) this.merge(cached, FROM_CACHE);
     });
   }
 
-  private show(profile: GetInfoReply, requestedAt: number): void {
-    const saved = this.mutationQueue.reconcile('profile', this.userId, {}, requestedAt);
-    this.saved = create(GetInfoReplySchema, { ...profile, ...saved });
+  private merge(profile: GetInfoReply, requestedAt: number): void {
+    const newerChanges = this.mutationQueue.reconcile('profile', this.userId, {}, requestedAt);
+    this.serverProfile = create(GetInfoReplySchema, { ...profile, ...newerChanges });
     this.album.merge(profile.privateAlbum, requestedAt);
   }
 
-  /** What has arrived once needn't be sent again when something else fails. */
+  /**
+   * Replaces the local paths by the uploaded ones, so that a retry of `save` doesn't upload the pictures
+   * again.
+   */
   private async uploadPictures(): Promise<boolean> {
     const { avatar, backgroundImage } = this.profile!;
     try {
       if (isLocalPath(avatar)) {
         const file = await this.services.openMedia(avatar);
-        const address = await uploadImage(file, 'profile');
-        this.change({ avatar: address, isFace: await this.face?.waitForFace() });
+        const path = await uploadImage(file, 'profile');
+        this.change({ avatar: path, isFace: await this.faceCheck?.waitForFace() });
       }
       if (isLocalPath(backgroundImage)) {
         const file = await this.services.openMedia(backgroundImage);
@@ -223,14 +235,14 @@ export class ProfileEditController {
     }
   }
 
-  /** The user sees himself as he is now, before the back end says it. */
-  private async showSaved(saved: GetInfoReply): Promise<void> {
+  /** Updates the user's name and pictures in the app before the server's next response contains them. */
+  private async showSavedProfile(saved: GetInfoReply): Promise<void> {
     const { nickname, avatar, backgroundImage, intro, mbti } = saved;
     const { currentUser, store } = this.services;
-    const face = await signUrlIfNeeded(webAddressOf(avatar)).catch(() => undefined);
+    const avatarUrl = await signUrlIfNeeded(webAddressOf(avatar)).catch(() => undefined);
     runInAction(() => {
       currentUser.profile.nickname = nickname;
-      if (face) currentUser.profile.avatar = face;
+      if (avatarUrl) currentUser.profile.avatar = avatarUrl;
     });
     peopleOf(this.services).patch({ userId: this.userId, nickname, backgroundImage, intro });
     if (mbti !== Mbti.UNKNOWN) await store.setInt('my_mbti', mbti);

@@ -26,7 +26,7 @@ export default observer(function ProfileEditPage() {
   const close = useClose();
   const editor = usePageController((services) => new ProfileEditController(services, close));
   const { profile, hasChanges, hasFailed, completion } = editor;
-  useLeaveHandler(hasChanges ? editor.askToLeave : undefined);
+  useLeaveHandler(hasChanges ? editor.confirmLeave : undefined);
   useEffect(() => {
     requestIdleCallback(() => void worldRegions().catch(() => {}));
   }, []);
@@ -80,7 +80,7 @@ const FieldsSkeleton = () => (
     </section>
     <section className={styles.block} aria-busy>
       {Array.from({ length: 10 }, (_, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the rows are all alike
+        // biome-ignore lint/suspicious/noArrayIndexKey: the rows are identical
         <div key={index} className={styles.waiting}>
           <SkeletonBox width={64} height={18} radius={4} />
           <SkeletonBox width={90} height={18} radius={4} />
@@ -154,7 +154,7 @@ const AvatarRow = observer(function AvatarRow({ editor }: EditorProps) {
   const services = useServices();
   const { avatar } = editor.profile!;
   const change = async () => {
-    if (!(await editor.mayChangeAvatar())) return;
+    if (!(await editor.checkAvatarChangeAllowed())) return;
     fetchFaceModels();
     const photo = await pickAvatarPhoto(services);
     if (photo) editor.setAvatar(photo);
@@ -174,7 +174,7 @@ const AvatarRow = observer(function AvatarRow({ editor }: EditorProps) {
 
 const BackgroundRow = observer(function BackgroundRow({ editor }: EditorProps) {
   const open = async () => {
-    if (await editor.mayEdit()) await openScreen(() => import('./BackgroundEditPage'), { editor });
+    if (await editor.checkEditAllowed()) await openScreen(() => import('./BackgroundEditPage'), { editor });
   };
   const value = editor.profile!.backgroundImage && t('uploaded');
   return <FieldRow name={t('profileBackground')} value={value} isForMembers onClick={open} />;
@@ -184,10 +184,10 @@ const AlbumRow = observer(function AlbumRow({ editor }: EditorProps) {
   const album = usePrivateAlbum();
   const isPublic = useSwitches().isOn('openPrivateAlbum');
   const open = async () => {
-    if (await editor.mayEdit()) await openScreen(() => import('../album/AlbumSettingsPage'), {});
+    if (await editor.checkEditAllowed()) await openScreen(() => import('../album/AlbumSettingsPage'), {});
   };
   const state = album.isSaving ? 'saving' : isPublic ? 'albumIsPublic' : 'albumIsPrivate';
-  // Nobody reads that others don't see it before that is known.
+  // Empty until the setting is known: a public album must not be shown as private.
   const value = (album.isSaving || isPublic !== undefined) && t(state);
   return <FieldRow name={t('privateAlbum')} value={value} onClick={open} />;
 });

@@ -25,50 +25,49 @@ import {
 } from '@/ui_kit/users/profileLabels';
 import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
 import type { ProfileEditController } from './ProfileEditController';
-import type { ChoiceQuestion } from './pickers/ChoicePage';
-import type { LanguagesQuestion } from './pickers/LanguagesPage';
+import type { ChoicePageOptions } from './pickers/ChoicePage';
+import type { LanguagesPageOptions } from './pickers/LanguagesPage';
 import { pickBirthday } from './pickers/pickBirthday';
 import { pickBodyTypes } from './pickers/pickBodyTypes';
 import { pickFromWheel } from './pickers/pickFromWheel';
 import { pickMbti } from './pickers/pickMbti';
-import type { RegionQuestion } from './pickers/RegionPage';
+import type { RegionPageOptions } from './pickers/RegionPage';
 import { worldRegions } from './pickers/regions';
 
-/** One line of the editor: what it is called, what it says now, and how it is changed. */
+/** A row of the profile editor. */
 export interface Field {
   label: TextKey | { text: string };
   value: (profile: GetInfoReply) => string;
-  /** Answers with nothing when the user leaves it as it was. */
+  /** Lets the user edit the field. Resolves to undefined if they cancel. */
   edit: (profile: GetInfoReply, editor: ProfileEditController) => Promise<ProfileChanges | undefined>;
 }
 
 const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
 
-const joined = (labels: string[]) => labels.filter(Boolean).join(' ');
+const joinLabels = (labels: string[]) => labels.filter(Boolean).join(' ');
 
-/** As the back end has it, for who reads Chinese. */
 const birthdayLabel = (birthday: string) =>
   texts.language === 'zh' || !birthday ? birthday : calendarDay(parseDate(birthday));
 
-/** A picker's answer as a change of one field. */
+/** Converts the result of a picker into a change of one field. */
 const asChange =
   <Name extends keyof ProfileChanges>(name: Name) =>
   (value: ProfileChanges[Name] | undefined): ProfileChanges | undefined =>
     value === undefined ? undefined : { [name]: value };
 
-/** The user's own words: not for those who may not edit them. */
-const ownWords =
+/** Opens a page to edit a text, unless the account is banned from editing. */
+const editText =
   (
     name: 'nickname' | 'intro',
     load: () => Promise<{ default: React.ComponentType<{ options: { text: string } }> }>,
   ): Field['edit'] =>
   async (profile, editor) => {
-    if (!(await editor.mayEdit())) return undefined;
+    if (!(await editor.checkEditAllowed())) return undefined;
     return asChange(name)(await openScreen<{ text: string }, string>(load, { text: profile[name] }));
   };
 
-/** One value of several, with "not set" as the last. */
-const enumerated =
+/** Opens a wheel with the values of an enum, and "not set" as the last one. */
+const pickEnumValue =
   (
     name: 'role' | 'relationship' | 'bodyType' | 'bloodType',
     title: TextKey,
@@ -86,7 +85,7 @@ const enumerated =
     return asChange(name)(picked);
   };
 
-const measured =
+const pickMeasurement =
   (name: 'height' | 'weight', from: number, to: number, unit: string): Field['edit'] =>
   async (profile) =>
     asChange(name)(
@@ -98,18 +97,18 @@ const measured =
       }),
     );
 
-/** The page is there at once, its large table follows: a second tap meanwhile finds nothing to open. */
-function chooseRegion(title: string): Promise<Area | undefined> {
-  const question: RegionQuestion = { title, areas: [], isWorld: true };
+/** The page opens at once, and its large table loads while it slides in. A second tap then has no effect. */
+function pickRegion(title: string): Promise<Area | undefined> {
+  const options: RegionPageOptions = { title, areas: [], isWorld: true };
   const load = async () => {
-    question.areas = await worldRegions();
+    options.areas = await worldRegions();
     return import('./pickers/RegionPage');
   };
-  return openScreen<RegionQuestion, Area>(load, question);
+  return openScreen<RegionPageOptions, Area>(load, options);
 }
 
-const choose = (question: ChoiceQuestion) =>
-  openScreen<ChoiceQuestion, number[]>(() => import('./pickers/ChoicePage'), question);
+const pickFromList = (options: ChoicePageOptions) =>
+  openScreen<ChoicePageOptions, number[]>(() => import('./pickers/ChoicePage'), options);
 
 const purposes = [
   FriendshipPurpose.ChatPartner,
@@ -125,7 +124,7 @@ export const basicFields: Field[] = [
   {
     label: 'nickname',
     value: ({ nickname }) => nickname,
-    edit: ownWords('nickname', () => import('./pickers/NicknamePage')),
+    edit: editText('nickname', () => import('./pickers/NicknamePage')),
   },
   {
     label: 'birthday',
@@ -135,22 +134,22 @@ export const basicFields: Field[] = [
   {
     label: 'height',
     value: ({ height }) => (height ? String(height) : ''),
-    edit: measured('height', 120, 220, 'cm'),
+    edit: pickMeasurement('height', 120, 220, 'cm'),
   },
   {
     label: 'weight',
     value: ({ weight }) => (weight ? String(weight) : ''),
-    edit: measured('weight', 40, 240, 'kg'),
+    edit: pickMeasurement('weight', 40, 240, 'kg'),
   },
   {
     label: 'role',
     value: ({ role }) => userRoleLabel(role),
-    edit: enumerated('role', 'role', UserRole, userRoleLabel),
+    edit: pickEnumValue('role', 'role', UserRole, userRoleLabel),
   },
   {
     label: 'bio',
     value: ({ intro }) => intro,
-    edit: ownWords('intro', () => import('./pickers/BioPage')),
+    edit: editText('intro', () => import('./pickers/BioPage')),
   },
 ];
 
@@ -158,17 +157,17 @@ export const personalFields: Field[] = [
   {
     label: 'profileRelationship',
     value: ({ relationship }) => relationshipLabel(relationship),
-    edit: enumerated('relationship', 'relationshipStatus', Relationship, relationshipLabel),
+    edit: pickEnumValue('relationship', 'relationshipStatus', Relationship, relationshipLabel),
   },
   {
     label: 'bodyType',
     value: ({ bodyType }) => bodyTypeLabel(bodyType),
-    edit: enumerated('bodyType', 'bodyType', BodyType, bodyTypeLabel),
+    edit: pickEnumValue('bodyType', 'bodyType', BodyType, bodyTypeLabel),
   },
   {
     label: 'bloodType',
     value: ({ bloodType }) => bloodTypeLabel(bloodType),
-    edit: enumerated('bloodType', 'bloodType', BloodType, bloodTypeLabel),
+    edit: pickEnumValue('bloodType', 'bloodType', BloodType, bloodTypeLabel),
   },
   {
     label: { text: 'MBTI' },
@@ -179,7 +178,7 @@ export const personalFields: Field[] = [
     label: 'residence',
     value: ({ district, districtCode }) => regionName(district, districtCode),
     edit: async () => {
-      const area = await chooseRegion(t('residence'));
+      const area = await pickRegion(t('residence'));
       return area && { district: area.name, districtCode: area.code };
     },
   },
@@ -187,7 +186,7 @@ export const personalFields: Field[] = [
     label: 'hometown',
     value: ({ hometown, hometownCode }) => regionName(hometown, hometownCode),
     edit: async () => {
-      const area = await chooseRegion(t('hometown'));
+      const area = await pickRegion(t('hometown'));
       return area && { hometown: area.name, hometownCode: area.code };
     },
   },
@@ -196,17 +195,22 @@ export const personalFields: Field[] = [
     value: ({ industry }) => industryLabel(industry),
     edit: async ({ industry }) => {
       const values = range(Industry.industry_hidden, Industry.Student);
-      const chosen = await choose({ title: t('career'), values, chosen: [industry], labelOf: industryLabel });
+      const chosen = await pickFromList({
+        title: t('career'),
+        values,
+        chosen: [industry],
+        labelOf: industryLabel,
+      });
       return asChange('industry')(chosen?.[0]);
     },
   },
   {
     label: 'languagesSpoken',
-    value: ({ language }) => joined(languageNames(language)),
+    value: ({ language }) => joinLabels(languageNames(language)),
     edit: async ({ language: chosen }, editor) => {
       const onChange = (language: number[]) => editor.change({ language });
-      const question: LanguagesQuestion = { chosen, onChange };
-      await openScreen(() => import('./pickers/LanguagesPage'), question);
+      const options: LanguagesPageOptions = { chosen, onChange };
+      await openScreen(() => import('./pickers/LanguagesPage'), options);
       return undefined;
     },
   },
@@ -215,21 +219,21 @@ export const personalFields: Field[] = [
 export const preferenceFields: Field[] = [
   {
     label: 'seeking',
-    value: ({ friendshipPurpose }) => joined(friendshipPurpose.map(friendshipPurposeLabel)),
+    value: ({ friendshipPurpose }) => joinLabels(friendshipPurpose.map(friendshipPurposeLabel)),
     edit: async ({ friendshipPurpose: chosen }) =>
       asChange('friendshipPurpose')(
-        await choose({
+        await pickFromList({
           title: t('lookingFor'),
           values: purposes,
           chosen,
           labelOf: friendshipPurposeLabel,
-          several: true,
+          isMultiple: true,
         }),
       ),
   },
   {
     label: 'bodyType',
-    value: ({ likeBodyType }) => joined(likeBodyType.map(bodyTypeLabel)),
+    value: ({ likeBodyType }) => joinLabels(likeBodyType.map(bodyTypeLabel)),
     edit: async ({ likeBodyType }) => asChange('likeBodyType')(await pickBodyTypes(likeBodyType)),
   },
 ];

@@ -1,13 +1,13 @@
 import type { GetInfoReply } from '@/api/schema/gen/user/v1/user_pb';
 
-const PART = 5;
-const PHOTOS = 4;
+const PERCENT_PER_FIELD = 5;
+const MAX_COUNTED_PHOTOS = 4;
 
-/** How much of his profile somebody has filled in, in percent. */
+/** Returns how much of a profile is filled in, in percent. */
 export function profileCompletion(profile: GetInfoReply, albumPhotos: number): number {
   const { height, weight, bodyType, bloodType, role, relationship, industry, mbti } = profile;
   const { friendshipPurpose, likeBodyType, language, district, hometown, intro } = profile;
-  const told = [
+  const filledFieldCount = [
     height,
     weight,
     bodyType,
@@ -22,6 +22,6 @@ export function profileCompletion(profile: GetInfoReply, albumPhotos: number): n
     district,
     hometown,
   ].filter(Boolean).length;
-  const photos = Math.min(albumPhotos, PHOTOS);
-  return PART * (1 + told + photos + (intro ? 2 : 0));
+  const countedPhotos = Math.min(albumPhotos, MAX_COUNTED_PHOTOS);
+  return PERCENT_PER_FIELD * (1 + filledFieldCount + countedPhotos + (intro ? 2 : 0));
 }

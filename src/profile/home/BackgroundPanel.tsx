@@ -12,7 +12,7 @@ interface BackgroundPanelProps {
   onClose: () => void;
 }
 
-/** Under a cover that shows alone: what its owner can do with it. */
+/** The buttons below a cover picture that is shown alone. Its owner can save, change or delete it. */
 export const BackgroundPanel = observer(function BackgroundPanel({ isOwn, onClose }: BackgroundPanelProps) {
   const services = useServices();
   const { backgroundImage } = usePeople().get(services.currentUser.userId);

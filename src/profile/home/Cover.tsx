@@ -5,7 +5,7 @@ import styles from './Cover.module.css';
 const DEFAULT = 'assets/source/user_bg_default.webp';
 prefetchPictures(DEFAULT);
 
-/** Somebody's own picture at the top of his page, or the app's. */
+/** The cover picture of a user's page, or the default one. */
 export const Cover = ({ picture }: { picture: string }) => (
   <AppImage
     className={styles.cover}

@@ -12,27 +12,30 @@ import styles from './PostMedia.module.css';
 import type { UserHomeController } from './UserHomeController';
 
 const COLUMNS = 3;
-/** In design units, with the gap below it. */
-const ROW = 116;
+/** In design units, including the gap below the row. */
+const ROW_HEIGHT = 116;
 
 interface PostMediaProps {
   home: UserHomeController;
   scroller: RefObject<HTMLElement | null>;
 }
 
-/** The photos and videos of his latest posts, of which only those in sight are loaded, and the way to all of them. */
+/**
+ * A grid with the photos and videos of the user's latest posts, and a link to all posts. Renders only the
+ * visible tiles.
+ */
 export const PostMedia = observer(function PostMedia({ home, scroller }: PostMediaProps) {
   const grid = useRef<HTMLDivElement>(null);
   const { top, bottom } = useVisibleRange(scroller, grid);
   const { userId, media, postList, homepage } = home;
   const openAll = () =>
     openNamedRoute('/user_user_post', { userId, hidesLikes: homepage?.hiddenLikingList ?? false });
-  const rowsAbove = Math.max(Math.floor(top / ROW), 0);
+  const rowsAbove = Math.max(Math.floor(top / ROW_HEIGHT), 0);
   const first = rowsAbove * COLUMNS;
-  const near = media.slice(first, Math.max(Math.ceil(bottom / ROW), 0) * COLUMNS);
+  const visible = media.slice(first, Math.max(Math.ceil(bottom / ROW_HEIGHT), 0) * COLUMNS);
   const open = useRef((_: number) => {});
-  open.current = (index) =>
-    void openPostViewer(media, index, (place) => grid.current?.children[place - first]);
+  open.current = (start) =>
+    void openPostViewer(media, start, (index) => grid.current?.children[index - first]);
   return (
     <>
       {postList.items.length > 0 && (
@@ -41,13 +44,16 @@ export const PostMedia = observer(function PostMedia({ home, scroller }: PostMed
           <Icon name="assets/svgs/arrow_right.svg" width={11} color="var(--placeholder)" />
         </Pressable>
       )}
-      {/* It is there before the first tile: only then its place on the page is known in time. */}
+      {/* Rendered even without tiles, because `useVisibleRange` measures its position. */}
       <div
         ref={grid}
         className={styles.grid}
-        style={{ height: w(Math.ceil(media.length / COLUMNS) * ROW), paddingTop: w(rowsAbove * ROW) }}
+        style={{
+          height: w(Math.ceil(media.length / COLUMNS) * ROW_HEIGHT),
+          paddingTop: w(rowsAbove * ROW_HEIGHT),
+        }}
       >
-        {near.map(({ postId, indexInPost, isVideo, cover, url }, index) => (
+        {visible.map(({ postId, indexInPost, isVideo, cover, url }, index) => (
           <MediaTile
             key={`${postId} ${indexInPost}`}
             {...{ isVideo, picture: cover ?? url, index: first + index, open }}
@@ -65,7 +71,7 @@ interface MediaTileProps {
   open: RefObject<(index: number) => void>;
 }
 
-/** Drawn once, however far the page is scrolled. */
+/** `open` is a ref, so that tiles don't re-render when the page scrolls. */
 const MediaTile = observer(function MediaTile({ isVideo, picture, index, open }: MediaTileProps) {
   return (
     <Pressable

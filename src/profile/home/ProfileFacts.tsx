@@ -10,11 +10,11 @@ import {
   friendshipPurposeLabel,
   industryLabel,
 } from '@/ui_kit/users/profileLabels';
-import { joined, personalitySummary } from './factsLine';
+import { joinFacts, personalitySummary } from './factsLine';
 import { joinedSinceLabel } from './joinedSinceLabel';
 import styles from './ProfileFacts.module.css';
 
-/** What somebody tells of himself. */
+/** The profile's texts and facts, as far as the user has filled them in. */
 export const ProfileFacts = observer(function ProfileFacts({ homepage }: { homepage: GetHomepageReply }) {
   const { intro, industry, district, hometown, bloodType, language, registerDate } = homepage;
   return (
@@ -33,18 +33,17 @@ export const ProfileFacts = observer(function ProfileFacts({ homepage }: { homep
         <Fact name={t('livesIn')} value={regionName(district)} />
         <Fact name={t('hometown')} value={regionName(hometown)} />
         <Fact name={t('bloodType')} value={bloodTypeLabel(bloodType)} />
-        <Fact name={t('languagesSpoken')} value={joined(languageNames(language))} />
+        <Fact name={t('languagesSpoken')} value={joinFacts(languageNames(language))} />
         <Fact name={t('joined')} value={joinedSinceLabel(registerDate)} />
       </dl>
       <dl className={styles.facts}>
-        <Fact name={t('seeking')} value={joined(homepage.friendshipPurpose.map(friendshipPurposeLabel))} />
-        <Fact name={t('likedBodyTypes')} value={joined(homepage.likeBodyType.map(bodyTypeLabel))} />
+        <Fact name={t('seeking')} value={joinFacts(homepage.friendshipPurpose.map(friendshipPurposeLabel))} />
+        <Fact name={t('likedBodyTypes')} value={joinFacts(homepage.likeBodyType.map(bodyTypeLabel))} />
       </dl>
     </>
   );
 });
 
-/** Nothing for what he hasn't told. */
 const Fact = ({ name, value }: { name: string; value: string }) =>
   value && (
     <div className={styles.fact}>

@@ -19,8 +19,8 @@ import { UserHead } from './UserHead';
 import { UserHomeController } from './UserHomeController';
 import styles from './UserHomePage.module.css';
 
-/** In design units, from the bar down to the foot of the cover's texts. */
-const HEAD = { plain: 165, withAlbum: 240 };
+/** In design units, from the title bar to the last element on the cover. */
+const HEAD_HEIGHT = { plain: 165, withAlbum: 240 };
 
 export default observer(function UserHomePage(props: PageProps<'/user_user_home'>) {
   const home = usePageController((services) => new UserHomeController(services, props));
@@ -33,7 +33,7 @@ export default observer(function UserHomePage(props: PageProps<'/user_user_home'
       cover={<Cover picture={person.backgroundImage} />}
       tint={tint}
       head={<UserHead home={home} />}
-      headHeight={home.album.photos.length ? HEAD.withAlbum : HEAD.plain}
+      headHeight={home.album.photos.length ? HEAD_HEIGHT.withAlbum : HEAD_HEIGHT.plain}
       title={<UserAvatar avatar={person.avatar} size={28} />}
       onMore={homepage && (() => openUserMore(home))}
       isCoverOpen={isCoverOpen}
@@ -53,17 +53,17 @@ interface ContentProps {
 
 const Content = observer(function Content({ home, scroller }: ContentProps) {
   const { person, homepage } = home;
-  if (home.isUnavailable) return <Closed title={t('userUnavailable')} />;
+  if (home.isUnavailable) return <ClosedProfile title={t('userUnavailable')} />;
   if (person.isBlocking) {
     return (
-      <Closed title={t('youBlockedHim')} line={t('youBlockedHimNoPosts')}>
+      <ClosedProfile title={t('youBlockedHim')} text={t('youBlockedHimNoPosts')}>
         <AppButton width={104} height={31} radius={16} labelSize={13} onClick={home.unblock}>
           {t('unblock')}
         </AppButton>
-      </Closed>
+      </ClosedProfile>
     );
   }
-  if (person.isBlocked) return <Closed title={t('heBlockedYou')} line={t('heBlockedYouNoPosts')} />;
+  if (person.isBlocked) return <ClosedProfile title={t('heBlockedYou')} text={t('heBlockedYouNoPosts')} />;
   if (!homepage) return home.hasFailed ? <FailedPlaceholder onRetry={home.load} waitsForTap /> : <Skeleton />;
   return (
     <div className={styles.profile}>
@@ -75,18 +75,18 @@ const Content = observer(function Content({ home, scroller }: ContentProps) {
 
 interface ClosedProps {
   title: string;
-  line?: string;
+  text?: string;
   children?: React.ReactNode;
 }
 
-/** In place of the profile of somebody who can't be visited. */
-const Closed = ({ title, line, children }: ClosedProps) => (
+/** Replaces the profile if the account is unavailable or one of the two users has blocked the other. */
+const ClosedProfile = ({ title, text, children }: ClosedProps) => (
   <div className={styles.closed} data-testid="user_closed">
     <span className={styles.sign}>
       <Icon name="assets/images/share_icon_block_32.svg" width={32} />
     </span>
     <h2>{title}</h2>
-    {line && line !== title && <p>{line}</p>}
+    {text && text !== title && <p>{text}</p>}
     {children}
   </div>
 );

@@ -3,7 +3,7 @@ import { t } from '@/app/texts/texts';
 import { bodyTypeLabel, mbtiLabel, relationshipLabel, zodiacLabel } from '@/ui_kit/users/profileLabels';
 import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
 
-/** "29 yrs / 181cm / 74kg / Vers / Athletic", as far as he has told. */
+/** Returns a line such as "29 yrs / 181cm / 74kg / Vers / Athletic". Unknown facts are left out. */
 export function factsLine({ age, height, weight, role, bodyType }: GetHomepageReply): string {
   return [
     t('yearsOld', { x: age }),
@@ -16,8 +16,8 @@ export function factsLine({ age, height, weight, role, bodyType }: GetHomepageRe
     .join(' / ');
 }
 
-/** What he is like in three words. */
+/** Returns the MBTI type, the zodiac sign and the relationship status. */
 export const personalitySummary = ({ mbti, zodiac, relationship }: GetHomepageReply): string =>
-  joined([mbtiLabel(mbti), zodiacLabel(zodiac), relationshipLabel(relationship)]);
+  joinFacts([mbtiLabel(mbti), zodiacLabel(zodiac), relationshipLabel(relationship)]);
 
-export const joined = (parts: readonly string[]): string => parts.filter(Boolean).join('｜');
+export const joinFacts = (parts: readonly string[]): string => parts.filter(Boolean).join('｜');

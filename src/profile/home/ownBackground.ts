@@ -12,17 +12,18 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
 import { ensurePermission } from '@/ui_kit/permissions/ensurePermission';
 
-/** As the cover is shown, in twice its size. */
+/** Twice the size of the cover in design units. */
 const MAX_SIZE = { width: 750, height: 898 };
 
-/** A picture of a cover's shape, for members; nothing when the user leaves on the way. */
+/**
+ * Lets members pick and crop a cover picture. Resolves to undefined if the user cancels or isn't a member.
+ */
 export async function pickBackground(services: Services): Promise<LocalFile | undefined> {
   if (!services.currentUser.isVip) return void openNamedRoute('/me_vip_pop');
   const picture = await pickPhoto(services);
   return picture && cropImageForUpload({ picture, most: MAX_SIZE });
 }
 
-/** Puts another picture at the top of the user's own page. */
 export async function changeBackground(services: Services): Promise<void> {
   const picture = await pickBackground(services);
   if (!picture) return;

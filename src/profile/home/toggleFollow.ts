@@ -2,11 +2,11 @@ import { t } from '@/app/texts/texts';
 import type { People } from '@/people/People';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 
-/** For so long a second tap belongs to the first. */
+/** An unfollow within this time after a follow is ignored, because it's probably a double tap. */
 const DOUBLE_TAP_MS = 1000;
 let followedAt = 0;
 
-/** A tap follows at once; ending it is asked for. */
+/** Follows a person immediately, but asks before it unfollows them. */
 export async function toggleFollow(people: People, userId: number): Promise<void> {
   const { isFollowing, nickname } = people.get(userId);
   if (!isFollowing) {

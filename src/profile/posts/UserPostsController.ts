@@ -8,7 +8,7 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { authorPosts, updateForFans } from './authorPosts';
 
-/** Everything that somebody has posted and, unless he hides it, what he likes. */
+/** The controller of the page with all posts of a user and, unless the user hides them, their liked posts. */
 export class UserPostsController {
   private selected = 0;
   readonly posts: PagedList<number>;
@@ -25,12 +25,12 @@ export class UserPostsController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** A tab with nothing in it is none. */
+  /** The tab with liked posts is hidden while it's empty. */
   get hasLikes(): boolean {
     return !this.opened.hidesLikes && this.likes.items.length > 0;
   }
 
-  /** What he likes may go out of sight while somebody reads it. */
+  /** The tab with liked posts may disappear while it's selected. */
   get tab(): number {
     return this.hasLikes ? this.selected : 0;
   }

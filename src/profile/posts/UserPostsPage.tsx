@@ -21,7 +21,7 @@ import styles from './UserPostsPage.module.css';
 export default observer(function UserPostsPage(props: PageProps<'/user_user_post'>) {
   const page = usePageController((services) => new UserPostsController(services, props));
   const { hasLikes, tab, posts, likes } = page;
-  // Their tab comes with them.
+  // While the liked posts haven't loaded, their tab is hidden, so its list can't retry by itself.
   useAutoRetry(likes.failed && !likes.loaded, likes.refresh);
   const labels = [t('hisPosts'), ...(hasLikes ? [t('hisLikes')] : [])];
   return (

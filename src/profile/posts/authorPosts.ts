@@ -10,7 +10,6 @@ interface Author {
   readonly userId: number;
 }
 
-/** Everything that somebody has posted. */
 export function authorPosts(services: Services, author: Author): PagedList<number> {
   const isOwn = () => author.userId === services.currentUser.userId;
   return makePostList(postStoreOf(services), {
@@ -20,7 +19,7 @@ export function authorPosts(services: Services, author: Author): PagedList<numbe
   });
 }
 
-/** What he writes for his fans comes into the list once the user is one of them. */
+/** Loads the posts that are visible only to followers when the signed-in user has followed their author. */
 export const updateForFans = (services: Services, author: Author, posts: PagedList<number>): Disposer =>
   mutationQueueOf(services).onSettled('follow', (userId, { isFollowing }) => {
     if (userId === author.userId && isFollowing) void posts.prependNew();

@@ -15,7 +15,7 @@ import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet'
 import { showToast } from '@/ui_kit/feedback/overlay';
 
 export interface UserShareOptions {
-  /** Whether he may see the user's own album, and what changes that. */
+  /** Whether the person may see the signed-in user's album, and a function that changes that. */
   album?: { isOpen: boolean; allow: (isAllowed: boolean) => Promise<void> };
 }
 
@@ -51,8 +51,7 @@ const PersonTiles = observer(function PersonTiles(props: UserShareOptions & { pe
   const { userId, imUid, isBlocking } = person;
   const people = usePeople();
   const close = useClose();
-  /** The sheet makes way for what comes. */
-  const closing = (action: () => unknown) => () => {
+  const closeThen = (action: () => unknown) => () => {
     close();
     void action();
   };
@@ -67,22 +66,22 @@ const PersonTiles = observer(function PersonTiles(props: UserShareOptions & { pe
       <ShareTile
         icon="chat"
         label={t('chatWithHim')}
-        onClick={closing(() => openNamedRoute('/convo_convo_person', { channelID: imUid }))}
+        onClick={closeThen(() => openNamedRoute('/convo_convo_person', { channelID: imUid }))}
       />
       {album && (
         <ShareTile
           icon="album"
           label={t(album.isOpen ? 'endAlbumAccess' : 'giveAlbumAccess')}
-          onClick={closing(() => album.allow(!album.isOpen))}
+          onClick={closeThen(() => album.allow(!album.isOpen))}
         />
       )}
       <ShareTile icon="block" label={t(isBlocking ? 'unblock' : 'block')} onClick={block} />
       <ShareTile
         icon="report"
         label={t('report')}
-        onClick={closing(() => openNamedRoute('/user_user_report', { userId, isBlocked: isBlocking }))}
+        onClick={closeThen(() => openNamedRoute('/user_user_report', { userId, isBlocked: isBlocking }))}
       />
-      <ShareTile icon="mark" label={t('alias')} onClick={closing(() => editAlias(userId))} />
+      <ShareTile icon="mark" label={t('alias')} onClick={closeThen(() => editAlias(userId))} />
     </ShareRow>
   );
 });

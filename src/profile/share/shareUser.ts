@@ -1,7 +1,7 @@
 import { navigator } from '@/app/navigation/Navigator';
 import type { UserShareOptions } from './openUserShare';
 
-/** All ways in which somebody's page can reach others, and what else can be done about him. */
+/** Opens the share sheet of a user's page, which also offers to chat with, block or report the user. */
 export const shareUser = (userId: number, options?: UserShareOptions): Promise<void> =>
   navigator.loadThenOpen(
     () => import('./openUserShare'),

@@ -10,55 +10,55 @@ import { Page } from '@/ui_kit/layout/Page';
 import { RichInput } from '@/ui_kit/richtext/RichInput';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { isBlank } from '@/ui_kit/text/isBlank';
-import { mayBeSaid } from '../mayBeSaid';
+import { ensureNoBannedWords } from '../ensureNoBannedWords';
 import { DoneButton } from './DoneButton';
 import styles from './TextPages.module.css';
 
 const MAX_LENGTH = 256;
-/** The count turns red when so little is left. */
-const FEW = 5;
+/** From this number of remaining characters on, the counter is red. */
+const LOW_COUNT = 5;
 
 class BioController implements PageController {
   readonly input = new RichInputState(MAX_LENGTH, ['topic']);
 
   constructor(
     private readonly services: Services,
-    private readonly before: string,
+    private readonly savedText: string,
   ) {
-    this.input.reset(before);
+    this.input.reset(savedText);
     this.input.focus();
   }
 
   ready(): Disposer[] {
-    const { services, input, before } = this;
-    const read = () => (input.text === before ? '' : input.text);
+    const { services, input, savedText } = this;
+    const read = () => (input.text === savedText ? '' : input.text);
     return [
       autosaveText(services, services.currentUser.unsentKey('bio_text'), read, (text) => input.reset(text)),
     ];
   }
 }
 
-/** Answers with what the user says of himself now, which may be nothing. */
+/** Resolves to the new bio, which may be empty. */
 export default observer(function BioPage({ options }: { options: { text: string } }) {
   const close = useClose<string>();
   const { input } = usePageController((services) => new BioController(services, options.text));
-  const left = MAX_LENGTH - input.text.length;
-  // The space at its end belongs to a topic.
-  const said = isBlank(input.text) ? '' : input.text;
-  const isSame = said === options.text;
+  const remaining = MAX_LENGTH - input.text.length;
+  // The text isn't trimmed, because a topic at its end includes a space.
+  const bio = isBlank(input.text) ? '' : input.text;
+  const isUnchanged = bio === options.text;
   const submit = async () => {
-    if (isSame) return showToast(t('noChanges'));
-    if (await mayBeSaid(said)) close(said);
+    if (isUnchanged) return showToast(t('noChanges'));
+    if (await ensureNoBannedWords(bio)) close(bio);
   };
-  useConfirmDiscard(!isSame);
+  useConfirmDiscard(!isUnchanged);
   return (
     <Page
       title={t('editBio')}
-      end={<DoneButton isPale={isSame} onClick={submit} />}
+      end={<DoneButton looksDisabled={isUnchanged} onClick={submit} />}
       scrolls={false}
       bottom={
-        <p className={styles.left} data-few={left <= FEW}>
-          {left}
+        <p className={styles.left} data-few={remaining <= LOW_COUNT}>
+          {remaining}
         </p>
       }
       testId="edit_intro"

@@ -8,34 +8,34 @@ import { Page } from '@/ui_kit/layout/Page';
 import styles from './ChoicePage.module.css';
 import { DoneButton } from './DoneButton';
 
-export interface ChoiceQuestion {
+export interface ChoicePageOptions {
   title: string;
   values: readonly number[];
   chosen: readonly number[];
   labelOf: (value: number) => string;
-  /** Any number of them, none included; without it exactly one. */
-  several?: boolean;
+  /** Whether the user can select any number of values, including none. Otherwise they select exactly one. */
+  isMultiple?: boolean;
 }
 
-/** Values to tick. Answers with those that are ticked, once the user is done. */
-export default observer(function ChoicePage({ options }: { options: ChoiceQuestion }) {
-  const { title, values, labelOf, several = false } = options;
+/** A page with a list of values. Resolves to the selected ones. */
+export default observer(function ChoicePage({ options }: { options: ChoicePageOptions }) {
+  const { title, values, labelOf, isMultiple = false } = options;
   const close = useClose<number[]>();
   const [ticked, setTicked] = useState<readonly number[]>();
   const chosen = ticked ?? options.chosen;
   const tick = (value: number) => {
-    if (!several) return chosen.includes(value) || setTicked([value]);
+    if (!isMultiple) return chosen.includes(value) || setTicked([value]);
     setTicked(chosen.includes(value) ? chosen.filter((other) => other !== value) : [...chosen, value]);
   };
   return (
     <Page title={title} end={<DoneButton onClick={ticked && (() => close([...ticked]))} />} testId="choices">
-      <div className={styles.rows} role={several ? 'group' : 'radiogroup'}>
+      <div className={styles.rows} role={isMultiple ? 'group' : 'radiogroup'}>
         {values.map((value) => (
           <Pressable
             key={value}
             className={styles.row}
             press="row"
-            role={several ? 'checkbox' : 'radio'}
+            role={isMultiple ? 'checkbox' : 'radio'}
             aria-checked={chosen.includes(value)}
             onClick={() => tick(value)}
           >

@@ -4,16 +4,19 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import styles from './ChoicePage.module.css';
 
 interface DoneButtonProps {
-  /** Nothing while there is nothing new to take. */
+  /** Undefined disables the button. */
   onClick: (() => void) | undefined;
-  /** Pale, but it answers a tap with what is missing. */
-  isPale?: boolean;
+  /** The button is pale, but still works: `onClick` explains what is missing. */
+  looksDisabled?: boolean;
 }
 
-/** Ends a page in which one field of the profile is edited. */
-export const DoneButton = observer(function DoneButton({ onClick, isPale = !onClick }: DoneButtonProps) {
+/** The button in the title bar of pages that edit one field of the profile. */
+export const DoneButton = observer(function DoneButton({
+  onClick,
+  looksDisabled = !onClick,
+}: DoneButtonProps) {
   return (
-    <Pressable className={styles.done} data-pale={isPale} disabled={!onClick} onClick={onClick}>
+    <Pressable className={styles.done} data-pale={looksDisabled} disabled={!onClick} onClick={onClick}>
       {t('done')}
     </Pressable>
   );

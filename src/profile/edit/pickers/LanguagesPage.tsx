@@ -5,13 +5,13 @@ import { LanguagePicker } from '@/ui_kit/languages/LanguagePicker';
 import { Page } from '@/ui_kit/layout/Page';
 import styles from './LanguagesPage.module.css';
 
-export interface LanguagesQuestion {
+export interface LanguagesPageOptions {
   chosen: readonly number[];
-  /** Each tap counts at once. */
+  /** Called after each tap. */
   onChange: (chosen: number[]) => void;
 }
 
-export default observer(function LanguagesPage({ options }: { options: LanguagesQuestion }) {
+export default observer(function LanguagesPage({ options }: { options: LanguagesPageOptions }) {
   const [chosen, setChosen] = useState(options.chosen);
   const change = (languages: number[]) => {
     setChosen(languages);

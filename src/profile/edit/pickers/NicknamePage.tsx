@@ -6,12 +6,12 @@ import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { Page } from '@/ui_kit/layout/Page';
-import { mayBeSaid } from '../mayBeSaid';
+import { ensureNoBannedWords } from '../ensureNoBannedWords';
 import { MIN_NICKNAME_LENGTH } from '../ProfileEditController';
 import { DoneButton } from './DoneButton';
 import styles from './TextPages.module.css';
 
-/** Answers with another nickname. */
+/** Resolves to the new nickname. */
 export default observer(function NicknamePage({ options }: { options: { text: string } }) {
   const close = useClose<string>();
   const [text, setText] = useState(options.text);
@@ -19,12 +19,12 @@ export default observer(function NicknamePage({ options }: { options: { text: st
   const submit = async () => {
     if (isShort) return showToast(t('nicknameTooShort'));
     if (text === options.text) return showToast(t('noChanges'));
-    if (await mayBeSaid(text)) close(text);
+    if (await ensureNoBannedWords(text)) close(text);
   };
   return (
     <Page
       title={t('changeNickname')}
-      end={<DoneButton isPale={isShort || text === options.text} onClick={submit} />}
+      end={<DoneButton looksDisabled={isShort || text === options.text} onClick={submit} />}
       testId="edit_name"
     >
       <AppTextField

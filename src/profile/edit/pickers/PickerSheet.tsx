@@ -6,12 +6,12 @@ import styles from './PickerSheet.module.css';
 
 interface PickerSheetProps {
   title: string;
-  /** Nothing while there is nothing new to take. */
+  /** Undefined disables the button. */
   onDone: (() => void) | undefined;
   children: ReactNode;
 }
 
-/** The frame of the sheets in which one field of the profile is chosen. */
+/** The frame of sheets that edit one field of the profile. */
 export const PickerSheet = observer(function PickerSheet({ title, onDone, children }: PickerSheetProps) {
   return (
     <div className={styles.sheet} data-low data-testid="picker">

@@ -13,50 +13,55 @@ import { Page } from '@/ui_kit/layout/Page';
 import { w } from '@/ui_kit/layout/units';
 import { LetterIndex, scrollToLetter } from '@/ui_kit/lists/LetterIndex';
 import styles from './RegionPage.module.css';
-import { keptRegion, locatedRegion } from './regions';
+import { cachedRegion, locateRegion } from './regions';
 
-export interface RegionQuestion {
+export interface RegionPageOptions {
   title: string;
   areas: readonly Area[];
-  /** The countries of the world, with an index of letters and the way to where the user is. */
+  /**
+   * Whether `areas` are all countries. The page then also has an index of letters and the user's current
+   * location.
+   */
   isWorld?: boolean;
 }
 
-/** A country, then its provinces, then their cities. Answers with the area that has none below it. */
-export default observer(function RegionPage({ options }: { options: RegionQuestion }) {
+/**
+ * Opens itself again for the parts of the chosen area, until that has none. Resolves to the last chosen area.
+ */
+export default observer(function RegionPage({ options }: { options: RegionPageOptions }) {
   const { title, areas, isWorld = false } = options;
   const close = useClose<Area>();
   const choose = async (area: Area) => {
     if (area.children.length === 0) return close(area);
-    const next: RegionQuestion = { title: regionName(area.name, area.code), areas: area.children };
-    const chosen = await openScreen<RegionQuestion, Area>(async () => ({ default: RegionPage }), next);
+    const parts: RegionPageOptions = { title: regionName(area.name, area.code), areas: area.children };
+    const chosen = await openScreen<RegionPageOptions, Area>(async () => ({ default: RegionPage }), parts);
     if (chosen) close(chosen);
   };
   return (
     <Page title={title} scrolls={!isWorld} testId="choose_region">
       {isWorld ? (
-        <World areas={areas} onChoose={choose} />
+        <WorldAreas areas={areas} onChoose={choose} />
       ) : (
         <div className={styles.end}>
-          <Rows areas={areas} onChoose={choose} />
+          <AreaRows areas={areas} onChoose={choose} />
         </div>
       )}
     </Page>
   );
-}) as React.ComponentType<{ options: RegionQuestion }>;
+}) as React.ComponentType<{ options: RegionPageOptions }>;
 
 interface AreasProps {
   areas: readonly Area[];
   onChoose: (area: Area) => void;
 }
 
-const World = observer(function World({ areas, onChoose }: AreasProps) {
+const WorldAreas = observer(function World({ areas, onChoose }: AreasProps) {
   const list = useRef<HTMLDivElement>(null);
-  const groups = groupByLetter(inOrder(areas));
+  const groups = groupByLetter(sortedByName(areas));
   return (
     <>
       <div ref={list} className={styles.list} data-scroller>
-        <Located onChoose={onChoose} />
+        <CurrentLocation onChoose={onChoose} />
         {[...groups].map(([letter, countries]) => (
           <section
             key={letter}
@@ -65,7 +70,7 @@ const World = observer(function World({ areas, onChoose }: AreasProps) {
             style={{ containIntrinsicHeight: w(37 + 40 * countries.length) }}
           >
             <h2 className={styles.letter}>{letter}</h2>
-            <Rows areas={countries.map(({ area }) => area)} onChoose={onChoose} />
+            <AreaRows areas={countries.map(({ area }) => area)} onChoose={onChoose} />
           </section>
         ))}
       </div>
@@ -78,35 +83,38 @@ const World = observer(function World({ areas, onChoose }: AreasProps) {
   );
 });
 
-/** English names come in another order than the Chinese ones, in which the table stands. */
-function inOrder(areas: readonly Area[]): { name: string; area: Area }[] {
+/** The table is sorted by the Chinese names. */
+function sortedByName(areas: readonly Area[]): { name: string; area: Area }[] {
   const named = areas.map((area) => ({ name: regionName(area.name, area.code), area }));
   return texts.language === 'zh' ? named : named.sort((one, other) => (one.name < other.name ? -1 : 1));
 }
 
-const Rows = observer(function Rows({ areas, onChoose }: AreasProps) {
-  return inOrder(areas).map(({ name, area }) => (
+const AreaRows = observer(function Rows({ areas, onChoose }: AreasProps) {
+  return sortedByName(areas).map(({ name, area }) => (
     <Pressable key={area.code + area.name} className={styles.row} press="row" onClick={() => onChoose(area)}>
       {name}
     </Pressable>
   ));
 });
 
-/** Each step of the way to where the user is can be chosen. It has its room before anybody knows: what follows stays. */
-const Located = observer(function Located({ onChoose }: Pick<AreasProps, 'onChoose'>) {
+/**
+ * The user's current country, province and city, each as a button. The space is reserved from the start, so
+ * that the list below doesn't move when the location is known.
+ */
+const CurrentLocation = observer(function Located({ onChoose }: Pick<AreasProps, 'onChoose'>) {
   const services = useServices();
   const [path, setPath] = useState<Area[]>([]);
   const { position, isAllowed } = services.location;
-  const [hasRoom] = useState(position !== undefined || isAllowed);
+  const [isReserved] = useState(position !== undefined || isAllowed);
   useEffect(() => {
     const show = (found: Area[]) => found.length > 0 && setPath(found);
-    keptRegion()
+    cachedRegion()
       .then(show)
-      .then(() => locatedRegion(services))
+      .then(() => locateRegion(services))
       .then(show)
       .catch(services.reportError);
   }, [services]);
-  if (!hasRoom) return null;
+  if (!isReserved) return null;
   return (
     <section className={styles.located} data-shown={path.length > 0}>
       <h2>{t('currentLocation')}</h2>

@@ -10,21 +10,21 @@ import { dateWithin } from '@/ui_kit/inputs/dateParts';
 import { PickerSheet } from './PickerSheet';
 import styles from './PickerSheet.module.css';
 
-/** A day as "1996-08-14"; nothing when the user leaves it as it was. */
+/** Resolves to a date such as "1996-08-14", or to undefined if the user cancels. */
 export const pickBirthday = (birthday: string): Promise<string | undefined> =>
   showRoundedBottomSheet<string>(<BirthdaySheet birthday={birthday} />, { radius: 15 });
 
 const BirthdaySheet = observer(function BirthdaySheet({ birthday }: { birthday: string }) {
   const close = useClose<string>();
   const [range] = useState(() => birthdayRange(new Date()));
-  const [turned, setTurned] = useState<Date>();
-  // Who never told begins with the youngest.
+  const [picked, setPicked] = useState<Date>();
+  // Without a birthday, the wheels start at the latest allowed date.
   const [year = 0, month = 0, day = 0] = birthday.split('-').map(Number);
   const start = year && month && day ? dateWithin(range, year, month, day) : range.last;
   return (
-    <PickerSheet title={t('birthday')} onDone={turned && (() => close(formatDate(turned, 'yyyy-MM-dd')))}>
+    <PickerSheet title={t('birthday')} onDone={picked && (() => close(formatDate(picked, 'yyyy-MM-dd')))}>
       <div className={styles.wheels}>
-        <DateWheels value={turned ?? start} range={range} onChange={setTurned} />
+        <DateWheels value={picked ?? start} range={range} onChange={setPicked} />
       </div>
     </PickerSheet>
   );

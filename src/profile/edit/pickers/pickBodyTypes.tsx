@@ -9,7 +9,7 @@ import { bodyTypeLabel } from '@/ui_kit/users/profileLabels';
 import { PickerSheet } from './PickerSheet';
 import styles from './PickerSheet.module.css';
 
-const all = [
+const bodyTypes = [
   BodyType.Thin,
   BodyType.AverageBuild,
   BodyType.LeanMuscular,
@@ -18,20 +18,20 @@ const all = [
   BodyType.Fat,
 ];
 
-/** Any number of them; nothing when the user leaves them as they were. */
+/** Resolves to any number of body types, or to undefined if the user cancels. */
 export const pickBodyTypes = (chosen: readonly BodyType[]): Promise<BodyType[] | undefined> =>
   showRoundedBottomSheet<BodyType[]>(<BodyTypesSheet chosen={chosen} />, { radius: 15 });
 
 const BodyTypesSheet = observer(function BodyTypesSheet(props: { chosen: readonly BodyType[] }) {
   const close = useClose<BodyType[]>();
-  const [tapped, setTapped] = useState<BodyType[]>();
-  const chosen = tapped ?? props.chosen;
+  const [picked, setPicked] = useState<BodyType[]>();
+  const chosen = picked ?? props.chosen;
   const toggle = (type: BodyType) =>
-    setTapped(chosen.includes(type) ? chosen.filter((other) => other !== type) : [...chosen, type]);
+    setPicked(chosen.includes(type) ? chosen.filter((other) => other !== type) : [...chosen, type]);
   return (
-    <PickerSheet title={t('bodyTypePreference')} onDone={tapped && (() => close(tapped))}>
+    <PickerSheet title={t('bodyTypePreference')} onDone={picked && (() => close(picked))}>
       <div className={styles.chips}>
-        {all.map((type) => (
+        {bodyTypes.map((type) => (
           <Pressable
             key={type}
             className={styles.chip}

@@ -6,26 +6,26 @@ import { Wheel } from '@/ui_kit/inputs/Wheel';
 import { PickerSheet } from './PickerSheet';
 import styles from './PickerSheet.module.css';
 
-interface WheelQuestion {
+interface WheelOptions {
   title: string;
   values: readonly number[];
-  /** Where the wheel begins; at its first row when there is none of this value. */
+  /** The wheel starts here, or at its first row if `values` doesn't contain it. */
   value: number;
   labelOf: (value: number) => string;
 }
 
-/** One of several values, on a wheel; nothing when the user leaves it as it was. */
-export const pickFromWheel = (question: WheelQuestion): Promise<number | undefined> =>
-  showRoundedBottomSheet<number>(<WheelSheet {...question} />, { radius: 15 });
+/** Resolves to a value that the user has picked on a wheel, or to undefined if they cancel. */
+export const pickFromWheel = (options: WheelOptions): Promise<number | undefined> =>
+  showRoundedBottomSheet<number>(<WheelSheet {...options} />, { radius: 15 });
 
-const WheelSheet = observer(function WheelSheet({ title, values, value, labelOf }: WheelQuestion) {
+const WheelSheet = observer(function WheelSheet({ title, values, value, labelOf }: WheelOptions) {
   const close = useClose<number>();
-  const [turned, setTurned] = useState<number>();
+  const [picked, setPicked] = useState<number>();
   const start = values.includes(value) ? value : values[0]!;
   return (
-    <PickerSheet title={title} onDone={turned === undefined ? undefined : () => close(turned)}>
+    <PickerSheet title={title} onDone={picked === undefined ? undefined : () => close(picked)}>
       <div className={styles.wheels}>
-        <Wheel values={values} value={turned ?? start} onChange={setTurned} unit={title} labelOf={labelOf} />
+        <Wheel values={values} value={picked ?? start} onChange={setPicked} unit={title} labelOf={labelOf} />
       </div>
     </PickerSheet>
   );

@@ -31,7 +31,7 @@ const axes: readonly (readonly [Side, Side])[] = [
   ],
 ];
 
-/** One of the sixteen types; nothing when the user leaves it as it was. */
+/** Resolves to one of the 16 types, or to undefined if the user cancels. */
 export const pickMbti = (mbti: Mbti): Promise<Mbti | undefined> =>
   showRoundedBottomSheet<Mbti>(<MbtiSheet mbti={mbti} />, { radius: 15 });
 

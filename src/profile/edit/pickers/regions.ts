@@ -4,18 +4,18 @@ import type { Area } from '@/api/schema/gen/system/v1/system_pb';
 import type { Services } from '@/app/services';
 import { loadWorldRegions } from '@/regions/loadWorldRegions';
 
-let regions: Promise<Area[]> | undefined;
+let worldRegionsRequest: Promise<Area[]> | undefined;
 
-/** Read once: four thousand names take a moment. */
+/** Loads the table of about 4,000 areas once. */
 export function worldRegions(): Promise<Area[]> {
-  regions ??= loadWorldRegions().catch((error) => {
-    regions = undefined;
+  worldRegionsRequest ??= loadWorldRegions().catch((error) => {
+    worldRegionsRequest = undefined;
     throw error;
   });
-  return regions;
+  return worldRegionsRequest;
 }
 
-/** From a country down to each area of this name. The greatest area comes first. */
+/** Returns a path from the country to each area with this name. The shortest path comes first. */
 function findRegionPaths(areas: readonly Area[], name: string): Area[][] {
   const paths = areas.flatMap((area) => [
     ...(area.name === name ? [[area]] : []),
@@ -24,31 +24,36 @@ function findRegionPaths(areas: readonly Area[], name: string): Area[][] {
   return paths.sort((one, other) => one.length - other.length);
 }
 
-/** Luxembourg is the country, not the province of Belgium. Empty when there is none of this name. */
+/**
+ * Prefers the largest area: Luxembourg is the country, not the province of Belgium. Empty if there is none.
+ */
 export const findRegionPath = (areas: readonly Area[], name: string): Area[] =>
   findRegionPaths(areas, name)[0] ?? [];
 
-/** Where the phone was when somebody asked last. */
-export async function keptRegion(): Promise<Area[]> {
+/** The region where the phone was at the last request. */
+export async function cachedRegion(): Promise<Area[]> {
   const region = await cachedReply(() => TrackOnline.getAdminCodeByGeo());
   return region ? findRegionPath(await worldRegions(), region.name) : [];
 }
 
-/** Where the phone is, as closely as the table knows it. Nobody is asked for leave only to get a shortcut. */
-export async function locatedRegion({ location }: Pick<Services, 'location'>): Promise<Area[]> {
+/**
+ * Returns the path to the phone's current region. Doesn't ask for the location permission, because it's only
+ * a shortcut.
+ */
+export async function locateRegion({ location }: Pick<Services, 'location'>): Promise<Area[]> {
   const areas = await worldRegions();
   if (!location.position && (await location.checkPermission({ mayAsk: false }))) await location.locate();
   const { position } = location;
   if (!position) return [];
   const { latitude, longitude } = position;
   const city = await TrackOnline.getCityByGeo(latitude, longitude);
-  // Canada has a London, too. Where the code tells none apart, the name has to do.
-  const named = findRegionPaths(areas, city?.cityName ?? '');
-  const coded = named.filter((path) => path.at(-1)!.code === city?.districtCode);
-  const paths = coded.length > 0 ? coded : named;
+  // The code distinguishes areas with the same name, such as London in England and in Canada.
+  const withSameName = findRegionPaths(areas, city?.cityName ?? '');
+  const withSameCode = withSameName.filter((path) => path.at(-1)!.code === city?.districtCode);
+  const paths = withSameCode.length > 0 ? withSameCode : withSameName;
   if (paths.length === 1) return paths[0]!;
   const region = (await TrackOnline.getAdminCodeByGeo(latitude, longitude))?.name ?? '';
-  // Jamaica has a Manchester with the same code as the English one.
-  const around = paths.find((path) => path.some(({ name }) => name === region));
-  return around ?? paths[0] ?? findRegionPath(areas, region);
+  // Manchester in Jamaica has the same code as the English one.
+  const inRegion = paths.find((path) => path.some(({ name }) => name === region));
+  return inRegion ?? paths[0] ?? findRegionPath(areas, region);
 }
