@@ -6,7 +6,6 @@ import styles from './PhotoSourceSheet.module.css';
 
 export type PhotoSource = 'camera' | 'album';
 
-/** Asks where a picture comes from. */
 export const PhotoSourceSheet = observer(function PhotoSourceSheet() {
   const close = useClose<PhotoSource>();
   return (

@@ -6,11 +6,11 @@ import { uploadImage } from './upload/uploadImage';
 
 const MAX_SIZE = { width: 750, height: 750 };
 
-/** A square picture from the album or the camera; nothing when the user leaves on the way. */
+/** Lets the user take or choose a photo and crop it to a square. Resolves to undefined if they cancel. */
 export async function pickAvatarPhoto(services: Pick<Services, 'store'>): Promise<LocalFile | undefined> {
   const picture = await pickPhoto(services);
-  return picture && cropImageForUpload({ picture, most: MAX_SIZE, round: true });
+  return picture && cropImageForUpload({ picture, maxSize: MAX_SIZE, isRound: true });
 }
 
-/** Gives the object path that the profile takes. */
+/** Resolves to the picture's object path, which the profile API expects. */
 export const uploadAvatar = ({ file }: LocalFile): Promise<string> => uploadImage(file, 'profile');

@@ -5,7 +5,7 @@ import type { GalleryAsset } from '@/device/gallery';
 import { ensurePermission } from '@/ui_kit/permissions/ensurePermission';
 import type { CameraOptions } from './camera/CameraController';
 
-/** Lets the user take a picture, which also goes into the phone's library; nothing when they leave it. */
+/** Lets the user take a photo or video, and adds it to the gallery. Resolves to undefined if they cancel. */
 export async function captureWithCamera(
   services: Pick<Services, 'store'>,
   options: CameraOptions = {},

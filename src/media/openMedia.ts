@@ -7,9 +7,9 @@ import { imageCacheKeyFromUrl } from '@/ui_kit/images/imageCacheKeyFromUrl';
 import { signUrlIfNeeded, webAddressOf } from './signedUrls';
 
 /**
- * Any picture, voice or video, however it is named: by its path on the phone, by its web address, or by the object
- * path that an upload gave. What has been downloaded before comes from the phone, and `fromCacheOnly` asks for nothing
- * else. Fails when it can't be had.
+ * Loads a picture, voice message or video from the phone, the cache or the web. The reference is a local
+ * path, a web address or the object path of an upload. With `fromCacheOnly`, nothing is downloaded. Rejects
+ * if there is no such file.
  */
 export async function openMedia(
   { device, currentUser }: Pick<Services, 'device' | 'currentUser'>,
@@ -21,20 +21,19 @@ export async function openMedia(
   const key = found(imageCacheKeyFromUrl(reference));
   if (fromCacheOnly) return found(await mediaCache.find(key));
   const download = (url: string) => mediaCache.load(url, key, { referer: buildReferer(currentUser.userId) });
-  // The back end has signed everything else that this user may see: an address under review without a signature
-  // is a picture that others wait for, too.
+  // The server only signs files under review for users who may see them. For others, this download fails.
   const url = webAddressOf(reference);
   if (url === reference && !url.startsWith(mediaHosts.chat) && !isSigned(url)) return download(url);
   return (await mediaCache.find(key)) ?? download(found(await signUrlIfNeeded(url)));
 }
 
-/** The same for a video or sound that plays while it loads: an address for the player. */
+/** Returns an address from which a video or voice message can be played while it is still loading. */
 export async function streamMedia({ userId }: Services['currentUser'], reference: string): Promise<string> {
   const url = found(await signUrlIfNeeded(webAddressOf(reference)));
   return upstreamAddress(url, { referer: buildReferer(userId) });
 }
 
 function found<Value>(value: Value | undefined): Value {
-  if (value === undefined) throw new Error('This file can’t be had');
+  if (value === undefined) throw new Error('The media file was not found');
   return value;
 }

@@ -7,7 +7,7 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { ensurePermission } from '@/ui_kit/permissions/ensurePermission';
 import type { AlbumOptions } from './album/AlbumController';
 
-/** Lets the user choose from the phone's library; nothing when they leave it or don't allow it. */
+/** Lets the user choose pictures or a video from the gallery. Resolves to an empty list if they cancel. */
 export async function pickImages(
   services: Pick<Services, 'store'>,
   options: AlbumOptions,
@@ -16,7 +16,7 @@ export async function pickImages(
   const load = () => import('./album/AlbumPage');
   const chosen = (await openScreen<AlbumOptions, GalleryAsset[]>(load, options)) ?? [];
   const types = await Promise.all(chosen.map(({ file }) => mediaType(file)));
-  // Whatever is uploaded becomes a photograph.
+  // Uploads are converted to JPEG, which has no animation.
   if (types.includes('image/gif')) showToast(t('gifStandsStill'));
   return chosen;
 }

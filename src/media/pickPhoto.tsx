@@ -5,7 +5,7 @@ import { captureWithCamera } from './captureWithCamera';
 import { type PhotoSource, PhotoSourceSheet } from './PhotoSourceSheet';
 import { pickImages } from './pickImages';
 
-/** One picture, from the camera or the album as the user likes. */
+/** Lets the user take a photo or choose one from the album. Resolves to undefined if they cancel. */
 export async function pickPhoto(services: Pick<Services, 'store'>): Promise<GalleryAsset | undefined> {
   const source = await showRoundedBottomSheet<PhotoSource>(<PhotoSourceSheet />);
   if (source === 'camera') return captureWithCamera(services);

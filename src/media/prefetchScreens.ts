@@ -6,19 +6,22 @@ const screens: Load[] = [
   () => import('./album/AlbumPage'),
   () => import('./preview/ImagePreviewPage'),
   () => import('./camera/CameraPage'),
-  // No picture, but it brings the worker that looks at pictures.
+  // The empty file isn't a picture, but this loads the worker that processes pictures.
   () => inspectImage(new Blob()).catch(() => {}),
 ];
 const fetched = new Set<Load>();
 
-/** Without a network, too, photos can be taken and chosen: they go out when there is one. `others` open then, too. */
-export function prefetchScreens(others: readonly Load[] = []): void {
-  const missing = [...screens, ...others].filter((load) => !fetched.has(load));
+/**
+ * Loads the code for taking and choosing pictures, and that of `moreScreens`, so that these screens also open
+ * without a network.
+ */
+export function prefetchScreens(moreScreens: readonly Load[] = []): void {
+  const missing = [...screens, ...moreScreens].filter((load) => !fetched.has(load));
   if (missing.length === 0) return;
   requestIdleCallback(() => {
     for (const load of missing) {
       fetched.add(load);
-      // Whoever opens one asks again.
+      // After an error, the next call tries again.
       load().catch(() => fetched.delete(load));
     }
   });

@@ -4,16 +4,16 @@ import { saveFile } from '@/device/saveFile';
 import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 
-/** Puts a picture or video into the phone's library, and says how that went. */
+/** Saves a picture or video on the phone and in the app's gallery. Shows a toast with the result. */
 export async function saveToAlbum(
   { device, reportError }: Pick<Services, 'device' | 'reportError'>,
-  make: () => Promise<File>,
+  createFile: () => Promise<File>,
 ): Promise<void> {
   showLoading();
   try {
-    const file = await make();
+    const file = await createFile();
     await saveFile(file);
-    // The user has it, also when only other apps can show it or the app has no room for a copy.
+    // The file is saved even if the gallery can't show its format or has no space for a copy.
     await device.gallery.add(file).catch(() => {});
     showToast(t('saved'));
   } catch (error) {

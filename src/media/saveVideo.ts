@@ -2,14 +2,16 @@ import type { Services } from '@/app/services';
 import { mediaType } from '@/device/mediaFile';
 import { saveToAlbum } from './saveToAlbum';
 
-/** As it is, without a mark. What has left the phone comes from `origin`. */
+/**
+ * Saves a video without a watermark. If it is no longer on the phone, it is downloaded from `webReference`.
+ */
 export const saveVideo = (
   services: Pick<Services, 'device' | 'openMedia' | 'reportError'>,
   reference: string,
-  origin = reference,
+  webReference = reference,
 ): Promise<void> =>
   saveToAlbum(services, async () => {
-    const video = await services.openMedia(reference).catch(() => services.openMedia(origin));
+    const video = await services.openMedia(reference).catch(() => services.openMedia(webReference));
     const type = (await mediaType(video)) ?? 'video/mp4';
     return new File([video], `quon_${Date.now()}.${type.replace('video/', '')}`, { type });
   });

@@ -22,7 +22,7 @@ function startApp() {
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
-it('asks for files that aren’t open to everybody, in the size that is wanted', async () => {
+it('signUrlIfNeeded requests signatures only for protected files, with the size from their address', async () => {
   const { requests } = startApp();
   await signUrlIfNeeded(`${picture(1)}?x-oss-process=image/resize,w_750`);
   await signUrlIfNeeded('https://media.quon.test/media/20250618/7_1.jpg?x-oss-process=image/blur');
@@ -30,17 +30,17 @@ it('asks for files that aren’t open to everybody, in the size that is wanted',
     { objectKey: 'ui/1.jpg', width: 750, bucketName: '' },
     { objectKey: 'media/20250618/7_1.jpg', width: 0, bucketName: 'quon-im' },
   ]);
-  const open = [
+  const usableUrls = [
     'https://cdn.quon.test/ui/1.jpg',
     `${picture(1)}?x-oss-signature=a`,
     'quon-audit-test/ui/1.jpg',
   ];
-  expect(await Promise.all(open.map(signUrlIfNeeded))).toEqual(open);
+  expect(await Promise.all(usableUrls.map(signUrlIfNeeded))).toEqual(usableUrls);
   expect(await signUrlIfNeeded('https://oss.quon.test/')).toBeUndefined();
   expect(requests).toHaveLength(2);
 });
 
-it('remembers an answer for less than an hour, for one account, and 100 at most', async () => {
+it('signUrlIfNeeded caches at most 100 signed URLs, for an hour and for one account', async () => {
   const { requests, session } = startApp();
   const sign = async (name: string | number) => {
     await signUrlIfNeeded(picture(name));
@@ -57,7 +57,7 @@ it('remembers an answer for less than an hour, for one account, and 100 at most'
   expect(await sign('a')).toBe(102);
   expect(await sign('b')).toBe(103);
   expect(await sign('a')).toBe(104);
-  // A clock that is put right may go back by hours.
+  // The user can set the phone's clock back.
   vi.setSystemTime(Date.now() - 8 * 60 * 60_000);
   expect(await sign('a')).toBe(105);
 });

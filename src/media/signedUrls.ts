@@ -3,16 +3,37 @@ import { ThirdOss } from '@/api/client/third';
 import { isSigned, mediaHosts } from '@/app/addresses';
 import { serverNow } from '@/device/serverClock';
 
-const KEPT_MS = 60 * 60 * 1000;
+const MAX_AGE_MS = 60 * 60 * 1000;
 const MAX_URLS = 100;
 
-/** Answers by the address that was asked for, the oldest first. */
-const signed = new Map<string, { url: string; time: number }>();
-let owner = '';
+/** Signed URLs by their unsigned URL, the oldest first. */
+const cachedUrls = new Map<string, { url: string; time: number }>();
+/** The session to which the cached URLs belong. */
+let cacheToken = '';
 
 /**
- * Files that aren't open to everybody have an address that works only with a signature, and a signature for some hours:
- * a page may have been left open for longer.
+ * Returns the URL from which a media file can be downloaded now. Files in chats and files under review need a
+ * signature, which the server issues for some hours. Resolves to undefined if the server refuses.
+ */
+export async function signUrlIfNeeded(url: string): Promise<string | undefined> {
+  if (!needsSigning(url)) return url;
+  const { session } = apiEnvironment();
+  const { token } = session;
+  evictOutdated(token);
+  const cached = cachedUrls.get(url);
+  if (cached) return cached.url;
+  const signedUrl = await requestSignedUrl(url);
+  if (signedUrl && session.token === token) {
+    // Delete the old entry first, so that the new one moves to the end.
+    cachedUrls.delete(url);
+    cachedUrls.set(url, { url: signedUrl, time: Date.now() });
+    if (cachedUrls.size > MAX_URLS) cachedUrls.delete(cachedUrls.keys().next().value!);
+  }
+  return signedUrl;
+}
+
+/**
+ * True for protected files without a signature, or with an expired one from a page that was open for hours.
  */
 function needsSigning(url: string): boolean {
   if (!isSigned(url)) return url.startsWith(mediaHosts.chat) || url.startsWith(mediaHosts.underReview);
@@ -21,48 +42,33 @@ function needsSigning(url: string): boolean {
   return expires !== null && signedAt(searchParams) + Number(expires) * 1000 <= serverNow();
 }
 
-/** From then on the store counts the seconds of a signature; without a date, from 1970. */
+/** `x-oss-expires` counts the seconds from this time on. Without a date, it is a Unix timestamp. */
 function signedAt(query: URLSearchParams): number {
   const date = query.get('x-oss-date');
   return date ? Date.parse(date.replace(/(....)(..)(..T..)(..)(..Z)/, '$1-$2-$3:$4:$5')) : 0;
 }
 
-/** The address under which a picture, voice or video can be fetched now; undefined when the back end gives none. */
-export async function signUrlIfNeeded(url: string): Promise<string | undefined> {
-  if (!needsSigning(url)) return url;
-  const { session } = apiEnvironment();
-  const { token } = session;
-  dropOld(token);
-  const known = signed.get(url);
-  if (known) return known.url;
-  const fresh = await requestSignedUrl(url);
-  if (fresh && session.token === token) {
-    signed.delete(url);
-    signed.set(url, { url: fresh, time: Date.now() });
-    if (signed.size > MAX_URLS) signed.delete(signed.keys().next().value!);
-  }
-  return fresh;
-}
-
 /**
- * An upload gives an object path, "quon-audit-test/ui/…": the file waits there for its approval. Pictures come in the
- * size in which they are shown.
+ * Converts the object path of an upload, such as "quon-audit-test/ui/1.jpg", to a web address. Pictures are
+ * requested in screen size.
  */
 export function webAddressOf(reference: string): string {
   if (!reference.startsWith('quon-audit')) return reference;
   const address = reference.replace(/^quon-audit[^/]*/, mediaHosts.underReview);
-  const isWhole = address.includes('?') || /\.(mp4|mov|m4a|aac|mp3|wav)$/i.test(address);
-  return isWhole ? address : `${address}?x-oss-process=image/resize,w_750`;
+  const isComplete = address.includes('?') || /\.(mp4|mov|m4a|aac|mp3|wav)$/i.test(address);
+  return isComplete ? address : `${address}?x-oss-process=image/resize,w_750`;
 }
 
-/** After the files that they led to have left the phone. */
-export const forgetSignedUrls = () => signed.clear();
+export const clearSignedUrls = () => cachedUrls.clear();
 
-/** What one account may see isn't for the next one. */
-function dropOld(token: string): void {
-  if (token !== owner) signed.clear();
-  owner = token;
-  for (const [url, { time }] of signed) if (Math.abs(Date.now() - time) >= KEPT_MS) signed.delete(url);
+/** Removes expired URLs, and all URLs of another session, because each account may see different files. */
+function evictOutdated(token: string): void {
+  if (token !== cacheToken) cachedUrls.clear();
+  cacheToken = token;
+  for (const [url, { time }] of cachedUrls) {
+    // If the phone's clock was set back, `time` is in the future.
+    if (Math.abs(Date.now() - time) >= MAX_AGE_MS) cachedUrls.delete(url);
+  }
 }
 
 async function requestSignedUrl(url: string): Promise<string | undefined> {

@@ -7,61 +7,71 @@ import { saveToAlbum } from './saveToAlbum';
 const logoPicture = 'assets/source/watermark.svg';
 prefetchPictures(logoPicture);
 
-/** In design units: the picture counts as a screen of 375. */
-const LOGO = { width: 31, height: 18 };
+/** In design units. The picture is 375 units wide, like the screen. */
+const LOGO_SIZE = { width: 31, height: 18 };
 const GAP = 4;
-const TEXT = 10;
-const LINE = 13;
-const RIGHT = 15;
-const BOTTOM = 12;
+const FONT_SIZE = 10;
+const LINE_HEIGHT = 13;
+const MARGIN_RIGHT = 15;
+const MARGIN_BOTTOM = 12;
 
-/** In ms. */
-const LONGEST_SILENCE = 15_000;
+const TIMEOUT_MS = 15_000;
 
 /**
- * Saves a picture with the app's mark and the name of whoever it shows, and says how that went. What has left the phone
- * comes from `origin`.
+ * Saves a picture with a watermark, which consists of the app's logo and a user's nickname. If the picture is
+ * no longer on the phone, it is downloaded from `webReference`.
  */
 export const watermarkImageAndSave = (
   services: Pick<Services, 'device' | 'openMedia' | 'reportError'>,
   picture: string,
   nickname: string,
-  origin = picture,
+  webReference = picture,
 ): Promise<void> =>
   saveToAlbum(services, async () => {
-    const file = await services.openMedia(picture).catch(() => services.openMedia(origin));
+    const file = await services.openMedia(picture).catch(() => services.openMedia(webReference));
     const unit = (await widthOf(file)) / 375;
-    const mark = await drawMark(`@${nickname}`, unit);
-    const marked = await stampImage({ file, mark, right: RIGHT * unit, bottom: BOTTOM * unit });
-    return new File([marked], `watermarked_image_${Date.now()}.png`, { type: marked.type });
+    const mark = await drawWatermark(`@${nickname}`, unit);
+    const watermarked = await stampImage({
+      file,
+      mark,
+      right: MARGIN_RIGHT * unit,
+      bottom: MARGIN_BOTTOM * unit,
+    });
+    return new File([watermarked], `watermarked_image_${Date.now()}.png`, { type: watermarked.type });
   });
 
-/** The logo, and the text below it, both at the right edge. */
-async function drawMark(text: string, unit: number): Promise<ImageBitmap> {
-  const font = `${TEXT * unit}px ${getComputedStyle(document.documentElement).getPropertyValue('--font')}`;
+/** Draws the logo with the text below it, both aligned to the right. */
+async function drawWatermark(text: string, unit: number): Promise<ImageBitmap> {
+  const font = `${FONT_SIZE * unit}px ${getComputedStyle(document.documentElement).getPropertyValue('--font')}`;
   const [logo] = await Promise.all([
-    inTime(loadPicture(assetUrl(logoPicture))),
-    // A part of the font that couldn't be had once never comes: then the name is written in the phone's own.
-    inTime(document.fonts.load(font, text)).catch(() => {}),
+    withTimeout(loadPicture(assetUrl(logoPicture))),
+    // If the font can't be loaded, the canvas uses a font of the phone.
+    withTimeout(document.fonts.load(font, text)).catch(() => {}),
   ]);
   const measure = new OffscreenCanvas(1, 1).getContext('2d')!;
   measure.font = font;
-  const width = Math.max(LOGO.width * unit, measure.measureText(text).width);
-  const height = (LOGO.height + GAP + LINE) * unit;
+  const width = Math.max(LOGO_SIZE.width * unit, measure.measureText(text).width);
+  const height = (LOGO_SIZE.height + GAP + LINE_HEIGHT) * unit;
   const context = new OffscreenCanvas(Math.ceil(width), Math.ceil(height)).getContext('2d')!;
   const { canvas } = context;
-  context.drawImage(logo, canvas.width - LOGO.width * unit, 0, LOGO.width * unit, LOGO.height * unit);
+  context.drawImage(
+    logo,
+    canvas.width - LOGO_SIZE.width * unit,
+    0,
+    LOGO_SIZE.width * unit,
+    LOGO_SIZE.height * unit,
+  );
   Object.assign(context, { font, fillStyle: '#ffffff', textAlign: 'end', textBaseline: 'middle' });
-  context.fillText(text, canvas.width, canvas.height - (LINE * unit) / 2);
+  context.fillText(text, canvas.width, canvas.height - (LINE_HEIGHT * unit) / 2);
   return canvas.transferToImageBitmap();
 }
 
-/** Neither tells when the line has died without a word, and the user waits. */
-function inTime<Result>(loading: Promise<Result>): Promise<Result> {
-  const late = new Promise<never>((_, reject) =>
-    setTimeout(() => reject(new TypeError('No answer')), LONGEST_SILENCE),
+/** Browsers report no error for images and fonts whose download stalls. */
+function withTimeout<Result>(loading: Promise<Result>): Promise<Result> {
+  const timeout = new Promise<never>((_, reject) =>
+    setTimeout(() => reject(new TypeError('The download timed out')), TIMEOUT_MS),
   );
-  return Promise.race([loading, late]);
+  return Promise.race([loading, timeout]);
 }
 
 async function widthOf(file: Blob): Promise<number> {

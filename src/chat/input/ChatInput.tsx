@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { useFilesFromElsewhere } from '@/media/useFilesFromElsewhere';
+import { usePastedFiles } from '@/media/usePastedFiles';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { RichInput } from '@/ui_kit/richtext/RichInput';
@@ -34,7 +34,7 @@ export const ChatInput = observer(function ChatInput({ target, children }: ChatI
   if (emojiOpen && !emojiMounted) setEmojiMounted(true);
   const { bar, panelArea } = useSlide(panels);
   useEffect(() => watchKeyboard(keyboard, draft), [keyboard, draft]);
-  useFilesFromElsewhere(target.functions.find(({ title }) => title === 'album')?.run);
+  usePastedFiles(target.functions.find(({ title }) => title === 'album')?.run);
   useTypeAnywhere(draft);
   useBackHandler(panel && (() => panels.close()));
   return (

@@ -90,11 +90,11 @@ async function openAlbum(
   offersSnap: boolean,
   files?: readonly File[],
 ): Promise<MessageContent[]> {
-  const picked = await pickImages(services, { max: MAX_FILES_AT_ONCE, videos: true, files });
+  const picked = await pickImages(services, { max: MAX_FILES_AT_ONCE, allowVideo: true, files });
   const [first] = picked;
   if (!first || picked.length > 1) return picked.map(photo);
   if (first.kind === 'video') return cutVideo(first);
-  const shown = await previewImage({ picture: first, offersSnap });
+  const shown = await previewImage({ picture: first, canBeSnap: offersSnap });
   if (!shown) return [];
   return [shown.isSnap ? FlameContent.create({ localPath: shown.picture.path }) : photo(shown.picture)];
 }

@@ -4,7 +4,7 @@ import { Channel } from '@/api/schema/gen/im/v1/im_pb';
 import { ImageCheckResult, Text } from '@/api/schema/gen/imrisk/v1/imrisk_pb';
 import { Sts } from '@/api/schema/gen/third/v1/third_pb';
 import type { VideoWork } from '@/device/videos/videos';
-import { answerUploads, stubUploads, uploads } from '@/media/upload/fakeUploads';
+import { respondToUploads, stubUploads, uploads } from '@/media/upload/fakeUploads';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import type { MessageRecord } from '../client/store/records';
@@ -26,7 +26,7 @@ vi.mock('@/device/pictures/pictures', () => ({ compressImageToSize }));
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2025-06-18T08:30:00Z'), toFake: ['Date'] });
   stubUploads();
-  answerUploads();
+  respondToUploads();
 });
 afterEach(() => {
   vi.useRealTimers();

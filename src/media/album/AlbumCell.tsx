@@ -14,21 +14,21 @@ interface AlbumCellProps {
 }
 
 export const AlbumCell = observer(function AlbumCell({ album, entry }: AlbumCellProps) {
-  const { picksOne } = album;
+  const { isSingleChoice } = album;
   return (
     <div className={styles.cell} data-blocked={album.isBlocked(entry)}>
       <Pressable
         className={styles.picture}
         press="none"
         label={t(entry.kind === 'video' ? 'video' : 'image')}
-        onClick={() => (picksOne ? album.choose(entry) : album.preview(entry))}
+        onClick={() => (isSingleChoice ? album.choose(entry) : album.preview(entry))}
       >
         <AppImage source="file" path={entry.thumbnail} className={styles.picture} />
         {entry.kind === 'video' && (
           <span className={styles.duration}>{formatVideoDuration(entry.duration)}</span>
         )}
       </Pressable>
-      {!picksOne && <SelectionMark album={album} entry={entry} className={styles.mark} />}
+      {!isSingleChoice && <SelectionMark album={album} entry={entry} className={styles.mark} />}
     </div>
   );
 });

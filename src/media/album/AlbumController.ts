@@ -4,35 +4,33 @@ import { chooseFiles } from '@/device/chooseFiles';
 import type { Gallery, GalleryAsset, GalleryEntry } from '@/device/gallery';
 import { canCompressVideos } from '@/device/videos/videos';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { isBlocked, isChosen, type Selection, toggled } from './selection';
+import { isBlocked, isChosen, type Selection, toggle } from './selection';
 
 export interface AlbumOptions {
-  /** How many photos may be chosen. */
+  /** The maximum number of pictures. */
   max: number;
-  /** One video may be chosen in their place. */
-  videos?: boolean;
-  /** Chosen from the start. */
+  /** The user may choose one video instead of pictures. */
+  allowVideo?: boolean;
+  /** Chosen when the album opens. */
   selected?: Selection;
-  /** Files from elsewhere that come into the album first, already chosen. */
+  /** Files that are added to the gallery and chosen when the album opens. */
   files?: readonly File[];
 }
 
-const PAGE = 20;
+const PAGE_SIZE = 20;
 
-/** The phone's library, from which the user chooses. */
+/** Lets the user choose pictures or a video from the app's gallery, and add files of the phone to it. */
 export class AlbumController {
-  /** Absent until it has been read. */
+  /** Undefined until the gallery is loaded. */
   private entries?: GalleryEntry[];
-  private shownCount = PAGE;
+  private shownCount = PAGE_SIZE;
   selection: Selection;
-  /** Files are on their way into the album. */
-  adding = false;
-  /** The entry that is looked at closely. */
+  isAdding = false;
+  /** The entry that is shown in full size. */
   previewed?: GalleryEntry;
 
   constructor(
     private readonly gallery: Gallery,
-    /** Whoever has left hears no more of photos that come later. */
     private readonly signal: AbortSignal,
     readonly options: AlbumOptions,
     private readonly finish: (chosen: GalleryAsset[]) => void,
@@ -41,7 +39,7 @@ export class AlbumController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  get picksOne(): boolean {
+  get isSingleChoice(): boolean {
     return this.options.max === 1;
   }
 
@@ -61,12 +59,11 @@ export class AlbumController {
     await this.load();
     const { files } = this.options;
     if (files) await this.add(files);
-    // Nobody wants to look at an empty album first.
     else if (this.shown.length === 0) await this.browse();
   }
 
   showMore(): void {
-    this.shownCount += PAGE;
+    this.shownCount += PAGE_SIZE;
   }
 
   isBlocked(entry: GalleryEntry): boolean {
@@ -74,75 +71,77 @@ export class AlbumController {
   }
 
   async choose(entry: GalleryEntry): Promise<void> {
-    if (entry.kind === 'video' && !canCompressVideos()) return this.tell('videosUnsupported');
+    if (entry.kind === 'video' && !canCompressVideos()) return this.showMessage('videosUnsupported');
     if (this.isBlocked(entry)) {
       const isFull = entry.kind === 'image' && this.selection[0]?.kind === 'image';
-      return this.tell(isFull ? 'selectionLimit' : 'oneVideoOnly');
+      return this.showMessage(isFull ? 'selectionLimit' : 'oneVideoOnly');
     }
-    // The second half of a double tap doesn't put back the one that is wanted.
-    this.selection = this.picksOne ? [entry] : toggled(this.selection, entry, this.options.max);
-    if (this.picksOne) await this.confirm();
+    // For a single choice, a double tap must not remove the entry again.
+    this.selection = this.isSingleChoice ? [entry] : toggle(this.selection, entry, this.options.max);
+    if (this.isSingleChoice) await this.confirm();
   }
 
   preview(entry: GalleryEntry | undefined): void {
     this.previewed = entry;
   }
 
-  /** Brings files of the phone into the album, already chosen. */
+  /** Opens the phone's file dialog. The picked files are added to the gallery and chosen. */
   async browse(): Promise<void> {
-    const { videos, max } = this.options;
-    await this.add(await chooseFiles(videos ? 'image/*,video/*' : 'image/*', max > 1));
-  }
-
-  private async add(files: readonly File[]): Promise<void> {
-    this.setAdding(true);
-    // All at once: large photographs take a moment each.
-    const coming = files.map((file) => ({ file, asset: this.gallery.add(file) }));
-    for (const { asset } of coming) asset.catch(() => {});
-    for (const { file, asset } of coming) await this.take(file, asset);
-    this.setAdding(false);
+    const { allowVideo, max } = this.options;
+    await this.add(await chooseFiles(allowVideo ? 'image/*,video/*' : 'image/*', max > 1));
   }
 
   async confirm(): Promise<void> {
-    // Files that are still on their way have been chosen, too, as far as there is room.
-    if (!this.picksOne) await when(() => !this.adding || this.selection.length >= this.options.max);
+    // Wait for picked files that are still being added, unless the selection is full without them.
+    if (!this.isSingleChoice) await when(() => !this.isAdding || this.selection.length >= this.options.max);
     const assets = await Promise.all(this.selection.map(({ path }) => this.gallery.find(path)));
     this.finish(assets.filter((asset) => asset !== undefined));
   }
 
-  private tell(text: TextKey): void {
+  private async add(files: readonly File[]): Promise<void> {
+    this.setAdding(true);
+    // Large photos take a while, so all are processed at once, but chosen in their order.
+    const additions = files.map((file) => ({ file, adding: this.gallery.add(file) }));
+    // Errors are handled in `chooseAdded`. Until then, they must not count as unhandled.
+    for (const { adding } of additions) adding.catch(() => {});
+    for (const { file, adding } of additions) await this.chooseAdded(file, adding);
+    this.setAdding(false);
+  }
+
+  private async chooseAdded(file: File, adding: Promise<GalleryAsset>): Promise<void> {
+    try {
+      const asset = await adding;
+      await this.load();
+      // The file dialog goes by the file's name, but a file called photo.jpg can be a video.
+      if (!this.isSelectable(asset)) this.showMessage('imageLoadFailed');
+      else if (!isChosen(this.selection, asset)) await this.choose(asset);
+    } catch (error) {
+      this.showMessage(errorTextFor(file, error));
+    }
+  }
+
+  /** Shows nothing if the user has left the album. */
+  private showMessage(text: TextKey): void {
     if (!this.signal.aborted) showToast(t(text));
   }
 
-  private setAdding(adding: boolean): void {
-    this.adding = adding;
+  private setAdding(isAdding: boolean): void {
+    this.isAdding = isAdding;
   }
 
   private async load(): Promise<void> {
     const all = await this.gallery.list();
     runInAction(() => {
-      this.entries = all.filter((entry) => this.shows(entry));
+      this.entries = all.filter((entry) => this.isSelectable(entry));
     });
   }
 
-  private shows({ kind }: GalleryEntry): boolean {
-    return kind === 'image' || !!this.options.videos;
-  }
-
-  private async take(file: File, coming: Promise<GalleryAsset>): Promise<void> {
-    try {
-      const asset = await coming;
-      await this.load();
-      // A video may be called photo.jpg.
-      if (!this.shows(asset)) this.tell('imageLoadFailed');
-      else if (!isChosen(this.selection, asset)) await this.choose(asset);
-    } catch (error) {
-      this.tell(whyRefused(file, error));
-    }
+  private isSelectable({ kind }: GalleryEntry): boolean {
+    return kind === 'image' || !!this.options.allowVideo;
   }
 }
 
-function whyRefused(file: File, error: unknown): TextKey {
+function errorTextFor(file: File, error: unknown): TextKey {
   if ((error as Error).name === 'QuotaExceededError') return 'phoneFull';
   return file.type.startsWith('video/') ? 'videoUnreadable' : 'imageLoadFailed';
 }

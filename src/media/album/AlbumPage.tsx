@@ -20,40 +20,40 @@ export default observer(function AlbumPage({ options }: { options: AlbumOptions 
   const album = usePageController(
     ({ device }, signal) => new AlbumController(device.gallery, signal, options, close),
   );
-  const { picksOne, shown, previewed, adding } = album;
+  const { isSingleChoice, shown, previewed, isAdding } = album;
   return (
     <>
       <Page
         title={t('album')}
         start={<NavBackButton closes />}
-        end={!picksOne && <DoneButton album={album} />}
+        end={!isSingleChoice && <DoneButton album={album} />}
         testId="album"
       >
         <div className={styles.grid}>
           <Pressable
             className={styles.browse}
             press="none"
-            aria-busy={adding}
-            disabled={adding}
+            aria-busy={isAdding}
+            disabled={isAdding}
             onClick={() => album.browse()}
           >
             <Icon name="assets/images/post_album_29.svg" width={29} color="var(--icon)" />
             {t('chooseFromAlbum')}
-            {adding && <Spinner />}
+            {isAdding && <Spinner />}
           </Pressable>
           {shown.map((entry) => (
             <AlbumCell key={entry.path} album={album} entry={entry} />
           ))}
         </div>
-        <More album={album} />
+        <LoadMore album={album} />
       </Page>
       {previewed && <AlbumPreview album={album} entry={previewed} />}
     </>
   );
 });
 
-/** Where the grid ends, until more of it is drawn. */
-const More = observer(function More({ album }: { album: AlbumController }) {
+/** Renders more of the album when the user scrolls to this element below the grid. */
+const LoadMore = observer(function LoadMore({ album }: { album: AlbumController }) {
   const end = useRef<HTMLDivElement>(null);
   useReachedEnd(end, album.hasMore, album.showMore);
   return <div ref={end} />;

@@ -17,29 +17,31 @@ interface AlbumPreviewProps {
   entry: GalleryEntry;
 }
 
-/** The album's entries one by one in full size. */
+/** Shows the album's entries in full size, one per page. */
 export const AlbumPreview = observer(function AlbumPreview({ album, entry }: AlbumPreviewProps) {
   const pager = useRef<HTMLDivElement>(null);
   const { all } = album;
-  // Each photo that still comes in brings the whole album anew.
-  const isSeen = ({ path }: GalleryEntry) => path === entry.path;
-  const current = all.findIndex(isSeen);
-  const first = useRef(current);
+  // Compare paths, because the album is reloaded with new objects whenever a photo is added.
+  const isCurrent = ({ path }: GalleryEntry) => path === entry.path;
+  const currentIndex = all.findIndex(isCurrent);
+  const firstIndex = useRef(currentIndex);
   useLayoutEffect(() => {
-    pager.current!.scrollLeft = first.current * pager.current!.clientWidth;
+    pager.current!.scrollLeft = firstIndex.current * pager.current!.clientWidth;
   }, []);
   useStatusBarTone('light');
   useBackHandler(() => album.preview(undefined));
-  const follow = () => {
+  const updateCurrent = () => {
     const { scrollLeft, clientWidth } = pager.current!;
     album.preview(all[Math.round(scrollLeft / clientWidth)] ?? entry);
   };
   return (
     <section className={styles.preview} data-testid="album_preview">
-      <div ref={pager} className={styles.pager} onScroll={follow}>
+      <div ref={pager} className={styles.pager} onScroll={updateCurrent}>
         {all.map((each, index) => (
           <div key={each.path} className={styles.slide}>
-            {Math.abs(index - current) <= 1 && <Full entry={each} isInSight={isSeen(each)} />}
+            {Math.abs(index - currentIndex) <= 1 && (
+              <FullSizeEntry entry={each} isVisible={isCurrent(each)} />
+            )}
           </div>
         ))}
       </div>
@@ -54,22 +56,22 @@ export const AlbumPreview = observer(function AlbumPreview({ album, entry }: Alb
   );
 });
 
-interface FullProps {
+interface FullSizeEntryProps {
   entry: GalleryEntry;
-  isInSight: boolean;
+  isVisible: boolean;
 }
 
-const Full = ({ entry, isInSight }: FullProps) =>
+const FullSizeEntry = ({ entry, isVisible }: FullSizeEntryProps) =>
   entry.kind === 'image' ? (
     <AppImage source="file" path={entry.preview} fit="contain" className={styles.full} />
   ) : (
-    <FullVideo path={entry.preview} isInSight={isInSight} />
+    <FullSizeVideo path={entry.preview} isVisible={isVisible} />
   );
 
-function FullVideo({ path, isInSight }: { path: string; isInSight: boolean }) {
+function FullSizeVideo({ path, isVisible }: { path: string; isVisible: boolean }) {
   const { address } = usePicture(path);
   const video = useRef<HTMLVideoElement>(null);
-  usePauseWhenHidden(video, isInSight);
+  usePauseWhenHidden(video, isVisible);
   // biome-ignore lint/a11y/useMediaCaption: the user's own video has none
   return <video ref={video} className={styles.full} src={address} controls playsInline />;
 }

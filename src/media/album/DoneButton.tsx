@@ -4,7 +4,7 @@ import { AppButton } from '@/ui_kit/buttons/AppButton';
 import type { AlbumController } from './AlbumController';
 import styles from './AlbumPage.module.css';
 
-/** Ends the choice, and says how many are chosen. */
+/** Confirms the selection, and shows its size. */
 export const DoneButton = observer(function DoneButton({ album }: { album: AlbumController }) {
   const { length } = album.selection;
   return (

@@ -11,20 +11,20 @@ interface SelectionMarkProps {
   className?: string;
 }
 
-/** A ring that holds the entry's place among the chosen ones. */
+/** A round checkbox. If the entry is selected, it shows its position in the selection. */
 export const SelectionMark = observer(function SelectionMark(props: SelectionMarkProps) {
   const { album, entry, className = '' } = props;
-  const place = album.selection.findIndex(({ path }) => path === entry.path) + 1;
+  const position = album.selection.findIndex(({ path }) => path === entry.path) + 1;
   return (
     <Pressable
       className={`${styles.mark} ${className}`}
       press="none"
       role="checkbox"
-      aria-checked={place > 0}
+      aria-checked={position > 0}
       label={t('confirm')}
       onClick={() => album.choose(entry)}
     >
-      <span className={styles.ring}>{place > 0 && place}</span>
+      <span className={styles.ring}>{position > 0 && position}</span>
     </Pressable>
   );
 });

@@ -4,37 +4,38 @@ import type { Gallery, GalleryAsset, GalleryEntry } from '@/device/gallery';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { AlbumController, type AlbumOptions } from './AlbumController';
 
-const chosenFiles = vi.hoisted(() => ({ next: [] as unknown[] }));
-vi.mock('@/device/chooseFiles', () => ({ chooseFiles: async () => chosenFiles.next }));
+const fileDialog = vi.hoisted(() => ({ picked: [] as unknown[] }));
+vi.mock('@/device/chooseFiles', () => ({ chooseFiles: async () => fileDialog.picked }));
 const browser = vi.hoisted(() => ({ canCompressVideos: true }));
 vi.mock('@/device/videos/videos', () => ({ canCompressVideos: () => browser.canCompressVideos }));
 
 const entry = (name: string, kind: 'image' | 'video' = 'image') =>
   ({ path: `local:${name}`, kind, type: `${kind}/` }) as unknown as GalleryEntry;
 
-let library: GalleryEntry[];
-let hugeArrives: Promise<unknown>;
+let galleryEntries: GalleryEntry[];
+/** Resolves when the gallery has processed the file "huge". */
+let hugeFileAdded: Promise<unknown>;
 beforeEach(() => {
-  library = [entry('a'), entry('b'), entry('film', 'video'), entry('c')];
-  chosenFiles.next = [];
+  galleryEntries = [entry('a'), entry('b'), entry('film', 'video'), entry('c')];
+  fileDialog.picked = [];
   browser.canCompressVideos = true;
 });
 
 async function openAlbum(options: AlbumOptions) {
   const gallery = {
-    list: async () => library,
-    find: async (path: string) => library.find((known) => known.path === path),
+    list: async () => galleryEntries,
+    find: async (path: string) => galleryEntries.find((existing) => existing.path === path),
     add: async (file: GalleryEntry) => {
       if (file.path === 'local:broken') throw new Error('Not a picture');
-      if (file.path === 'local:huge') await hugeArrives;
-      library = [file, ...library];
+      if (file.path === 'local:huge') await hugeFileAdded;
+      galleryEntries = [file, ...galleryEntries];
       return file;
     },
   };
   let result: GalleryAsset[] | undefined;
   const leaving = new AbortController();
   const album = new AlbumController(gallery as unknown as Gallery, leaving.signal, options, (chosen) => {
-    // It closes with the first.
+    // The album closes with the first result.
     result ??= chosen;
     leaving.abort();
   });
@@ -45,7 +46,8 @@ async function openAlbum(options: AlbumOptions) {
     album,
     leaving,
     choose: async (...chosen: string[]) => {
-      for (const name of chosen) await album.choose(library.find(({ path }) => path === `local:${name}`)!);
+      for (const name of chosen)
+        await album.choose(galleryEntries.find(({ path }) => path === `local:${name}`)!);
       return names(album.selection);
     },
     shown: () => names(album.shown),
@@ -55,7 +57,7 @@ async function openAlbum(options: AlbumOptions) {
 
 type OpenAlbum = Awaited<ReturnType<typeof openAlbum>>;
 
-it('keeps the order in which photos were chosen, up to the most', async () => {
+it('the album returns pictures in the order in which they were chosen, up to the maximum', async () => {
   const { album, choose, result } = await openAlbum({ max: 2 });
   expect(await choose('b', 'a', 'c')).toBe('b,a');
   expect(overlay.toast?.text).toBe('selectionLimit');
@@ -64,9 +66,9 @@ it('keeps the order in which photos were chosen, up to the most', async () => {
   expect(result()).toBe('a,c');
 });
 
-it('is done with all that the user has brought, also when he is quicker than his photos', async () => {
+it('confirming the album waits until all picked files are added to the gallery', async () => {
   const { album, result } = await openAlbum({ max: 9 });
-  chosenFiles.next = ['new', 'newer', 'newest'].map((name) => entry(name));
+  fileDialog.picked = ['new', 'newer', 'newest'].map((name) => entry(name));
   void album.browse();
   await when(() => album.selection.length === 1);
   await album.confirm();
@@ -74,47 +76,50 @@ it('is done with all that the user has brought, also when he is quicker than his
 });
 
 it.each([
-  ['is done', 'new,newer', ({ album }: OpenAlbum) => album.confirm()],
-  ['goes back', undefined, ({ leaving }: OpenAlbum) => leaving.abort()],
-])('whoever %s waits for no photo that has no room any more, nor hears of it', async (_, chosen, leave) => {
-  const open = await openAlbum({ max: 2 });
-  const { album, result } = open;
-  let arrive = () => {};
-  hugeArrives = new Promise<void>((resolve) => {
-    arrive = resolve;
-  });
-  chosenFiles.next = ['new', 'newer', 'huge', 'broken'].map((name) => entry(name));
-  const browsing = album.browse();
-  await when(() => album.selection.length === 2);
-  await leave(open);
-  expect(result()).toBe(chosen);
-  overlay.closeToast();
-  arrive();
-  await browsing;
-  expect(overlay.toast).toBeUndefined();
-});
+  ['confirming', 'new,newer', ({ album }: OpenAlbum) => album.confirm()],
+  ['leaving', undefined, ({ leaving }: OpenAlbum) => leaving.abort()],
+])(
+  "%s the album doesn't wait for pictures beyond the maximum, nor show their errors",
+  async (_, chosen, leave) => {
+    const open = await openAlbum({ max: 2 });
+    const { album, result } = open;
+    let addHugeFile = () => {};
+    hugeFileAdded = new Promise<void>((resolve) => {
+      addHugeFile = resolve;
+    });
+    fileDialog.picked = ['new', 'newer', 'huge', 'broken'].map((name) => entry(name));
+    const browsing = album.browse();
+    await when(() => album.selection.length === 2);
+    await leave(open);
+    expect(result()).toBe(chosen);
+    overlay.closeToast();
+    addHugeFile();
+    await browsing;
+    expect(overlay.toast).toBeUndefined();
+  },
+);
 
-it('explains that a browser without WebCodecs can’t send videos', async () => {
+it('choosing a video in a browser without WebCodecs shows a toast that explains why it is impossible', async () => {
   browser.canCompressVideos = false;
-  const { choose } = await openAlbum({ max: 9, videos: true });
+  const { choose } = await openAlbum({ max: 9, allowVideo: true });
   expect(await choose('film', 'a')).toBe('a');
   expect(overlay.toast?.text).toBe('videosUnsupported');
 });
 
-it('takes photos or one video', async () => {
-  const { choose } = await openAlbum({ max: 9, videos: true });
+it('the album allows either pictures or one video', async () => {
+  const { choose } = await openAlbum({ max: 9, allowVideo: true });
   expect(await choose('film', 'a')).toBe('film');
   expect(await choose('film', 'a', 'film')).toBe('a');
 });
 
-it('takes no video for a photo, whatever its file is called', async () => {
+it('an album for pictures rejects a video whose file has the type of a picture', async () => {
   const { album, result } = await openAlbum({ max: 1 });
-  chosenFiles.next = [{ ...entry('photo', 'video'), type: 'image/jpeg' }];
+  fileDialog.picked = [{ ...entry('photo', 'video'), type: 'image/jpeg' }];
   await album.browse();
   expect([result(), overlay.toast?.text]).toEqual([undefined, 'imageLoadFailed']);
 });
 
-it('is done with the first photo where one is wanted, also when it is tapped twice', async () => {
+it('an album for a single picture closes with the first tap, even if it is a double tap', async () => {
   const { choose, result, shown } = await openAlbum({ max: 1 });
   expect(shown()).toBe('a,b,c');
   await Promise.all([choose('b'), choose('b')]);
@@ -122,13 +127,13 @@ it('is done with the first photo where one is wanted, also when it is tapped twi
 });
 
 it.each([
-  ['can’t be read', ['new', 'broken', 'newer'], 'newer,new', 'imageLoadFailed'],
-  ['are too many', ['new', 'newer', 'newest'], 'newest,newer,new', 'selectionLimit'],
+  ['if one is unreadable', ['new', 'broken', 'newer'], 'newer,new', 'imageLoadFailed'],
+  ['if there are too many', ['new', 'newer', 'newest'], 'newest,newer,new', 'selectionLimit'],
 ])(
-  'lets the user bring files at once when it is empty, and says when some %s',
+  'an empty album opens the file dialog and chooses the picked files, with a toast %s',
   async (_, names, all, toast) => {
-    library = [];
-    chosenFiles.next = names.map((name) => entry(name));
+    galleryEntries = [];
+    fileDialog.picked = names.map((name) => entry(name));
     const { album, shown } = await openAlbum({ max: 2 });
     expect(shown()).toBe(all);
     expect(album.selection.map(({ path }) => path)).toEqual(['local:new', 'local:newer']);

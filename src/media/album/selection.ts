@@ -1,19 +1,19 @@
 import type { GalleryEntry } from '@/device/gallery';
 
-/** Photos in the order in which they were chosen, or one video. */
+/** Pictures in the order in which they were chosen, or one video. */
 export type Selection = readonly GalleryEntry[];
 
 export const isChosen = (selection: Selection, { path }: GalleryEntry) =>
   selection.some((chosen) => chosen.path === path);
 
-/** Whether an entry can't join: photos and videos don't mix, one video is enough, and there is a most. */
-export function isBlocked(selection: Selection, entry: GalleryEntry, most: number): boolean {
+/** Whether an entry can't be added: the selection is full, or it would contain a video and something else. */
+export function isBlocked(selection: Selection, entry: GalleryEntry, max: number): boolean {
   const [first] = selection;
   if (!first || isChosen(selection, entry)) return false;
-  return first.kind === 'video' || entry.kind === 'video' || selection.length >= most;
+  return first.kind === 'video' || entry.kind === 'video' || selection.length >= max;
 }
 
-export function toggled(selection: Selection, entry: GalleryEntry, most: number): Selection {
+export function toggle(selection: Selection, entry: GalleryEntry, max: number): Selection {
   if (isChosen(selection, entry)) return selection.filter(({ path }) => path !== entry.path);
-  return isBlocked(selection, entry, most) ? selection : [...selection, entry];
+  return isBlocked(selection, entry, max) ? selection : [...selection, entry];
 }

@@ -16,13 +16,14 @@ vi.mock('@/device/camera', () => ({
   },
 }));
 
-/** Over a dead line it never begins. */
+/** By default, the encoder never finishes loading. */
 vi.mock('@/device/videos/encodeStream', () => ({ encodeStream: vi.fn(() => new Promise(() => {})) }));
 
 function openCamera({ allowVideo = false } = {}) {
+  /** Shows the page. Returns a function that hides it. */
   let show = () => () => {};
-  const whileSeen = (start: typeof show) => {
-    show = start;
+  const whileSeen = (onShow: typeof show) => {
+    show = onShow;
   };
   const services = { device: { lifecycle: { whileSeen } }, reportError: vi.fn() } as unknown as Services;
   const finish = vi.fn();
@@ -32,7 +33,7 @@ function openCamera({ allowVideo = false } = {}) {
   return { page, finish, show, services, leaving };
 }
 
-it('a camera that opens after the user has turned to something else doesn’t watch him', async () => {
+it('a camera that finishes opening after its page was hidden is stopped immediately', async () => {
   const { page, show } = openCamera();
   const hide = show();
   hide();
@@ -40,80 +41,80 @@ it('a camera that opens after the user has turned to something else doesn’t wa
   expect(page.stream).toBeUndefined();
   const hideAgain = show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
-  // He is back before the last one is put away.
+  // The page is visible again before the old stream has been stopped.
   const { stream } = page;
   hideAgain();
   show();
   await vi.waitFor(() => expect([undefined, stream]).not.toContain(page.stream));
 });
 
-it('whoever leaves before a recording could begin isn’t watched until it can, and may begin another', async () => {
+it('hiding the page stops the camera even while the encoder is loading, and a new recording can start later', async () => {
   let fail = () => {};
   vi.mocked(encodeStream).mockImplementationOnce(
     () =>
       new Promise((_, reject) => {
-        fail = () => reject(new TypeError('Its camera is closed'));
+        fail = () => reject(new TypeError('The camera is closed'));
       }),
   );
   const { page, show } = openCamera({ allowVideo: true });
   const hide = show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
   page.shutter.press();
-  await vi.waitFor(() => expect(page.shutter.recording).toBe(true));
+  await vi.waitFor(() => expect(page.shutter.isRecording).toBe(true));
   hide();
   await vi.waitFor(() => expect(page.stream).toBeUndefined());
   show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
   page.shutter.press();
   fail();
-  await vi.waitFor(() => expect(page.shutter.recording).toBe(true));
+  await vi.waitFor(() => expect(page.shutter.isRecording).toBe(true));
   page.shutter.reset();
-  await page.capture();
-  expect(page.taken).toBeDefined();
+  await page.takePhoto();
+  expect(page.captured).toBeDefined();
 });
 
-it('what was taken outlives a while in the background, though another app has the camera by then', async () => {
+it('an unconfirmed photo survives a time in the background, even if another app uses the camera by then', async () => {
   const { page, finish, show } = openCamera();
   const hide = show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
-  await page.capture();
+  await page.takePhoto();
   vi.mocked(camera.open).mockRejectedValueOnce(new DOMException('', 'NotReadableError'));
   hide();
   await vi.waitFor(() => expect(page.stream).toBeUndefined());
   show();
-  expect([page.taken?.size, finish.mock.calls]).toEqual([9, []]);
+  expect([page.captured?.size, finish.mock.calls]).toEqual([9, []]);
   page.retake();
   await vi.waitFor(() => expect(finish).toHaveBeenCalled());
 });
 
-it('a camera that the phone has taken away opens again, or its page closes', async () => {
+it('if the system stops the camera, it is reopened, and the page closes if that fails', async () => {
   const { page, finish, show } = openCamera();
-  const losses: (() => void)[] = [];
-  vi.mocked(camera.lost).mockImplementation(() => new Promise((resolve) => losses.push(resolve)));
+  const stopCamera: (() => void)[] = [];
+  vi.mocked(camera.lost).mockImplementation(() => new Promise((resolve) => stopCamera.push(resolve)));
   show();
-  await vi.waitFor(() => expect(losses).toHaveLength(1));
+  await vi.waitFor(() => expect(stopCamera).toHaveLength(1));
   const { stream } = page;
-  losses[0]!();
-  await vi.waitFor(() => expect(losses).toHaveLength(2));
+  stopCamera[0]!();
+  await vi.waitFor(() => expect(stopCamera).toHaveLength(2));
   expect(page.stream).not.toBe(stream);
   vi.mocked(camera.open).mockRejectedValueOnce(new DOMException('', 'NotReadableError'));
-  losses[1]!();
+  stopCamera[1]!();
   await vi.waitFor(() => expect(finish).toHaveBeenCalled());
 });
 
-it('whoever leaves while a photo is being taken hears of no error', async () => {
+it('leaving the page while a photo is being taken shows no error', async () => {
   const { page, show, services, leaving } = openCamera();
   show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
   vi.mocked(camera.takePhoto).mockRejectedValueOnce(new DOMException('', 'InvalidStateError'));
-  const taking = page.capture();
+  const capturing = page.takePhoto();
   leaving.abort();
   page.close();
-  await taking;
+  await capturing;
   expect(services.reportError).not.toHaveBeenCalled();
 });
 
-it('a second tap on the other lens waits for the first: phones open one camera at a time', async () => {
+it('a second tap on the lens button is ignored while the first camera opens, because phones open one at a time', async () => {
   const { page, finish, show } = openCamera();
   show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());

@@ -7,98 +7,98 @@ import type { GalleryAsset } from '@/device/gallery';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
-import { CameraLook } from './CameraLook';
+import { CameraSettings } from './CameraSettings';
 import { Shutter } from './Shutter';
 
-/** A shorter video was a tap that took too long. */
+/** Shorter videos are discarded, because the user probably wanted to take a photo. */
 const MIN_VIDEO_MS = 3000;
 
 const loadEncoder = () => import('@/device/videos/encodeStream');
 
 export interface CameraOptions {
-  /** Held, the shutter records up to half a minute. */
+  /** Holding the shutter records a video. */
   allowVideo?: boolean;
 }
 
-/** Shows what the camera sees, takes a picture or a video, and keeps it once the user likes it. */
+/** Takes a photo or video, shows it to the user, and adds it to the gallery once they confirm. */
 export class CameraController implements PageController {
   lens: Lens = 'back';
   hasBothLenses = false;
   stream?: MediaStream;
-  /** Taken, but not yet confirmed. */
-  taken?: Blob;
-  readonly look = new CameraLook();
+  /** The photo or video that the user hasn't confirmed yet. */
+  captured?: Blob;
+  readonly settings = new CameraSettings();
   readonly shutter: Shutter;
-  private busy = false;
+  private isCapturing = false;
   private recording?: Promise<{ stop: () => Promise<Blob | undefined> }>;
   private readonly action: BlockingAction;
-  private isSeen = false;
+  private isVisible = false;
 
   constructor(
     private readonly services: Pick<Services, 'device' | 'reportError'>,
     private readonly signal: AbortSignal,
     readonly allowVideo: boolean,
-    private readonly finish: (taken?: GalleryAsset) => void,
+    private readonly finish: (asset?: GalleryAsset) => void,
   ) {
     this.action = new BlockingAction(services.reportError);
     this.shutter = new Shutter(allowVideo, {
-      tap: () => void this.capture(),
-      startRecording: () => this.startRecording(),
-      stopRecording: () => void this.stopRecording(),
+      onTap: () => void this.takePhoto(),
+      onRecordingStart: () => this.startRecording(),
+      onRecordingEnd: () => void this.stopRecording(),
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** People know themselves from the mirror. */
+  /** The front camera's picture is mirrored, because people know their face from mirrors. */
   get isMirrored(): boolean {
     return this.stream !== undefined && camera.facesUser(this.stream);
   }
 
   ready() {
-    // The first video begins as fast as any other.
+    // Load the encoder early, so that the first recording starts without a delay.
     if (this.allowVideo) void loadEncoder().catch(() => {});
   }
 
   onVisible() {
     return this.services.device.lifecycle.whileSeen(() => {
-      this.isSeen = true;
-      void this.open();
-      return this.rest;
+      this.isVisible = true;
+      void this.openCamera();
+      return this.onHidden;
     });
   }
 
   close(): void {
     this.shutter.reset();
-    this.giveUpRecording();
-    this.stop();
+    this.discardRecording();
+    this.stopCamera();
   }
 
   async switchLens(): Promise<void> {
-    if (!this.hasBothLenses || !this.stream || this.shutter.recording || this.busy) return;
+    if (!this.hasBothLenses || !this.stream || this.shutter.isRecording || this.isCapturing) return;
     this.lens = this.lens === 'back' ? 'front' : 'back';
-    this.stop();
-    await this.open();
+    this.stopCamera();
+    await this.openCamera();
   }
 
-  async capture(): Promise<void> {
-    const { stream, look } = this;
-    if (stream) await this.take(() => camera.takePhoto(stream, look.flash));
+  async takePhoto(): Promise<void> {
+    const { stream, settings } = this;
+    if (stream) await this.capture(() => camera.takePhoto(stream, settings.flash));
   }
 
   retake(): void {
-    this.taken = undefined;
-    void this.open();
+    this.captured = undefined;
+    void this.openCamera();
   }
 
   confirm(): Promise<void> {
     return this.action.run(async () => {
-      if (this.taken) this.finish(await this.services.device.gallery.add(this.taken));
+      if (this.captured) this.finish(await this.services.device.gallery.add(this.captured));
     });
   }
 
   private startRecording(): void {
     const { stream } = this;
-    if (!stream || this.busy) {
+    if (!stream || this.isCapturing) {
       this.shutter.reset();
       return;
     }
@@ -114,40 +114,39 @@ export class CameraController implements PageController {
       };
     });
     this.recording = recording;
-    // The finger may press for another one by now.
+    // If another recording has started meanwhile, its shutter must stay pressed.
     recording.catch(() => this.recording === recording && this.shutter.release());
   }
 
   private async stopRecording(): Promise<void> {
     const { recording } = this;
     this.recording = undefined;
-    if (recording) await this.take(async () => (await recording).stop());
+    if (recording) await this.capture(async () => (await recording).stop());
   }
 
-  private giveUpRecording(): void {
+  private discardRecording(): void {
     void this.recording?.then(({ stop }) => stop()).catch(() => {});
     this.recording = undefined;
   }
 
-  /** Nothing else can be taken meanwhile. */
-  private async take(work: () => Promise<Blob | undefined>): Promise<void> {
-    if (this.busy || this.taken) return;
-    this.busy = true;
+  private async capture(take: () => Promise<Blob | undefined>): Promise<void> {
+    if (this.isCapturing || this.captured) return;
+    this.isCapturing = true;
     try {
-      const taken = await work();
+      const captured = await take();
       runInAction(() => {
-        if (!this.signal.aborted) this.taken = taken;
+        if (!this.signal.aborted) this.captured = captured;
       });
     } catch (error) {
       if (!this.signal.aborted) showAndReportError(error, this.services.reportError);
     } finally {
-      this.busy = false;
+      this.isCapturing = false;
     }
   }
 
-  /** Not behind what was taken: another app may have the camera, and that must not cost the picture. */
-  private async open(): Promise<void> {
-    if (this.stream || this.taken) return;
+  private async openCamera(): Promise<void> {
+    // An unconfirmed photo doesn't need the camera. If it can't be opened, the photo must not be lost.
+    if (this.stream || this.captured) return;
     const { lens, allowVideo } = this;
     try {
       const stream = await camera.open(lens, { sound: allowVideo });
@@ -155,37 +154,38 @@ export class CameraController implements PageController {
         camera.hasBothLenses(),
         camera.abilities(stream),
       ]);
-      // Phones take a while to open it: the user may have turned to something else.
-      if (!this.isSeen || this.stream || lens !== this.lens) return camera.stop(stream);
-      this.look.begin(stream, abilities);
+      // Opening takes a while. The user may have left the page or switched the lens meanwhile.
+      if (!this.isVisible || this.stream || lens !== this.lens) return camera.stop(stream);
+      this.settings.connect(stream, abilities);
       runInAction(() => Object.assign(this, { stream, hasBothLenses }));
       void camera.lost(stream).then(() => {
-        if (stream === this.stream) void this.letGo();
+        if (stream === this.stream) void this.releaseCamera();
       });
     } catch (error) {
-      if (!this.isSeen) return;
+      if (!this.isVisible) return;
       showToast(t((error as DOMException).name === 'NotFoundError' ? 'cameraNotFound' : 'errorOccurred'));
       this.finish();
     }
   }
 
-  private async rest(): Promise<void> {
-    this.isSeen = false;
-    await this.letGo();
+  private async onHidden(): Promise<void> {
+    this.isVisible = false;
+    await this.releaseCamera();
   }
 
-  /** What has been recorded until now stays. Whoever still looks, or does so again by then, gets another one. */
-  private async letGo(): Promise<void> {
+  /** Keeps what has been recorded so far. Reopens the camera if the page is visible, or is visible again. */
+  private async releaseCamera(): Promise<void> {
     this.shutter.reset();
-    // Until its code is there nothing is recorded, and nobody is watched for that.
-    if (!(await Promise.race([this.recording, undefined]))) this.giveUpRecording();
+    // Don't keep the camera on for a recording that hasn't started because its encoder is still loading.
+    const hasStarted = await Promise.race([this.recording, undefined]);
+    if (!hasStarted) this.discardRecording();
     await this.stopRecording();
-    this.stop();
-    if (this.isSeen) await this.open();
+    this.stopCamera();
+    if (this.isVisible) await this.openCamera();
   }
 
-  private stop(): void {
-    this.look.end();
+  private stopCamera(): void {
+    this.settings.disconnect();
     if (this.stream) camera.stop(this.stream);
     this.stream = undefined;
   }

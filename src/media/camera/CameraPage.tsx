@@ -10,8 +10,8 @@ import { Page } from '@/ui_kit/layout/Page';
 import { CameraController, type CameraOptions } from './CameraController';
 import styles from './CameraPage.module.css';
 import { CameraView } from './CameraView';
+import { CapturedMedia } from './CapturedMedia';
 import { ShutterButton } from './ShutterButton';
-import { TakenPicture } from './TakenPicture';
 
 const flashNames = {
   off: 'flashOff',
@@ -26,45 +26,49 @@ export default observer(function CameraPage({ options }: { options: CameraOption
   const camera = usePageController(
     (services, signal) => new CameraController(services, signal, allowVideo, close),
   );
-  const { taken, lens, hasBothLenses, look, shutter } = camera;
-  useConfirmDiscard(taken !== undefined);
-  useBackHandler(taken && camera.retake);
-  const other = t(lens === 'back' ? 'lensFront' : 'lensBack');
-  const flash = t(flashNames[look.flash]);
+  const { captured, lens, hasBothLenses, settings, shutter } = camera;
+  useConfirmDiscard(captured !== undefined);
+  useBackHandler(captured && camera.retake);
+  const otherLens = t(lens === 'back' ? 'lensFront' : 'lensBack');
+  const flash = t(flashNames[settings.flash]);
   return (
     <Page background="softBlack" statusBar="light" bar={false} scrolls={false} testId="camera">
       <CameraView camera={camera} />
-      <header className={styles.top} data-away={shutter.recording}>
+      <header className={styles.top} data-hidden={shutter.isRecording}>
         <NavBackButton closes color="#ffffff" />
-        {look.hasFlash && (
-          <Pressable className={styles.flash} label={t('flashMode', { x: flash })} onClick={look.nextFlash}>
+        {settings.hasFlash && (
+          <Pressable
+            className={styles.flash}
+            label={t('flashMode', { x: flash })}
+            onClick={settings.nextFlash}
+          >
             <Icon
-              name={`assets/images/camera_flash_${look.flash === 'off' ? 'off' : 'torch'}_44.svg`}
+              name={`assets/images/camera_flash_${settings.flash === 'off' ? 'off' : 'torch'}_44.svg`}
               width={44}
               color="#ffffff"
             />
-            {look.flash !== 'off' && <span>{flash}</span>}
+            {settings.flash !== 'off' && <span>{flash}</span>}
           </Pressable>
         )}
       </header>
       <footer className={styles.controls}>
-        {look.isZooming && <span className={styles.zoom}>{look.zoom.toFixed(1)}×</span>}
-        <p className={styles.tip} data-away={shutter.recording || look.isZooming}>
+        {settings.isZooming && <span className={styles.zoom}>{settings.zoom.toFixed(1)}×</span>}
+        <p className={styles.tip} data-hidden={shutter.isRecording || settings.isZooming}>
           {t(allowVideo ? 'tapPhotoHoldVideo' : 'tapForPhoto')}
         </p>
         <ShutterButton camera={camera} />
         {hasBothLenses && (
           <Pressable
             className={styles.switch}
-            label={t('switchLens', { x: other })}
-            data-away={shutter.recording}
+            label={t('switchLens', { x: otherLens })}
+            data-hidden={shutter.isRecording}
             onClick={camera.switchLens}
           >
             <Icon name="assets/images/camera_switch_44.svg" width={44} color="#ffffff" />
           </Pressable>
         )}
       </footer>
-      {taken && <TakenPicture camera={camera} taken={taken} />}
+      {captured && <CapturedMedia camera={camera} file={captured} />}
     </Page>
   );
 });

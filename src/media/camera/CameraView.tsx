@@ -8,9 +8,12 @@ import type { CameraController } from './CameraController';
 import styles from './CameraView.module.css';
 import { FocusMark } from './FocusMark';
 
-/** What the camera sees. A tap looks at a spot, a longer one keeps its light, two turn to the other lens. */
+/**
+ * The camera's picture. A tap sets the focus, a long press also locks the exposure, and a double tap switches
+ * the lens.
+ */
 export const CameraView = observer(function CameraView({ camera }: { camera: CameraController }) {
-  const { stream, lens, isMirrored, look, switchLens } = camera;
+  const { stream, lens, isMirrored, settings, switchLens } = camera;
   const view = useRef<HTMLVideoElement>(null);
   const box = useRef<HTMLDivElement>(null);
 
@@ -20,28 +23,28 @@ export const CameraView = observer(function CameraView({ camera }: { camera: Cam
   useEffect(
     () =>
       addPinchListener(box.current!, {
-        onMove: ({ factor }) => look.zoomTo(look.zoom * factor),
+        onMove: ({ factor }) => settings.zoomTo(settings.zoom * factor),
         handlesWheel: true,
       }),
-    [look],
+    [settings],
   );
   useEffect(() => {
     const surface = box.current!;
     const focus = (clientX: number, clientY: number) =>
-      look.focusAt(spotIn(view.current!, clientX, clientY, isMirrored));
+      settings.focusAt(toVideoPoint(view.current!, clientX, clientY, isMirrored));
     const stopTaps = addTapListener(surface, {
       onTap: ({ clientX, clientY }) => focus(clientX, clientY),
       onDoubleTap: () => void switchLens(),
     });
     const stopHolds = addLongPressListener(surface, ({ x, y }) => {
       focus(x, y);
-      look.toggleLock();
+      settings.toggleLock();
     });
     return () => {
       stopTaps();
       stopHolds();
     };
-  }, [look, isMirrored, switchLens]);
+  }, [settings, isMirrored, switchLens]);
 
   return (
     <div className={styles.box}>
@@ -56,27 +59,34 @@ export const CameraView = observer(function CameraView({ camera }: { camera: Cam
           playsInline
         />
       </div>
-      {look.focus && <FocusMark look={look} place={placeOf(view.current!, look.focus, isMirrored)} />}
+      {settings.focus && (
+        <FocusMark
+          settings={settings}
+          positionPx={toScreenPoint(view.current!, settings.focus, isMirrored)}
+        />
+      )}
     </div>
   );
 });
 
-/** How the video lies on the screen, which it covers: parts of it are cut off. */
-function layOut({ clientWidth, clientHeight, videoWidth, videoHeight }: HTMLVideoElement) {
+/**
+ * The bounds of the whole video. They exceed the element, which the video covers like `object-fit: cover`.
+ */
+function videoBounds({ clientWidth, clientHeight, videoWidth, videoHeight }: HTMLVideoElement) {
   const scale = Math.max(clientWidth / videoWidth, clientHeight / videoHeight);
   const [width, height] = [videoWidth * scale, videoHeight * scale];
   return { left: (clientWidth - width) / 2, top: (clientHeight - height) / 2, width, height };
 }
 
-function spotIn(view: HTMLVideoElement, clientX: number, clientY: number, isMirrored: boolean) {
+function toVideoPoint(view: HTMLVideoElement, clientX: number, clientY: number, isMirrored: boolean) {
   const box = view.getBoundingClientRect();
-  const { left, top, width, height } = layOut(view);
+  const { left, top, width, height } = videoBounds(view);
   const x = (clientX - box.left - left) / width;
   return { x: isMirrored ? 1 - x : x, y: (clientY - box.top - top) / height };
 }
 
-/** In pixels from the upper left corner. */
-function placeOf(view: HTMLVideoElement, spot: { x: number; y: number }, isMirrored: boolean) {
-  const { left, top, width, height } = layOut(view);
+/** Returns the position in pixels from the element's top left corner. */
+function toScreenPoint(view: HTMLVideoElement, spot: { x: number; y: number }, isMirrored: boolean) {
+  const { left, top, width, height } = videoBounds(view);
   return { x: left + (isMirrored ? 1 - spot.x : spot.x) * width, y: top + spot.y * height };
 }

@@ -4,23 +4,22 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { addDragListener } from '@/ui_kit/gestures/addDragListener';
 import { Icon } from '@/ui_kit/images/Icon';
-import type { CameraLook } from './CameraLook';
+import type { CameraSettings } from './CameraSettings';
 import styles from './FocusMark.module.css';
 
 interface FocusMarkProps {
-  look: CameraLook;
-  /** In pixels. */
-  place: { x: number; y: number };
+  settings: CameraSettings;
+  positionPx: { x: number; y: number };
 }
 
-/** Where the camera is told to look, and beside it how bright. */
-export const FocusMark = observer(function FocusMark({ look, place }: FocusMarkProps) {
-  const { isLocked, exposure, hasExposure, toggleLock } = look;
+/** Marks the focus point. Beside it are the exposure slider and its lock. */
+export const FocusMark = observer(function FocusMark({ settings, positionPx }: FocusMarkProps) {
+  const { isLocked, exposure, hasExposure, toggleLock } = settings;
   return (
     <div
       className={styles.focus}
       data-locked={isLocked}
-      style={{ '--x': `${place.x}px`, '--y': `${place.y}px` } as CSSProperties}
+      style={{ '--x': `${positionPx.x}px`, '--y': `${positionPx.y}px` } as CSSProperties}
       data-testid="focus_mark"
     >
       <svg className={styles.mark} viewBox="0 0 75 75" aria-hidden>
@@ -34,28 +33,28 @@ export const FocusMark = observer(function FocusMark({ look, place }: FocusMarkP
       >
         <Icon name={`assets/images/camera_focus_${isLocked ? 'locked' : 'open'}_16.svg`} width={20} />
       </Pressable>
-      {hasExposure && <Exposure look={look} value={exposure} />}
+      {hasExposure && <ExposureSlider settings={settings} value={exposure} />}
     </div>
   );
 });
 
-/** A sun on a line: up is brighter. */
-function Exposure({ look, value }: { look: CameraLook; value: number }) {
-  const line = useRef<HTMLDivElement>(null);
+/** A vertical slider. Dragging the sun up makes the picture brighter. */
+function ExposureSlider({ settings, value }: { settings: CameraSettings; value: number }) {
+  const slider = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    const element = line.current!;
-    let from = 0;
+    const element = slider.current!;
+    let startValue = 0;
     return addDragListener(element, {
       onStart: () => {
-        from = look.exposure;
+        startValue = settings.exposure;
         return true;
       },
-      onMove: ({ y }) => look.setExposure(from - (2 * y) / element.clientHeight),
+      onMove: ({ y }) => settings.setExposure(startValue - (2 * y) / element.clientHeight),
       onEnd: () => {},
     });
-  }, [look]);
+  }, [settings]);
   return (
-    <div ref={line} className={styles.exposure} data-slider style={{ '--value': value } as CSSProperties}>
+    <div ref={slider} className={styles.exposure} data-slider style={{ '--value': value } as CSSProperties}>
       <Icon name="assets/images/camera_sun_20.svg" width={20} />
     </div>
   );

@@ -4,27 +4,29 @@ import { Shutter } from './Shutter';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** What follows when a finger rests so long on the shutter, in ms. */
-function hold(duration: number, takesVideo = true) {
+function holdShutter(durationMs: number, allowVideo = true) {
   const calls: string[] = [];
-  const shutter = new Shutter(takesVideo, {
-    tap: () => calls.push('photo'),
-    startRecording: () => calls.push('video begins'),
-    stopRecording: () => calls.push('video ends'),
+  const shutter = new Shutter(allowVideo, {
+    onTap: () => calls.push('photo'),
+    onRecordingStart: () => calls.push('recording starts'),
+    onRecordingEnd: () => calls.push('recording ends'),
   });
   shutter.press();
-  vi.advanceTimersByTime(duration);
+  vi.advanceTimersByTime(durationMs);
   shutter.release();
   return calls;
 }
 
-it('takes a photo when tapped and a video when held, and neither in between', () => {
-  expect(hold(200)).toEqual(['photo']);
-  expect(hold(450)).toEqual([]);
-  expect(hold(4000)).toEqual(['video begins', 'video ends']);
-  expect(hold(4000, false)).toEqual(['photo']);
+it('the shutter takes a photo when tapped, records a video when held, and does nothing in between', () => {
+  expect(holdShutter(200)).toEqual(['photo']);
+  expect(holdShutter(450)).toEqual([]);
+  expect(holdShutter(4000)).toEqual(['recording starts', 'recording ends']);
 });
 
-it('ends a video after 30 seconds, once', () => {
-  expect(hold(60_000)).toEqual(['video begins', 'video ends']);
+it('a held shutter takes a photo if videos are not allowed', () => {
+  expect(holdShutter(4000, false)).toEqual(['photo']);
+});
+
+it('the shutter ends a recording after 30 seconds, and releasing it later has no effect', () => {
+  expect(holdShutter(60_000)).toEqual(['recording starts', 'recording ends']);
 });

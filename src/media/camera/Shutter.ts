@@ -1,61 +1,61 @@
 import { makeAutoObservable } from 'mobx';
 
-/** So long a finger rests on the shutter before that means a video, and then until the video begins. */
-const HOLD_MS = 300;
-const START_MS = 200;
-export const LONGEST_MS = 30_000;
+/** A press that lasts longer than this is no longer a tap. */
+const MAX_TAP_MS = 300;
+/** After this further time, the recording starts. */
+const RECORDING_DELAY_MS = 200;
+const MAX_VIDEO_MS = 30_000;
 
-interface ShutterEvents {
-  tap: () => void;
-  startRecording: () => void;
-  stopRecording: () => void;
+interface ShutterCallbacks {
+  onTap: () => void;
+  onRecordingStart: () => void;
+  onRecordingEnd: () => void;
 }
 
-/** The button that takes a picture when tapped, and a video as long as it is held. */
+/** The state of the shutter button. A tap takes a photo, and holding the button records a video. */
 export class Shutter {
-  pressed = false;
-  /** Held long enough: what follows is a video. */
-  private held = false;
-  recording = false;
+  isPressed = false;
+  isRecording = false;
+  /** True once the press is too long for a tap. */
+  private isHeld = false;
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor(
-    private readonly takesVideo: boolean,
-    private readonly events: ShutterEvents,
+    private readonly allowVideo: boolean,
+    private readonly callbacks: ShutterCallbacks,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   press(): void {
-    this.pressed = true;
-    if (this.takesVideo) this.timer = setTimeout(this.hold, HOLD_MS);
+    this.isPressed = true;
+    if (this.allowVideo) this.timer = setTimeout(this.hold, MAX_TAP_MS);
   }
 
   release(): void {
-    if (!this.pressed) return;
-    clearTimeout(this.timer);
-    const { held, recording } = this;
+    if (!this.isPressed) return;
+    const { isHeld, isRecording } = this;
     this.reset();
-    if (recording) this.events.stopRecording();
-    else if (!held) this.events.tap();
+    if (isRecording) this.callbacks.onRecordingEnd();
+    else if (!isHeld) this.callbacks.onTap();
   }
 
-  /** The finger was taken away, or the camera was. */
+  /** Ends the press without a photo or video. */
   reset(): void {
     clearTimeout(this.timer);
-    this.pressed = false;
-    this.held = false;
-    this.recording = false;
+    this.isPressed = false;
+    this.isHeld = false;
+    this.isRecording = false;
   }
 
   private hold(): void {
-    this.held = true;
-    this.timer = setTimeout(this.begin, START_MS);
+    this.isHeld = true;
+    this.timer = setTimeout(this.startRecording, RECORDING_DELAY_MS);
   }
 
-  private begin(): void {
-    this.recording = true;
-    this.events.startRecording();
-    this.timer = setTimeout(this.release, LONGEST_MS);
+  private startRecording(): void {
+    this.isRecording = true;
+    this.callbacks.onRecordingStart();
+    this.timer = setTimeout(this.release, MAX_VIDEO_MS);
   }
 }

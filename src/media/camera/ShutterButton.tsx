@@ -6,27 +6,29 @@ import { useHold } from '@/ui_kit/gestures/useHold';
 import type { CameraController } from './CameraController';
 import styles from './ShutterButton.module.css';
 
-/** A finger that moves up by this share of the screen while it records zooms in by one. */
-const ZOOM_WAY = 14;
+/**
+ * While recording, moving the finger up by the screen's whole height would increase the zoom by this factor.
+ */
+const ZOOM_PER_SCREEN = 14;
 
-/** Tapped, it takes a photo; held, a video, and the finger on it zooms. */
+/** A tap takes a photo, and holding the button records a video. Moving the finger up meanwhile zooms in. */
 export const ShutterButton = observer(function ShutterButton({ camera }: { camera: CameraController }) {
-  const { shutter, look, stream, allowVideo, capture } = camera;
-  const { pressed, recording } = shutter;
+  const { shutter, settings, stream, allowVideo, takePhoto } = camera;
+  const { isPressed: pressed, isRecording: recording } = shutter;
   const from = useRef({ y: 0, zoom: 1 });
   const finger = useHold({
     onStart: ({ clientY }) => {
-      from.current = { y: clientY, zoom: look.zoom };
+      from.current = { y: clientY, zoom: settings.zoom };
       shutter.press();
     },
     onMove: ({ clientY, currentTarget }) => {
       if (!recording) return;
       const { y, zoom } = from.current;
       const way = (y - clientY) / currentTarget.closest('[data-testid="camera"]')!.clientHeight;
-      look.zoomTo(zoom * (1 + ZOOM_WAY * way));
+      settings.zoomTo(zoom * (1 + ZOOM_PER_SCREEN * way));
     },
-    // A finger that the phone takes away for something else has taken no photo. A video keeps what it has.
-    onEnd: ({ type }) => (type === 'pointerup' || shutter.recording ? shutter.release() : shutter.reset()),
+    // If the browser cancels the touch, the button takes no photo. A recording ends and is kept.
+    onEnd: ({ type }) => (type === 'pointerup' || shutter.isRecording ? shutter.release() : shutter.reset()),
   });
   return (
     <Pressable
@@ -39,8 +41,8 @@ export const ShutterButton = observer(function ShutterButton({ camera }: { camer
       data-testid="shutter"
       {...finger}
       onContextMenu={(event) => event.preventDefault()}
-      // A key, or a screen reader.
-      onClick={({ detail }) => detail === 0 && void capture()}
+      // Clicks by keyboard or screen reader have the detail 0. Taps are handled by `useHold`.
+      onClick={({ detail }) => detail === 0 && void takePhoto()}
     >
       {recording && (
         <svg className={styles.ring} viewBox="0 0 82 82" aria-hidden>

@@ -9,21 +9,23 @@ import { CropFrame } from './CropFrame';
 
 export interface CropOptions {
   picture: GalleryAsset;
-  /** The result is no larger, and has this shape unless it is free. Without it no pixel is lost. */
-  most?: Bounds;
-  /** The user chooses the shape; at first it is the picture's own. */
-  free?: boolean;
-  /** It will be shown in a circle. */
-  round?: boolean;
+  /**
+   * Larger pictures are scaled down to this size. Also sets the aspect ratio, unless the user may choose it.
+   */
+  maxSize?: Bounds;
+  /** The user may choose the aspect ratio. True by default if there is no `maxSize`. */
+  isAspectRatioFree?: boolean;
+  /** Shows a round frame, for pictures that will be shown in a circle. */
+  isRound?: boolean;
 }
 
 export interface CroppedImage extends LocalFile, Bounds {}
 
 export class CropController {
-  /** Width by height. */
-  shape: number;
+  /** Width divided by height. */
+  aspectRatio: number;
   frame: CropFrame;
-  private readonly most: Bounds;
+  private readonly maxSize: Bounds;
   private readonly action: BlockingAction;
 
   constructor(
@@ -31,18 +33,18 @@ export class CropController {
     readonly options: CropOptions,
     private readonly finish: (cropped: CroppedImage) => void,
   ) {
-    this.most = options.most ?? options.picture;
-    const { width, height } = this.isFree ? options.picture : this.most;
-    this.shape = width / height;
-    this.frame = new CropFrame(options.picture, 1 / this.shape);
+    this.maxSize = options.maxSize ?? options.picture;
+    const { width, height } = this.isAspectRatioFree ? options.picture : this.maxSize;
+    this.aspectRatio = width / height;
+    this.frame = new CropFrame(options.picture, 1 / this.aspectRatio);
     this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** The shapes that the user may choose, by what they are called; the picture's own has no name. */
-  get shapes(): [name: string | undefined, shape: number][] {
+  /** The aspect ratios that the user may choose. The picture's original one has no name. */
+  get aspectRatios(): [name: string | undefined, aspectRatio: number][] {
     const { picture } = this.options;
-    if (!this.isFree) return [];
+    if (!this.isAspectRatioFree) return [];
     const named = ['1:1', '3:2', '4:3', '16:9'].map((name): [string, number] => {
       const [width = 1, height = 1] = name.split(':').map(Number);
       return [name, width / height];
@@ -50,19 +52,19 @@ export class CropController {
     return [[undefined, picture.width / picture.height], ...named];
   }
 
-  private get isFree(): boolean {
-    return this.options.free ?? !this.options.most;
+  private get isAspectRatioFree(): boolean {
+    return this.options.isAspectRatioFree ?? !this.options.maxSize;
   }
 
-  reshape(shape: number): void {
-    this.shape = shape;
-    this.frame = new CropFrame(this.options.picture, 1 / shape);
+  setAspectRatio(aspectRatio: number): void {
+    this.aspectRatio = aspectRatio;
+    this.frame = new CropFrame(this.options.picture, 1 / aspectRatio);
   }
 
   confirm(): Promise<void> {
     const { file } = this.options.picture;
     return this.action.run(async () => {
-      const cropped = await cropImage({ file, area: this.frame.area, most: this.most });
+      const cropped = await cropImage({ file, area: this.frame.area, most: this.maxSize });
       this.finish({ ...cropped, ...(await this.services.device.files.add(cropped.file)) });
     });
   }

@@ -4,46 +4,46 @@ import type { Bounds } from '@/device/pictures/compressToSize';
 const MAX_ZOOM = 5;
 
 /**
- * A frame, and a picture behind it that the user moves and enlarges; it always fills the frame. Lengths are shares
- * of the frame's width, so that no screen's size matters.
+ * The crop frame, and the position of the picture behind it, which the user moves and zooms. The picture
+ * always fills the frame. All lengths are relative to the frame's width, whatever the screen's size.
  */
 export class CropFrame {
-  /** Where the picture's middle lies, seen from the frame's. */
+  /** The offset of the picture's centre from the frame's centre. */
   x = 0;
   y = 0;
-  /** 1: the picture is as small as it may be. */
+  /** At 1, the picture just fills the frame. */
   zoom = 1;
 
   constructor(
     private readonly picture: Bounds,
-    /** Height by width. */
-    private readonly ratio: number,
+    /** The frame's height. */
+    private readonly height: number,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** The width and height in which the picture is drawn. */
+  /** The size at which the picture is drawn. */
   get size(): Bounds {
     const { width, height } = this.picture;
     return { width: width * this.scale, height: height * this.scale };
   }
 
   move(x: number, y: number): void {
-    this.place(this.x + x, this.y + y);
+    this.moveTo(this.x + x, this.y + y);
   }
 
-  /** Enlarges the picture around a point, which stays where it is. */
+  /** Zooms around the given point, which stays in its place. */
   zoomBy(factor: number, x = 0, y = 0): void {
     const zoom = clamp(this.zoom * factor, 1, MAX_ZOOM);
     const growth = zoom / this.zoom;
     this.zoom = zoom;
-    this.place(x + (this.x - x) * growth, y + (this.y - y) * growth);
+    this.moveTo(x + (this.x - x) * growth, y + (this.y - y) * growth);
   }
 
-  /** What the frame shows, in the picture's pixels. */
+  /** The part of the picture within the frame, in the picture's pixels. */
   get area() {
     const width = Math.round(1 / this.scale);
-    const height = Math.round(this.ratio / this.scale);
+    const height = Math.round(this.height / this.scale);
     const start = (length: number, offset: number, size: number) =>
       clamp(Math.round((length - size) / 2 - offset / this.scale), 0, length - size);
     return {
@@ -55,14 +55,14 @@ export class CropFrame {
   }
 
   private get scale(): number {
-    return Math.max(1 / this.picture.width, this.ratio / this.picture.height) * this.zoom;
+    return Math.max(1 / this.picture.width, this.height / this.picture.height) * this.zoom;
   }
 
-  private place(x: number, y: number): void {
-    const beyond = { x: (this.size.width - 1) / 2, y: (this.size.height - this.ratio) / 2 };
-    this.x = clamp(x, -beyond.x, beyond.x);
-    this.y = clamp(y, -beyond.y, beyond.y);
+  private moveTo(x: number, y: number): void {
+    const maxOffset = { x: (this.size.width - 1) / 2, y: (this.size.height - this.height) / 2 };
+    this.x = clamp(x, -maxOffset.x, maxOffset.x);
+    this.y = clamp(y, -maxOffset.y, maxOffset.y);
   }
 }
 
-const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
+const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max);

@@ -12,23 +12,23 @@ import { CropStage } from './CropStage';
 export default observer(function CropPage({ options }: { options: CropOptions }) {
   const close = useClose<CroppedImage>();
   const crop = usePageController((services) => new CropController(services, options, close));
-  const { most } = options;
+  const { maxSize } = options;
   return (
     <Page
       background="softBlack"
-      title={t('cropImage') + (most ? `(${most.width}*${most.height})` : '')}
+      title={t('cropImage') + (maxSize ? `(${maxSize.width}*${maxSize.height})` : '')}
       start={<NavBackButton color="#ffffff" />}
       statusBar="light"
       scrolls={false}
       testId="crop"
       bottom={
         <footer className={styles.answers}>
-          {crop.shapes.map(([name, shape]) => (
+          {crop.aspectRatios.map(([name, aspectRatio]) => (
             <Pressable
               key={name ?? ''}
-              className={styles.shape}
-              aria-pressed={shape === crop.shape}
-              onClick={() => crop.reshape(shape)}
+              className={styles.aspectRatio}
+              aria-pressed={aspectRatio === crop.aspectRatio}
+              onClick={() => crop.setAspectRatio(aspectRatio)}
             >
               {name ?? t('ownShape')}
             </Pressable>

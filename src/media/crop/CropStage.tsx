@@ -9,21 +9,21 @@ import styles from './CropPage.module.css';
 
 const percent = (share: number) => `${share * 100}%`;
 
-/** The picture under a frame; what lies outside is darkened. */
+/** The picture with the crop frame over it. */
 export const CropStage = observer(function CropStage({ crop }: { crop: CropController }) {
-  const { frame, options, shape } = crop;
+  const { frame, options, aspectRatio } = crop;
   const { address } = usePicture(options.picture.preview);
   const stage = useRef<HTMLDivElement>(null);
   const box = useRef<HTMLDivElement>(null);
-  useEffect(() => followFingers(stage.current!, box.current!, frame), [frame]);
+  useEffect(() => trackGestures(stage.current!, box.current!, frame), [frame]);
   const { width, height } = frame.size;
   return (
     <div ref={stage} className={styles.stage}>
       <div
         ref={box}
         className={styles.frame}
-        data-round={options.round}
-        style={{ '--shape': shape } as CSSProperties}
+        data-round={options.isRound}
+        style={{ '--aspect-ratio': aspectRatio } as CSSProperties}
       >
         {address && (
           <img
@@ -34,7 +34,7 @@ export const CropStage = observer(function CropStage({ crop }: { crop: CropContr
             draggable={false}
             style={{
               width: percent(width),
-              height: percent(height * shape),
+              height: percent(height * aspectRatio),
               translate: `calc(-50% + ${frame.x} * 100cqw) calc(-50% + ${frame.y} * 100cqw)`,
             }}
           />
@@ -45,7 +45,7 @@ export const CropStage = observer(function CropStage({ crop }: { crop: CropContr
   );
 });
 
-function followFingers(stage: HTMLElement, box: HTMLElement, frame: CropFrame): () => void {
+function trackGestures(stage: HTMLElement, box: HTMLElement, frame: CropFrame): () => void {
   let last = { x: 0, y: 0 };
   const stopDrags = addDragListener(stage, {
     onStart: () => {

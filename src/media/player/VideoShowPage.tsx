@@ -22,21 +22,22 @@ import { VideoProgress } from '@/ui_kit/video/VideoProgress';
 import { saveVideo } from '../saveVideo';
 import styles from './VideoShowPage.module.css';
 
-/** One video by itself, from the phone or the web, to look at and, if its owner lets others, to keep. */
+/** Plays a single video from the phone or the web. If its owner allows it, the user can save the video. */
 export default observer(function VideoShowPage(props: PageProps<'/other_common_video_show'>) {
   const { path, url, maySave } = props;
   const services = useServices();
   const playback = usePageController(() => new Playback());
-  const kept = useVideo(path);
-  const streamed = useVideo(path && !kept.failed ? undefined : url);
-  const { address, failed } = path && !kept.failed ? kept : streamed;
+  const localVideo = useVideo(path);
+  const isLocal = path !== undefined && !localVideo.failed;
+  const webVideo = useVideo(isLocal ? undefined : url);
+  const { address, failed } = isLocal ? localVideo : webVideo;
   const stage = useRef<HTMLDivElement>(null);
   useEffect(
     () => addTapListener(stage.current!, { onTap: playback.toggle, onDoubleTap: playback.toggle }),
     [playback],
   );
   useHoldToFastForward(stage, playback);
-  const reference = path && !kept.failed ? path : url;
+  const reference = isLocal ? path : url;
   return (
     <Page
       background="black"

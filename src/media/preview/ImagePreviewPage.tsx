@@ -14,10 +14,10 @@ import styles from './ImagePreviewPage.module.css';
 
 export interface ImagePreviewOptions {
   picture: GalleryAsset;
-  /** Whether the picture may become one that is seen once. */
-  offersSnap?: boolean;
-  /** It stays with the user: nothing is sent. */
-  isKept?: boolean;
+  /** Offers to send the picture as a snap, which the receiver can open only once. */
+  canBeSnap?: boolean;
+  /** The picture isn't sent when the user confirms, so the button says "Done". */
+  isOnlyPicked?: boolean;
 }
 
 export interface PreviewedImage {
@@ -25,7 +25,7 @@ export interface PreviewedImage {
   isSnap: boolean;
 }
 
-/** One picked picture in full size: nothing is sent before the user has seen what it is, and cut it as they like. */
+/** Shows a picked picture in full size, so that the user can check and crop it before it is sent. */
 export default observer(function ImagePreviewPage({ options }: { options: ImagePreviewOptions }) {
   const [picture, setPicture] = useState(options.picture);
   const [isSnap, setSnap] = useState(false);
@@ -33,8 +33,8 @@ export default observer(function ImagePreviewPage({ options }: { options: ImageP
   const box = useRef<HTMLDivElement>(null);
   useEffect(() => makeZoomable(box.current!, box.current!.firstElementChild as HTMLElement), []);
   const edit = async () => {
-    const cut = await cropImageForUpload({ picture });
-    if (cut) setPicture({ ...picture, ...cut, preview: cut.path, thumbnail: cut.path });
+    const cropped = await cropImageForUpload({ picture });
+    if (cropped) setPicture({ ...picture, ...cropped, preview: cropped.path, thumbnail: cropped.path });
   };
   return (
     <Page
@@ -48,7 +48,7 @@ export default observer(function ImagePreviewPage({ options }: { options: ImageP
           <AppButton height={26} radius={13} labelSize={11} background="#2a2b2e" onClick={edit}>
             {t('editImage')}
           </AppButton>
-          {options.offersSnap && (
+          {options.canBeSnap && (
             <span className={styles.snap}>
               <AppCheckbox checked={isSnap} onChange={setSnap} size={13} gap={6}>
                 {t('snap')}
@@ -62,7 +62,7 @@ export default observer(function ImagePreviewPage({ options }: { options: ImageP
             labelSize={11.5}
             onClick={() => close({ picture, isSnap })}
           >
-            {t(options.isKept ? 'done' : 'send')}
+            {t(options.isOnlyPicked ? 'done' : 'send')}
           </AppButton>
         </footer>
       }

@@ -2,17 +2,17 @@ import { apiEnvironment } from '@/api/client/environment';
 import { ThirdSts } from '@/api/client/third';
 import { serverNow } from '@/device/serverClock';
 
-/** Lets the phone upload by itself for a while. */
+/** With this temporary credential, the phone can upload files directly to the object store. */
 export interface ObjectStoreCredential {
   accessKeyId: string;
-  /** Signs the requests; never sent. */
+  /** Used to sign requests. It is never sent itself. */
   accessKeySecret: string;
   securityToken: string;
   /** ISO 8601. */
   expiration: string;
 }
 
-/** The stored credential, or a new one when it has expired or can't be read. */
+/** Returns the stored credential, or fetches a new one if the old one has expired or is incomplete. */
 export async function credentialsFromStore(): Promise<ObjectStoreCredential> {
   const { store } = apiEnvironment();
   const stored = {
@@ -27,7 +27,7 @@ export async function credentialsFromStore(): Promise<ObjectStoreCredential> {
   return fresh;
 }
 
-/** The next upload fetches a new one. */
+/** Makes the next upload fetch a new credential. */
 export function forgetCredentials(): void {
   apiEnvironment().store.setString('oss_expiration', '');
 }

@@ -1,20 +1,22 @@
 import { vi } from 'vitest';
 
-/** For tests: the uploads that left the phone. They stay unanswered unless the test answers them. */
+/**
+ * For tests: uploads that were sent. They stay pending until the test calls `respond` or `respondToUploads`.
+ */
 export let uploads: FakeUpload[] = [];
-let answersAll = false;
+let respondsToAll = false;
 
 export function stubUploads(): void {
   uploads = [];
-  answersAll = false;
+  respondsToAll = false;
   vi.stubGlobal('XMLHttpRequest', FakeUpload);
 }
 
-export function answerUploads(): void {
-  answersAll = true;
+export function respondToUploads(): void {
+  respondsToAll = true;
 }
 
-/** The one upload that is under way. */
+/** Waits until exactly one upload is pending, and returns it. */
 export function nextUpload(): Promise<FakeUpload> {
   return vi.waitFor(() => {
     if (uploads.length !== 1) throw new Error(`${uploads.length} uploads`);
@@ -33,8 +35,9 @@ class FakeUpload {
   onerror = () => {};
   onabort = () => {};
 
-  open(_method: string, carried: string) {
-    this.url = new URLSearchParams(carried.split('?')[1]).get('url')!;
+  /** The app sends uploads through its host, which gets their real address as a parameter. */
+  open(_method: string, hostAddress: string) {
+    this.url = new URLSearchParams(hostAddress.split('?')[1]).get('url')!;
   }
 
   setRequestHeader(name: string, value: string) {
@@ -43,7 +46,7 @@ class FakeUpload {
 
   send() {
     uploads.push(this);
-    if (answersAll) queueMicrotask(() => this.answer(200));
+    if (respondsToAll) queueMicrotask(() => this.respond(200));
   }
 
   abort() {
@@ -54,11 +57,11 @@ class FakeUpload {
     return this.date;
   }
 
-  breakOff() {
+  failConnection() {
     this.onerror();
   }
 
-  answer(status: number, date = '') {
+  respond(status: number, date = '') {
     this.status = status;
     this.date = date;
     this.onload();

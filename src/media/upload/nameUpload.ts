@@ -1,13 +1,13 @@
 import { apiEnvironment } from '@/api/client/environment';
 
-let last = 0;
+let lastTime = 0;
 
 /**
- * When a file is uploaded, and a name after its owner and that time. No two files of a phone get the same: the
- * later one would take the place of the other, perhaps in somebody else's chat.
+ * Names an uploaded file after its owner and the current time. Each name must be unique, because a file with
+ * the same name would replace the older one, even in messages that were already sent.
  */
 export function nameUpload(): { date: Date; name: string } {
-  last = Math.max(Date.now(), last + 1);
+  lastTime = Math.max(Date.now(), lastTime + 1);
   const { userId } = apiEnvironment().session;
-  return { date: new Date(last), name: `${userId}_${last}_${Math.floor(Math.random() * 99)}` };
+  return { date: new Date(lastTime), name: `${userId}_${lastTime}_${Math.floor(Math.random() * 99)}` };
 }

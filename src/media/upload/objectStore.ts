@@ -8,16 +8,17 @@ import { credentialsFromStore, forgetCredentials, type ObjectStoreCredential } f
 
 export type OnProgress = (sentBytes: number, totalBytes: number) => void;
 
-/** An upload of which nothing has moved for so long has failed. */
-const IDLE_MS = 60_000;
+/** An upload without progress for this long has failed. */
+const IDLE_TIMEOUT_MS = 60_000;
 
-/** Puts one file into a bucket. Fails unless the store took it. */
-export async function putObject(...order: Parameters<typeof put>): Promise<void> {
+/** Uploads a file to a bucket. */
+export async function putObject(...upload: Parameters<typeof put>): Promise<void> {
   try {
-    await put(...order);
+    await put(...upload);
   } catch (error) {
+    // The store refuses requests with a wrong time. If the phone's clock was wrong, try again.
     if (!(error instanceof UploadRefusal) || !syncServerClock(error.date)) throw error;
-    await put(...order);
+    await put(...upload);
   }
 }
 
@@ -38,21 +39,21 @@ async function put(
     'x-oss-object-acl': 'default',
     'x-oss-storage-class': 'Standard',
   });
-  const idle = new AbortController();
-  const stop = () => idle.abort(new Error('The upload stood still'));
-  let timer = setTimeout(stop, IDLE_MS);
-  const moveOn: OnProgress = (sent, total) => {
+  const timeout = new AbortController();
+  const abort = () => timeout.abort(new Error('The upload has stalled'));
+  let timer = setTimeout(abort, IDLE_TIMEOUT_MS);
+  const restartTimeout: OnProgress = (sent, total) => {
     clearTimeout(timer);
-    timer = setTimeout(stop, IDLE_MS);
+    timer = setTimeout(abort, IDLE_TIMEOUT_MS);
     onProgress?.(sent, total);
   };
   const address = `https://${bucket}.${uploadEndpoint}/${key}`;
   try {
-    const stops = signal ? [idle.signal, signal] : [idle.signal];
-    await upload(address, file, { headers, onProgress: moveOn, signal: AbortSignal.any(stops) });
+    const signals = signal ? [timeout.signal, signal] : [timeout.signal];
+    await upload(address, file, { headers, onProgress: restartTimeout, signal: AbortSignal.any(signals) });
   } catch (error) {
     signal?.throwIfAborted();
-    // The store may have refused the credential, and would do so until it expires.
+    // The store may have refused the credential.
     forgetCredentials();
     throw error;
   } finally {
@@ -60,7 +61,7 @@ async function put(
   }
 }
 
-/** The headers of a PUT with those that prove who sends it. Everything that the store acts on is signed. */
+/** Adds the authorization to the headers of a PUT request. The signature covers all `x-oss-` headers. */
 export function signRequest(
   { accessKeyId, accessKeySecret, securityToken }: ObjectStoreCredential,
   resource: string,
@@ -76,7 +77,7 @@ export function signRequest(
     .filter((name) => name.startsWith('x-oss-'))
     .sort()
     .map((name) => `${name}:${dated[name]}`);
-  // The second line is for a checksum, which the store can do without.
+  // The empty second line is for an optional checksum.
   const text = ['PUT', '', headers['content-type'], date, ...storeHeaders, resource].join('\n');
   const signature = hmac(sha1, utf8ToBytes(accessKeySecret), utf8ToBytes(text));
   return { ...dated, authorization: `OSS ${accessKeyId}:${btoa(String.fromCharCode(...signature))}` };

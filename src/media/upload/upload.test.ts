@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { fakeApi } from '@/api/client/fakeApi';
 import { Sts } from '@/api/schema/gen/third/v1/third_pb';
-import { answerUploads, nextUpload, stubUploads, uploads } from './fakeUploads';
+import { nextUpload, respondToUploads, stubUploads, uploads } from './fakeUploads';
 import { signRequest } from './objectStore';
 import { uploadCompressed, uploadVideo } from './uploadImage';
 
@@ -28,14 +28,14 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it('signs what the store acts on', () => {
+it('signRequest adds a signature over the content type, the date and the headers of the object store', () => {
   const headers = {
     'content-type': 'image/jpeg',
     'x-oss-storage-class': 'Standard',
     'x-oss-forbid-overwrite': 'false',
     'x-oss-object-acl': 'default',
   };
-  // Made with openssl from the text that the store's documentation asks for.
+  // The expected signature was created with openssl, as the store's documentation describes.
   expect(signRequest(credential, '/quon-im/media/7.jpg', headers)).toEqual({
     ...headers,
     'x-oss-date': 'Wed, 18 Jun 2025 08:30:00 GMT',
@@ -44,9 +44,9 @@ it('signs what the store acts on', () => {
   });
 });
 
-it('names each file after its kind, month and owner, never two alike', async () => {
+it('uploads get a unique path with their kind, month and owner', async () => {
   startApp();
-  answerUploads();
+  respondToUploads();
   const paths = await Promise.all([
     uploadCompressed(file, 'comment'),
     uploadCompressed(file, 'comment'),
@@ -67,16 +67,16 @@ it('names each file after its kind, month and owner, never two alike', async () 
   });
 });
 
-describe('a credential', () => {
+describe('the upload credential', () => {
   const usedId = async () => {
     const upload = uploadVideo(file);
     const request = await nextUpload();
-    request.answer(200);
+    request.respond(200);
     await upload;
     return request.headers.authorization!.match(/OSS (.*):/)![1];
   };
 
-  it('serves until it expires, unless it can’t be read', async () => {
+  it('is reused until it expires or its stored values are damaged', async () => {
     const { stored } = startApp();
     expect(await usedId()).toBe('id-1');
     vi.setSystemTime('2025-06-18T08:31:00Z');
@@ -90,42 +90,42 @@ describe('a credential', () => {
     expect(await usedId()).toBe('id-4');
   });
 
-  it('that the store refuses is not offered again', async () => {
+  it('is replaced after the store has refused it', async () => {
     startApp();
     const upload = uploadVideo(file);
-    (await nextUpload()).answer(403);
+    (await nextUpload()).respond(403);
     await expect(upload).rejects.toThrow('403');
     expect(await usedId()).toBe('id-2');
   });
 
-  it('that arrives after a logout is not kept for the next account', async () => {
+  it('is not stored if the user logs out before it arrives', async () => {
     const { session, stored } = startApp();
     const upload = uploadVideo(file);
     session.token = '';
-    (await nextUpload()).answer(200);
+    (await nextUpload()).respond(200);
     await upload;
     expect([...stored.keys()]).toEqual([]);
   });
 });
 
-it('learns the time from the store when the phone’s clock is wrong', async () => {
+it("if the phone's clock is wrong, the upload is repeated with the object store's time", async () => {
   startApp();
   const upload = uploadVideo(file);
-  (await nextUpload()).answer(403, 'Wed, 18 Jun 2025 09:30:00 GMT');
-  const again = await nextUpload();
-  expect(again.headers['x-oss-date']).toBe('Wed, 18 Jun 2025 09:30:00 GMT');
-  again.answer(200);
+  (await nextUpload()).respond(403, 'Wed, 18 Jun 2025 09:30:00 GMT');
+  const secondAttempt = await nextUpload();
+  expect(secondAttempt.headers['x-oss-date']).toBe('Wed, 18 Jun 2025 09:30:00 GMT');
+  secondAttempt.respond(200);
   await upload;
-  // By the store's clock, the credential is over.
+  // According to the store's clock, the credential has expired.
   void uploadVideo(file);
   expect((await nextUpload()).headers.authorization).toContain('OSS id-3:');
 });
 
-it('gives up an upload that stands still, not one that is slow', async () => {
+it('an upload fails after 60 seconds without progress, but not because it is slow', async () => {
   startApp();
   const progress: number[] = [];
   const upload = uploadVideo(file, (sent) => progress.push(sent));
-  const failure = expect(upload).rejects.toThrow('stood still');
+  const failure = expect(upload).rejects.toThrow('stalled');
   const request = await nextUpload();
   for (const loaded of [1, 2, 3]) {
     await vi.advanceTimersByTimeAsync(59_000);

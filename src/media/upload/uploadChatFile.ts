@@ -5,24 +5,24 @@ import { type OnProgress, putObject } from './objectStore';
 
 const BUCKET = 'quon-im';
 
-/** What phones record voices as; everything else goes under the name of the first. */
-const voiceEndings: Record<string, string> = {
+/** The formats in which browsers record voice messages. Any other format is uploaded as AAC. */
+const voiceExtensions: Record<string, string> = {
   'audio/aac': 'aac',
   'audio/mp4': 'm4a',
   'audio/ogg': 'oga',
   'audio/webm': 'weba',
 };
 
-type Watch = [onProgress?: OnProgress, signal?: AbortSignal];
+type UploadOptions = [onProgress?: OnProgress, signal?: AbortSignal];
 
-/** Each uploads a file of a chat message and gives its web address, which opens with a signature. */
+/** Each function uploads a file of a chat message and resolves to its web address, without a signature. */
 export const uploadChatFile = {
-  image: (file: Blob, ...watch: Watch) => upload(file, 'media', 'image/jpeg', 'jpg', ...watch),
-  burnImage: (file: Blob, ...watch: Watch) => upload(file, 'flame', 'image/jpeg', 'jpg', ...watch),
-  video: (file: Blob, ...watch: Watch) => upload(file, 'media', 'video/mp4', 'mp4', ...watch),
-  voice: (file: Blob, ...watch: Watch) => {
+  image: (file: Blob, ...watch: UploadOptions) => upload(file, 'media', 'image/jpeg', 'jpg', ...watch),
+  burnImage: (file: Blob, ...watch: UploadOptions) => upload(file, 'flame', 'image/jpeg', 'jpg', ...watch),
+  video: (file: Blob, ...watch: UploadOptions) => upload(file, 'media', 'video/mp4', 'mp4', ...watch),
+  voice: (file: Blob, ...watch: UploadOptions) => {
     const [type = ''] = file.type.split(';');
-    const ending = voiceEndings[type];
+    const ending = voiceExtensions[type];
     return ending
       ? upload(file, 'media', type, ending, ...watch)
       : upload(file, 'media', 'audio/x-aac', 'aac', ...watch);
@@ -34,7 +34,7 @@ async function upload(
   folder: string,
   type: string,
   ending: string,
-  ...watch: Watch
+  ...watch: UploadOptions
 ): Promise<string> {
   const { date, name } = nameUpload();
   const key = `${folder}/${formatDate(date, 'yyyyMMdd')}/${name}.${ending}`;

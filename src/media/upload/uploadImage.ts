@@ -3,10 +3,10 @@ import { compressImageToSize } from '@/device/pictures/pictures';
 import { nameUpload } from './nameUpload';
 import { type OnProgress, putObject } from './objectStore';
 
-/** Every upload begins here and is looked at before others see it. */
+/** New uploads go to this bucket. They are reviewed before other users can see them. */
 const BUCKET = 'quon-audit-test';
 
-/** What a picture is for: the letter that its key begins with, and how large it may be. */
+/** The purposes of pictures, each with the first letter of its object path and its maximum file size. */
 const kinds = {
   post: { letter: 'p', megabytes: 5 },
   cover: { letter: 'p', megabytes: 2 },
@@ -19,14 +19,14 @@ const kinds = {
 type ImageKind = keyof typeof kinds;
 
 /**
- * Compresses a picture as much as its kind asks for and uploads it. Gives the object path under which the back end
- * knows it; fails when the picture can't be read or doesn't arrive.
+ * Compresses a picture to the maximum size of its kind and uploads it. Resolves to its object path, which API
+ * requests use. Rejects if the picture is unreadable or the upload fails.
  */
 export async function uploadImage(file: Blob, kind: ImageKind, onProgress?: OnProgress): Promise<string> {
   return uploadCompressed(await compressForUpload(file, kind), kind, onProgress);
 }
 
-/** For those who compress while the user still writes. */
+/** Lets callers compress a picture before the user sends it. `uploadCompressed` uploads the result. */
 export const compressForUpload = (file: Blob, kind: ImageKind) =>
   compressImageToSize(file, kinds[kind].megabytes);
 
@@ -42,7 +42,7 @@ export async function uploadCompressed(
   return `${BUCKET}/${key}`;
 }
 
-/** The video of a post. */
+/** Uploads the video of a post. Resolves to its object path. */
 export async function uploadVideo(
   file: Blob,
   onProgress?: OnProgress,

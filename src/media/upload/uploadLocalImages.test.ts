@@ -5,7 +5,7 @@ import { uploadLocalImages } from './uploadLocalImages';
 const uploadImage = vi.hoisted(() => vi.fn());
 vi.mock('./uploadImage', () => ({ uploadImage }));
 
-it('uploads what only the phone has, and leaves no picture out without a word', async () => {
+it('uploadLocalImages uploads the local pictures of an album, and rejects if an upload fails', async () => {
   const { services } = await startTestApp();
   const { path } = await services.device.files.add(new Blob(['new']));
   const album = ['quon-audit-test/ui/1.jpg', path, 'local:gone', 'https://cdn.quon.test/ui/2.jpg'];
@@ -15,6 +15,6 @@ it('uploads what only the phone has, and leaves no picture out without a word', 
     'quon-audit-test/ui/3.jpg',
     'https://cdn.quon.test/ui/2.jpg',
   ]);
-  uploadImage.mockRejectedValueOnce(new Error('The upload broke off'));
-  await expect(uploadLocalImages(services, album)).rejects.toThrow('broke off');
+  uploadImage.mockRejectedValueOnce(new Error('The upload failed'));
+  await expect(uploadLocalImages(services, album)).rejects.toThrow('The upload failed');
 });

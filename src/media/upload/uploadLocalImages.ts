@@ -3,18 +3,18 @@ import { isLocalPath } from '@/device/files';
 import { uploadImage } from './uploadImage';
 
 /**
- * An album as the back end takes it: what is only on the phone is uploaded, all else stays as it is named. Fails
- * rather than leave a picture out that could be sent later; one that has left the phone is gone.
+ * Uploads the pictures of an album that are still on the phone, and returns the whole album with web
+ * references. Rejects if an upload fails. Leaves out pictures whose local file was deleted.
  */
 export async function uploadLocalImages(
   { device }: Pick<Services, 'device'>,
   album: readonly string[],
 ): Promise<string[]> {
-  const sent: string[] = [];
+  const uploaded: string[] = [];
   for (const picture of album) {
     const file = isLocalPath(picture) ? await device.files.find(picture) : undefined;
-    if (file) sent.push(await uploadImage(file, 'profile'));
-    else if (!isLocalPath(picture)) sent.push(picture);
+    if (file) uploaded.push(await uploadImage(file, 'profile'));
+    else if (!isLocalPath(picture)) uploaded.push(picture);
   }
-  return sent;
+  return uploaded;
 }

@@ -1,21 +1,22 @@
 import { makeAutoObservable } from 'mobx';
 
-/** What posts and chats take, in seconds. */
 export const MAX_CLIP_SECONDS = 30;
 const MIN_CLIP_SECONDS = 1;
 
-/** In seconds. */
+/** A part of a video, in seconds from its start. */
 export interface VideoPart {
   start: number;
   end: number;
 }
 
-/** A part of a video between two handles, in seconds. A handle that would take it too far pulls the other along. */
+/**
+ * The part of a video that the user selects. If one end would make it too long, the other end moves along.
+ */
 export class Clip {
   start: number;
   end: number;
 
-  /** Begins with what was taken before, or with as much as goes. */
+  /** By default, the clip starts at the beginning and is as long as possible. */
   constructor(
     readonly duration: number,
     { start, end }: VideoPart = { start: 0, end: Math.min(duration, MAX_CLIP_SECONDS) },
@@ -35,10 +36,10 @@ export class Clip {
     this.start = Math.max(this.start, this.end - MAX_CLIP_SECONDS);
   }
 
-  /** A player rounds the time that it is sent to. */
-  holds(time: number): boolean {
+  contains(time: number): boolean {
+    // Video players round the time to which they seek, so it can be slightly before the start.
     return time > this.start - 0.01 && time < this.end;
   }
 }
 
-const clamp = (value: number, least: number, most: number) => Math.max(Math.min(value, most), least);
+const clamp = (value: number, min: number, max: number) => Math.max(Math.min(value, max), min);

@@ -14,32 +14,32 @@ interface TrimBarProps {
 
 const percent = (share: number) => `${share * 100}%`;
 
-/** The whole video as a strip, and two handles around what is taken of it. */
+/** Shows the whole video as a strip of frames, with a handle at either end of the clip. */
 export const TrimBar = observer(function TrimBar({ editor, video }: TrimBarProps) {
-  const { clip, backdrop, playing } = editor;
+  const { clip, trimFrames, isPlaying } = editor;
   const { start, end, duration } = clip;
   const bar = useRef<HTMLDivElement>(null);
-  const line = useRef<HTMLDivElement>(null);
+  const playhead = useRef<HTMLDivElement>(null);
 
   useEffect(() => {
     const player = video.current!;
-    const show = () => {
-      line.current!.style.left = percent(player.currentTime / duration);
+    const movePlayhead = () => {
+      playhead.current!.style.left = percent(player.currentTime / duration);
     };
-    player.addEventListener('seeking', show);
+    player.addEventListener('seeking', movePlayhead);
     let frame = 0;
-    const follow = () => {
-      show();
-      if (!clip.holds(player.currentTime)) editor.setPlaying(false);
-      else frame = requestAnimationFrame(follow);
+    const trackPlayer = () => {
+      movePlayhead();
+      if (!clip.contains(player.currentTime)) editor.setPlaying(false);
+      else frame = requestAnimationFrame(trackPlayer);
     };
-    // It has just been told to begin within the clip.
-    if (playing) frame = requestAnimationFrame(follow);
+    // Wait for the next frame, because the player may still have to seek to the clip's start.
+    if (isPlaying) frame = requestAnimationFrame(trackPlayer);
     return () => {
-      player.removeEventListener('seeking', show);
+      player.removeEventListener('seeking', movePlayhead);
       cancelAnimationFrame(frame);
     };
-  }, [editor, clip, duration, video, playing]);
+  }, [editor, clip, duration, video, isPlaying]);
 
   useEffect(() => {
     const strip = bar.current!;
@@ -48,17 +48,16 @@ export const TrimBar = observer(function TrimBar({ editor, video }: TrimBarProps
       video.current!.currentTime = time;
     };
     let handle: 'start' | 'end' | undefined;
-    let from = 0;
+    let startTime = 0;
     return addDragListener(strip, {
       onStart: ({ x }, target) => {
         handle = target.closest<HTMLElement>('[data-handle]')?.dataset.handle as typeof handle;
-        from = handle ? clip[handle] : video.current!.currentTime;
+        startTime = handle ? clip[handle] : video.current!.currentTime;
         return x !== 0;
       },
       onMove: ({ x }) => {
-        // What is being cut out stays what the handles say.
-        if (editor.processing) return;
-        const time = from + (x / strip.clientWidth) * duration;
+        if (editor.isCutting) return;
+        const time = startTime + (x / strip.clientWidth) * duration;
         if (handle === 'start') clip.setStart(time);
         if (handle === 'end') clip.setEnd(time);
         seek(handle ? clip[handle] : Math.min(Math.max(time, clip.start), clip.end));
@@ -71,7 +70,7 @@ export const TrimBar = observer(function TrimBar({ editor, video }: TrimBarProps
     <div className={styles.trim}>
       <div ref={bar} className={styles.bar} data-testid="trim_bar">
         <div className={styles.strip}>
-          {backdrop.map((frame, index) => (
+          {trimFrames.map((frame, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: they only ever grow in number
             <Frame key={index} file={frame} />
           ))}
@@ -79,7 +78,7 @@ export const TrimBar = observer(function TrimBar({ editor, video }: TrimBarProps
         <div className={styles.left} style={{ width: percent(start / duration) }} />
         <div className={styles.right} style={{ left: percent(end / duration) }} />
         <div
-          className={styles.taken}
+          className={styles.clip}
           style={{ left: percent(start / duration), right: percent(1 - end / duration) }}
         >
           <p className={styles.times} data-late={start > duration / 2}>
@@ -93,7 +92,7 @@ export const TrimBar = observer(function TrimBar({ editor, video }: TrimBarProps
             <Icon name="assets/images/arrow_right_filter_12.svg" width={12} color="#ffffff" />
           </span>
         </div>
-        <div ref={line} className={styles.line} />
+        <div ref={playhead} className={styles.playhead} />
       </div>
     </div>
   );

@@ -11,11 +11,11 @@ import { pixelsPerUnit } from '@/ui_kit/layout/units';
 import styles from './VideoCoverStep.module.css';
 import type { VideoEditController } from './VideoEditController';
 
-/** The last step: which moment stands for the video until it plays. */
+/** The last step: the user chooses a frame as the video's cover. */
 export const VideoCoverStep = observer(function VideoCoverStep({ editor }: { editor: VideoEditController }) {
-  const { frames, frameCount, selectedFrame, isLandscape, asset, finish } = editor;
-  const chosen = useObjectUrl(frames[selectedFrame]);
-  const isWaiting = frames.length === 0 && frameCount > 0;
+  const { coverFrames, coverFrameCount, selectedFrame, isLandscape, asset, finish } = editor;
+  const selectedAddress = useObjectUrl(coverFrames[selectedFrame]);
+  const isLoading = coverFrames.length === 0 && coverFrameCount > 0;
   return (
     <Page
       background="black"
@@ -34,12 +34,12 @@ export const VideoCoverStep = observer(function VideoCoverStep({ editor }: { edi
       }
     >
       <div className={styles.stage}>
-        {isWaiting ? (
+        {isLoading ? (
           <Spinner />
         ) : (
           <>
-            {frames.length > 0 ? (
-              <img className={styles.frame} src={chosen} alt="" draggable={false} />
+            {coverFrames.length > 0 ? (
+              <img className={styles.frame} src={selectedAddress} alt="" draggable={false} />
             ) : (
               <AppImage source="file" path={asset.thumbnail} fit="contain" className={styles.frame} />
             )}
@@ -59,35 +59,35 @@ export const VideoCoverStep = observer(function VideoCoverStep({ editor }: { edi
 
 const FrameStrip = observer(function FrameStrip({ editor }: { editor: VideoEditController }) {
   const strip = useRef<HTMLDivElement>(null);
-  useEffect(() => followFinger(strip.current!, (x) => editor.selectFrameAt(x)), [editor]);
-  const { frames, frameCount, selectedFrame } = editor;
+  useEffect(() => trackPointer(strip.current!, (x) => editor.selectFrameAt(x)), [editor]);
+  const { coverFrames, coverFrameCount, selectedFrame } = editor;
   return (
     <div ref={strip} className={styles.strip} data-testid="cover_strip">
-      {Array.from({ length: frameCount }, (_, index) => (
+      {Array.from({ length: coverFrameCount }, (_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: each has its place in time
-        <Frame key={index} file={frames[index]} isChosen={index === selectedFrame} />
+        <Frame key={index} file={coverFrames[index]} isSelected={index === selectedFrame} />
       ))}
     </div>
   );
 });
 
-function Frame({ file, isChosen }: { file?: Blob; isChosen: boolean }) {
+function Frame({ file, isSelected }: { file?: Blob; isSelected: boolean }) {
   const address = useObjectUrl(file);
   return (
-    <span className={styles.tile} data-chosen={isChosen}>
+    <span className={styles.tile} data-selected={isSelected}>
       {address && <img src={address} alt="" draggable={false} />}
     </span>
   );
 }
 
-/** Tells where a finger lies on an element from its first touch on, in design units. */
-function followFinger(element: HTMLElement, listener: (x: number) => void): () => void {
-  const listening = new AbortController();
-  const tell = ({ clientX, buttons }: PointerEvent) => {
+/** Calls `listener` with the position of a finger or pressed mouse on the element, in design units. */
+function trackPointer(element: HTMLElement, listener: (x: number) => void): () => void {
+  const listeners = new AbortController();
+  const onPointer = ({ clientX, buttons }: PointerEvent) => {
     if (buttons > 0) listener((clientX - element.getBoundingClientRect().left) / pixelsPerUnit(element));
   };
-  const { signal } = listening;
-  element.addEventListener('pointerdown', tell, { signal });
-  element.addEventListener('pointermove', tell, { signal });
-  return () => listening.abort();
+  const { signal } = listeners;
+  element.addEventListener('pointerdown', onPointer, { signal });
+  element.addEventListener('pointermove', onPointer, { signal });
+  return () => listeners.abort();
 }

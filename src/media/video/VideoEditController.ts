@@ -10,26 +10,24 @@ import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { Clip, MAX_CLIP_SECONDS, type VideoPart } from './Clip';
 import { frameAt, frameTimes } from './frameStrip';
 
-/** How many pictures of the whole video lie under the handles, and how wide they are. */
-const BACKDROP = 10;
-const SMALL = 160;
-const COVER = 750;
-/** In ms: a phone that has shown no picture of a video by then may never do so. */
-const PATIENCE = 5000;
+const TRIM_FRAMES = 10;
+const TRIM_FRAME_WIDTH = 160;
+const COVER_WIDTH = 750;
+/** Some phones never decode a frame of certain videos. After this time, the thumbnail becomes the cover. */
+const COVER_TIMEOUT_MS = 5000;
 
-/** Cuts a video to what a post takes, and lets its cover be chosen. The files are as ready as ever for sending. */
+/** Lets the user cut a video to the maximum length of posts, and choose its cover. */
 export class VideoEditController implements PageController {
   readonly clip: Clip;
   step: 'trim' | 'cover';
-  playing = false;
-  /** The clip is being cut out. */
-  processing = false;
-  /** What lies under the handles. */
-  backdrop: readonly Blob[] = [];
-  /** Those of which one becomes the cover; they come one after the other. */
-  frames: readonly Blob[] = [];
-  /** How many there will be. */
-  frameCount = 0;
+  isPlaying = false;
+  isCutting = false;
+  /** Frames of the whole video for the trim bar. */
+  trimFrames: readonly Blob[] = [];
+  /** The frames from which the user chooses the cover. They are decoded one after the other. */
+  coverFrames: readonly Blob[] = [];
+  /** The expected length of `coverFrames`. */
+  coverFrameCount = 0;
   selectedFrame = 0;
   private clipFile?: Blob;
   private readonly action: BlockingAction;
@@ -38,7 +36,7 @@ export class VideoEditController implements PageController {
     private readonly services: Pick<Services, 'device' | 'reportError'>,
     private readonly signal: AbortSignal,
     readonly asset: GalleryAsset,
-    private readonly finishWith: (result: { video: PostVideo; part: VideoPart }) => void,
+    private readonly onFinish: (result: { video: PostVideo; part: VideoPart }) => void,
     part?: VideoPart,
   ) {
     this.clip = new Clip(asset.duration, part);
@@ -52,89 +50,92 @@ export class VideoEditController implements PageController {
   }
 
   ready(): void {
-    if (this.step === 'cover') void this.readFrames();
-    else void this.readBackdrop();
+    if (this.step === 'cover') void this.readCoverFrames();
+    else void this.readTrimFrames();
   }
 
-  setPlaying(playing: boolean): void {
-    this.playing = playing;
+  setPlaying(isPlaying: boolean): void {
+    this.isPlaying = isPlaying;
   }
 
   async cutClip(): Promise<void> {
-    if (this.processing) return;
+    if (this.isCutting) return;
     const { start, end } = this.clip;
-    this.playing = false;
-    this.processing = true;
+    this.isPlaying = false;
+    this.isCutting = true;
     try {
       this.clipFile = await trimVideo(this.asset.file, start, end);
       runInAction(() => {
         this.step = 'cover';
       });
-      void this.readFrames();
+      void this.readCoverFrames();
     } catch (error) {
       showAndReportError(error, this.services.reportError);
     } finally {
       runInAction(() => {
-        this.processing = false;
+        this.isCutting = false;
       });
     }
   }
 
-  /** The finger is on the strip, so many design units from its start. */
+  /** Selects the frame at this position on the strip, in design units. */
   selectFrameAt(x: number): void {
-    const frame = frameAt(x, this.frameCount, this.selectedFrame);
-    if (frame !== undefined && frame < this.frames.length) this.selectedFrame = frame;
+    const frame = frameAt(x, this.coverFrameCount, this.selectedFrame);
+    if (frame !== undefined && frame < this.coverFrames.length) this.selectedFrame = frame;
   }
 
   finish(): Promise<void> {
     return this.action.run(async () => {
       const { files } = this.services.device;
       const { width, height, path, thumbnail } = this.asset;
-      // The album's picture is small. Of the whole video it may do, but not where some of that was cut away.
-      const timeout = this.clipFile ? undefined : PATIENCE;
-      await when(() => this.frames.length > 0 || this.frameCount === 0, { timeout }).catch(() => {});
-      const cover = this.frames[this.selectedFrame];
+      // If no frame was decoded in time, use the video's thumbnail. A clip has to wait, because its part of
+      // the video may not contain the thumbnail's frame.
+      const timeout = this.clipFile ? undefined : COVER_TIMEOUT_MS;
+      await when(() => this.coverFrames.length > 0 || this.coverFrameCount === 0, { timeout }).catch(
+        () => {},
+      );
+      const cover = this.coverFrames[this.selectedFrame];
       const coverUrl = cover ? (await files.add(cover)).path : thumbnail;
       const videoUrl = this.clipFile ? (await files.add(this.clipFile)).path : path;
       const videoDuration = Math.max(1, Math.floor(this.duration));
       const about = { coverUrl, coverWidth: width, coverHeight: height, videoUrl, videoDuration };
       const { start, end } = this.clip;
-      this.finishWith({ video: create(PostVideoSchema, about), part: { start, end } });
+      this.onFinish({ video: create(PostVideoSchema, about), part: { start, end } });
     });
   }
 
-  /** Of what is sent. */
+  /** The duration of the resulting video in seconds. */
   private get duration(): number {
     const { start, end } = this.clip;
     return this.clipFile ? end - start : this.asset.duration;
   }
 
-  private async readBackdrop(): Promise<void> {
+  private async readTrimFrames(): Promise<void> {
     const { file, duration } = this.asset;
-    const times = Array.from({ length: BACKDROP }, (_, index) => (index * duration) / BACKDROP);
-    await this.read({ file, times, width: SMALL }, (frame) => {
-      this.backdrop = [...this.backdrop, frame];
+    const times = Array.from({ length: TRIM_FRAMES }, (_, index) => (index * duration) / TRIM_FRAMES);
+    await this.read({ file, times, width: TRIM_FRAME_WIDTH }, (frame) => {
+      this.trimFrames = [...this.trimFrames, frame];
     });
   }
 
-  private async readFrames(): Promise<void> {
+  private async readCoverFrames(): Promise<void> {
     const times = frameTimes(this.duration);
-    this.frameCount = times.length;
-    await this.read({ file: this.clipFile ?? this.asset.file, times, width: COVER }, (frame) => {
-      this.frames = [...this.frames, frame];
+    this.coverFrameCount = times.length;
+    await this.read({ file: this.clipFile ?? this.asset.file, times, width: COVER_WIDTH }, (frame) => {
+      this.coverFrames = [...this.coverFrames, frame];
     });
-    // Of a video without pictures that the app can take, the album has one.
+    // Some frames can't be decoded. If there are none at all, `finish` uses the video's thumbnail.
     runInAction(() => {
-      this.frameCount = this.frames.length;
+      this.coverFrameCount = this.coverFrames.length;
     });
   }
 
   private async read(
     order: Parameters<typeof readVideoFrames>[0],
-    take: (frame: Blob) => void,
+    addFrame: (frame: Blob) => void,
   ): Promise<void> {
     try {
-      await readVideoFrames(order, (frame) => runInAction(() => take(frame)), this.signal);
+      await readVideoFrames(order, (frame) => runInAction(() => addFrame(frame)), this.signal);
     } catch (error) {
       if (!this.signal.aborted) this.services.reportError(error);
     }

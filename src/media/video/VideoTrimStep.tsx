@@ -11,23 +11,23 @@ import { TrimBar } from './TrimBar';
 import type { VideoEditController } from './VideoEditController';
 import styles from './VideoTrimStep.module.css';
 
-/** The first step of a long video: which part of it is taken. */
+/** The first step for long videos: the user selects the part that will be posted. */
 export const VideoTrimStep = observer(function VideoTrimStep({ editor }: { editor: VideoEditController }) {
-  const { asset, clip, playing, processing, cutClip } = editor;
+  const { asset, clip, isPlaying, isCutting, cutClip } = editor;
   const { address } = useVideo(asset.path);
   const video = useRef<HTMLVideoElement>(null);
   usePauseWhenHidden(video);
   const close = useClose();
-  // A finger that misses a handle at the screen's edge must not cost the work: only the arrow leaves.
-  useBackHandler(ignore);
+  // Dragging a handle near the screen's edge can trigger the back gesture, which must not close the page.
+  useBackHandler(doNothing);
   useEffect(() => {
     const player = video.current!;
-    if (!playing) return player.pause();
-    // Its length in whole seconds may lie beyond its end, from where a player would begin anew.
-    const isOver = player.currentTime >= player.duration;
-    if (isOver || !clip.holds(player.currentTime)) player.currentTime = clip.start;
+    if (!isPlaying) return player.pause();
+    // At its end, a player restarts at 0. The clip can end later than the video, because it is rounded.
+    const hasEnded = player.currentTime >= player.duration;
+    if (hasEnded || !clip.contains(player.currentTime)) player.currentTime = clip.start;
     player.play().catch(() => editor.setPlaying(false));
-  }, [editor, clip, playing]);
+  }, [editor, clip, isPlaying]);
   return (
     <Page
       title={t('selectClip')}
@@ -35,14 +35,14 @@ export const VideoTrimStep = observer(function VideoTrimStep({ editor }: { edito
       scrolls={false}
       testId="video_trim"
       end={
-        <Pressable className={styles.next} disabled={processing} onClick={cutClip}>
+        <Pressable className={styles.next} disabled={isCutting} onClick={cutClip}>
           {t('next')}
         </Pressable>
       }
       bottom={<TrimBar editor={editor} video={video} />}
     >
       <div className={styles.stage}>
-        <div className={styles.line} data-running={processing} />
+        <div className={styles.progress} data-running={isCutting} />
         {/* biome-ignore lint/a11y/useMediaCaption: the user's own video has none */}
         <video
           ref={video}
@@ -51,10 +51,10 @@ export const VideoTrimStep = observer(function VideoTrimStep({ editor }: { edito
           playsInline
           onPause={() => editor.setPlaying(false)}
         />
-        <Pressable label={t('video')} aria-pressed={playing} onClick={() => editor.setPlaying(!playing)}>
+        <Pressable label={t('video')} aria-pressed={isPlaying} onClick={() => editor.setPlaying(!isPlaying)}>
           <AppImage
             source="asset"
-            path={`assets/images/video_edit_${playing ? 'pause' : 'play'}_80.svg`}
+            path={`assets/images/video_edit_${isPlaying ? 'pause' : 'play'}_80.svg`}
             width={80}
             height={80}
           />
@@ -64,4 +64,4 @@ export const VideoTrimStep = observer(function VideoTrimStep({ editor }: { edito
   );
 });
 
-const ignore = () => {};
+const doNothing = () => {};

@@ -1,21 +1,21 @@
 const MAX_FRAMES = 15;
 
-/** When the pictures of a strip are taken, in seconds: one for each second, and no more than fit. */
+/** The times of the frames in the cover strip, in seconds. There is one frame per second, up to a maximum. */
 export function frameTimes(duration: number): number[] {
   const count = Math.min(Math.max(Math.floor(duration), 1), MAX_FRAMES);
   return Array.from({ length: count }, (_, index) => (index * duration) / count);
 }
 
-/** In design units: the strip, and how much wider than the others the chosen picture is. */
-export const STRIP = 335;
-export const WIDER = 10;
+// In design units. The selected frame is wider than the others.
+const STRIP_WIDTH = 335;
+const SELECTED_EXTRA_WIDTH = 10;
 
-/** Which of the pictures lies under a finger; none beyond the end. */
-export function frameAt(x: number, count: number, chosen: number): number | undefined {
-  const width = (STRIP - WIDER) / count;
+/** Returns the index of the frame at this position on the strip, or undefined beyond its end. */
+export function frameAt(x: number, count: number, selected: number): number | undefined {
+  const width = (STRIP_WIDTH - SELECTED_EXTRA_WIDTH) / count;
   let end = 0;
   for (let frame = 0; frame < count; frame++) {
-    end += frame === chosen ? width + WIDER : width;
+    end += frame === selected ? width + SELECTED_EXTRA_WIDTH : width;
     if (end > x) return frame;
   }
   return undefined;

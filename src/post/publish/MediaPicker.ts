@@ -3,7 +3,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { GalleryAsset, GalleryEntry } from '@/device/gallery';
-import { isBlocked, toggled } from '@/media/album/selection';
+import { isBlocked, toggle } from '@/media/album/selection';
 import { captureWithCamera } from '@/media/captureWithCamera';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
@@ -56,7 +56,7 @@ export class MediaPicker {
     this.pendingSelection = Promise.allSettled([this.pendingSelection, found]);
     const asset = await found;
     if (!asset) return showToast(t('imageLoadFailed'));
-    const media = toggled(this.draft.media, asset, MAX_PHOTOS) as GalleryAsset[];
+    const media = toggle(this.draft.media, asset, MAX_PHOTOS) as GalleryAsset[];
     await this.take(media);
   }
 
@@ -67,7 +67,7 @@ export class MediaPicker {
     if (draft.isVideo) return showToast(t('oneVideoOnly'));
     const picked = await pickImages(services, {
       max: MAX_PHOTOS,
-      videos: true,
+      allowVideo: true,
       selected: draft.media,
       files,
     });

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { useClose, useLeaveHandler, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { useFilesFromElsewhere } from '@/media/useFilesFromElsewhere';
+import { usePastedFiles } from '@/media/usePastedFiles';
 import { regionName } from '@/regions/regionName';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -28,7 +28,7 @@ export default observer(function PublishPage({ clubId: placeId }: PageProps<'/co
   const { draft, media } = page;
   useLeaveHandler(page.leave);
   useTypeAnywhere(draft.input);
-  useFilesFromElsewhere(media.pickFromAlbum);
+  usePastedFiles(media.pickFromAlbum);
   return (
     <Page
       testId="publish"

@@ -110,17 +110,17 @@ it('saves a post as a draft when an upload fails, and uploads only the missing f
   first.draft.setMedia([await photo('a'), await photo('b')]);
   await first.page.submit();
   expect(first.close).toHaveBeenCalled();
-  (await nextUpload()).answer(200);
-  (await nextUpload()).answer(503);
+  (await nextUpload()).respond(200);
+  (await nextUpload()).respond(503);
   expect(publishProgress.isActive).toBe(true);
-  (await nextUpload()).answer(503);
+  (await nextUpload()).respond(503);
   await idle();
   expect(overlay.toast?.text).toContain('草稿');
 
   const again = await open();
   expect([again.draft.input.text, again.draft.media.length]).toEqual(['银河 ', 2]);
   await again.page.submit();
-  (await nextUpload()).answer(200);
+  (await nextUpload()).respond(200);
   await vi.waitFor(() => expect(published).toHaveLength(1));
   const { content, images, lat, freeDownload } = published[0]!;
   expect([content, lat, freeDownload]).toEqual(['银河', 31.2, true]);
@@ -200,7 +200,7 @@ it('does not claim that a failed post was saved as a draft when the storage is f
   draft.setMedia([await photo('a')]);
   vi.spyOn(services.store, 'setString').mockResolvedValue(false);
   await page.submit();
-  for (let attempt = 0; attempt < 2; attempt++) (await nextUpload()).answer(503);
+  for (let attempt = 0; attempt < 2; attempt++) (await nextUpload()).respond(503);
   await idle();
   expect(overlay.toast?.text).toBe('发布失败：手机存储空间不足，请清理后重试');
   // The same when the server doesn't answer.
@@ -221,12 +221,12 @@ it('retries an interrupted upload only after a delay, when the phone has switche
   const upload = await nextUpload();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
-  upload.breakOff();
+  upload.failConnection();
   await vi.advanceTimersByTimeAsync(1000);
-  for (const early of uploads.splice(0)) early.breakOff();
+  for (const early of uploads.splice(0)) early.failConnection();
   await vi.advanceTimersByTimeAsync(1500);
   vi.useRealTimers();
-  (await nextUpload()).answer(200);
+  (await nextUpload()).respond(200);
   await vi.waitFor(() => expect(published).toHaveLength(1));
   await idle();
 });
@@ -239,7 +239,7 @@ it('keeps a post that the server has rejected as a draft, with its photos in the
   draft.movePhoto(2, 0);
   refuse(true);
   await page.submit();
-  for (const _ of photos) (await nextUpload()).answer(200);
+  for (const _ of photos) (await nextUpload()).respond(200);
   await idle();
   expect(overlay.toast?.text).toContain('内容违规');
   refuse(false);
@@ -274,7 +274,7 @@ it('publishes a photo that was still loading when the user submitted the post', 
   await new Promise((resolve) => setTimeout(resolve, 50));
   read();
   await submitted;
-  (await nextUpload()).answer(200);
+  (await nextUpload()).respond(200);
   await vi.waitFor(() => expect(published[0]?.images).toHaveLength(1));
   await idle();
 });
@@ -449,7 +449,7 @@ it('publishes a post although the storage is too full to save its draft', async 
   expect(close).not.toHaveBeenCalled();
   expect(overlay.toast?.text).toContain('空间不足');
   await page.submit();
-  (await nextUpload()).answer(200);
+  (await nextUpload()).respond(200);
   await vi.waitFor(() => expect(published).toHaveLength(1));
   await idle();
 });
@@ -464,13 +464,13 @@ it('stops a pending post silently on logout and resumes it at the next login', a
   overlay.closeToast();
   await services.currentUser.session.end(services.reportError);
   expect(publishProgress.isActive).toBe(false);
-  upload.answer(503);
+  upload.respond(503);
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect([uploads, overlay.toast, published]).toEqual([[], undefined, []]);
 
   await services.currentUser.setToken('next');
   void submissionsOf(services).resume([postSubmission]);
-  (await nextUpload()).answer(200);
+  (await nextUpload()).respond(200);
   await vi.waitFor(() => expect(published).toMatchObject([{ content: '晚安' }]));
   await idle();
 });

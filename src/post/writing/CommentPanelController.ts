@@ -112,7 +112,8 @@ export class CommentPanelController {
     const { draft, services } = this;
     if (draft.image && !(await showConfirmDialog({ title: t('replaceImageQuestion') }))) return;
     const [picture] = await pickImages(services, { max: 1 });
-    const image = picture && (await cropImageForUpload({ picture, most: MAX_IMAGE_SIZE, free: true }));
+    const image =
+      picture && (await cropImageForUpload({ picture, maxSize: MAX_IMAGE_SIZE, isAspectRatioFree: true }));
     if (image) draft.attachImage(image);
     draft.input.focus();
   }

@@ -62,7 +62,7 @@ const Photos = observer(function Photos() {
   const freePlaces = Math.max((isVip ? MAX_PHOTOS.member : MAX_PHOTOS.nonMember) - album.photos.length, 0);
   const add = async () => {
     const picked = await pickPhoto(services);
-    const confirmed = picked && (await previewImage({ picture: picked, isKept: true }));
+    const confirmed = picked && (await previewImage({ picture: picked, isOnlyPicked: true }));
     if (confirmed) await album.add(confirmed.picture.path);
   };
   const remove = async (picture: string) => {

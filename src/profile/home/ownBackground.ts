@@ -21,7 +21,7 @@ const MAX_SIZE = { width: 750, height: 898 };
 export async function pickBackground(services: Services): Promise<LocalFile | undefined> {
   if (!services.currentUser.isVip) return void openNamedRoute('/me_vip_pop');
   const picture = await pickPhoto(services);
-  return picture && cropImageForUpload({ picture, most: MAX_SIZE });
+  return picture && cropImageForUpload({ picture, maxSize: MAX_SIZE });
 }
 
 export async function changeBackground(services: Services): Promise<void> {

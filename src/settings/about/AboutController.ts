@@ -3,7 +3,7 @@ import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { referencedFiles } from '@/app/stores/referencedFiles';
 import { t } from '@/app/texts/texts';
-import { forgetSignedUrls } from '@/media/signedUrls';
+import { clearSignedUrls } from '@/media/signedUrls';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 
@@ -33,7 +33,7 @@ export class AboutController implements PageController {
     const { device, cache, currentUser } = this.services;
     await this.action.run(async () => {
       await device.mediaCache.clear();
-      forgetSignedUrls();
+      clearSignedUrls();
       await cache.clearExceptKept(currentUser.userId);
       await device.gallery.clear(await referencedFiles(this.services));
       await this.measure();

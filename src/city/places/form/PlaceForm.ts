@@ -141,7 +141,8 @@ export class PlaceForm {
 
   async pickPicture(picture: Picture): Promise<void> {
     const [chosen] = await pickImages(this.services, { max: 1 });
-    const cropped = chosen && (await cropImageForUpload({ picture: chosen, most: pictureSizesPx[picture] }));
+    const cropped =
+      chosen && (await cropImageForUpload({ picture: chosen, maxSize: pictureSizesPx[picture] }));
     if (!cropped) return;
     this.clearPicture(picture);
     this.change({ [picture]: cropped.path });

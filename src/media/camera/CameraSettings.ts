@@ -1,23 +1,25 @@
 import { makeAutoObservable } from 'mobx';
 import { type CameraAbilities, camera, type Flash } from '@/device/camera';
 
-const FOCUS_SHOWS_MS = 5000;
-const ZOOM_SHOWS_MS = 1000;
+const FOCUS_MARK_MS = 5000;
+const ZOOM_LABEL_MS = 1000;
 
-/** A place in the picture, both from 0 to 1. */
-export interface Spot {
+/** A point in the camera's picture. Both coordinates are between 0 and 1. */
+export interface VideoPoint {
   x: number;
   y: number;
 }
 
-/** How a camera looks: how near, how bright and where to. What it can't do isn't offered. */
-export class CameraLook {
+/**
+ * The zoom, focus, exposure and flash of a camera. Settings that the camera doesn't support have no effect.
+ */
+export class CameraSettings {
   zoom = 1;
-  /** Shown while it changes. */
+  /** True while the zoom changes and shortly after, to show its value. */
   isZooming = false;
-  /** Where the user wants it sharp and well lit; gone after a while. */
-  focus?: Spot = undefined;
-  /** Brighter or darker than the camera thinks right, from -1 to 1. */
+  /** The point that the user has tapped to focus on. Its mark disappears after a while. */
+  focus?: VideoPoint = undefined;
+  /** Between -1 (darkest) and 1 (brightest). 0 is the camera's automatic exposure. */
   exposure = 0;
   isLocked = false;
   flash: Flash = 'off';
@@ -38,16 +40,16 @@ export class CameraLook {
     return this.abilities.exposure !== undefined;
   }
 
-  /** Another camera begins as it thinks right. */
-  begin(stream: MediaStream, abilities: CameraAbilities): void {
-    this.end();
+  /** Applies the settings to another camera, and resets them to its defaults. */
+  connect(stream: MediaStream, abilities: CameraAbilities): void {
+    this.disconnect();
     this.stream = stream;
     this.abilities = abilities;
     this.zoom = abilities.zoom?.min ?? 1;
     this.flash = 'off';
   }
 
-  end(): void {
+  disconnect(): void {
     clearTimeout(this.focusTimer);
     clearTimeout(this.zoomTimer);
     this.hideFocus();
@@ -63,11 +65,11 @@ export class CameraLook {
     this.zoom = zoom;
     this.isZooming = true;
     clearTimeout(this.zoomTimer);
-    this.zoomTimer = setTimeout(this.hideZoom, ZOOM_SHOWS_MS);
+    this.zoomTimer = setTimeout(this.hideZoom, ZOOM_LABEL_MS);
     this.set({ zoom });
   }
 
-  focusAt(spot: Spot): void {
+  focusAt(spot: VideoPoint): void {
     if (!this.abilities.focuses) return;
     this.focus = spot;
     this.exposure = 0;
@@ -89,7 +91,7 @@ export class CameraLook {
     if (!this.isLocked) this.hideFocusLater();
   }
 
-  /** Keeps the light as it is, whatever comes before the camera; the mark stays as long. */
+  /** Locks the current exposure. The focus mark stays visible until it is unlocked. */
   toggleLock(): void {
     if (!this.focus) return;
     this.isLocked = !this.isLocked;
@@ -110,7 +112,7 @@ export class CameraLook {
 
   private hideFocusLater(): void {
     clearTimeout(this.focusTimer);
-    this.focusTimer = setTimeout(this.hideFocus, FOCUS_SHOWS_MS);
+    this.focusTimer = setTimeout(this.hideFocus, FOCUS_MARK_MS);
   }
 
   private hideFocus(): void {

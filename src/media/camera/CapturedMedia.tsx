@@ -8,20 +8,20 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { useObjectUrl } from '@/ui_kit/images/useObjectUrl';
 import { usePauseWhenHidden } from '@/ui_kit/video/usePauseWhenHidden';
 import type { CameraController } from './CameraController';
-import styles from './TakenPicture.module.css';
+import styles from './CapturedMedia.module.css';
 
-interface TakenPictureProps {
+interface CapturedMediaProps {
   camera: CameraController;
-  taken: Blob;
+  file: Blob;
 }
 
-/** What was just taken: keep it, or go back and take another. */
-export const TakenPicture = observer(function TakenPicture({ camera, taken }: TakenPictureProps) {
-  const address = useObjectUrl(taken);
+/** Shows the captured photo or video. The user can confirm it, or go back and take another one. */
+export const CapturedMedia = observer(function CapturedMedia({ camera, file }: CapturedMediaProps) {
+  const address = useObjectUrl(file);
   return (
-    <section className={styles.taken} aria-label={t('preview')} data-testid="taken">
-      {taken.type.startsWith('video/') ? (
-        <TakenVideo address={address} />
+    <section className={styles.page} aria-label={t('preview')} data-testid="taken">
+      {file.type.startsWith('video/') ? (
+        <CapturedVideo address={address} />
       ) : (
         address && <img className={styles.picture} src={address} alt="" draggable={false} />
       )}
@@ -37,18 +37,18 @@ export const TakenPicture = observer(function TakenPicture({ camera, taken }: Ta
   );
 });
 
-/** Plays again and again; a tap holds it. */
-function TakenVideo({ address }: { address?: string }) {
+/** Plays the video in a loop. A tap pauses it. */
+function CapturedVideo({ address }: { address?: string }) {
   const video = useRef<HTMLVideoElement>(null);
-  const [playing, setPlaying] = useState(true);
+  const [isPlaying, setPlaying] = useState(true);
   usePauseWhenHidden(video);
-  const toggle = () => void (playing ? video.current!.pause() : video.current!.play());
+  const toggle = () => void (isPlaying ? video.current!.pause() : video.current!.play());
   return (
     <Pressable
       press="none"
       className={styles.player}
       label={t('video')}
-      aria-pressed={playing}
+      aria-pressed={isPlaying}
       onClick={toggle}
     >
       {/* biome-ignore lint/a11y/useMediaCaption: the user has just recorded it */}
@@ -62,7 +62,7 @@ function TakenVideo({ address }: { address?: string }) {
         onPlay={() => setPlaying(true)}
         onPause={() => setPlaying(false)}
       />
-      <span className={styles.play} data-visible={!playing}>
+      <span className={styles.play} data-visible={!isPlaying}>
         <AppImage source="asset" path="assets/images/video_edit_play_80.svg" width={70} />
       </span>
     </Pressable>
