@@ -50,6 +50,16 @@ it('adds the blocks and unblocks since the last answer to the stored block list'
   expect(areBlocked((await openApp({ offline: true })).services)).toEqual([false, true]);
 });
 
+it('fetches the list again when the app reconnects, because other devices may have changed it', async () => {
+  const { services, im } = await openApp();
+  await services.im.ensureStarted();
+  await eventually(() => expect(services.im.syncCount).toBe(1));
+  world.backend.relations.blocks.add(ann.id, ben.id);
+  await im.connection.disconnect(false);
+  await services.im.ensureStarted();
+  await eventually(() => expect(areBlocked(services)).toEqual([true, false]));
+});
+
 it('fetches the block list in pages of 100 people', async () => {
   const sizes: number[] = [];
   const recordSizes: Interceptor = (next) => (call) => {
