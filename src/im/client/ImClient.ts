@@ -11,7 +11,7 @@ import { ImDatabase } from './store/ImDatabase';
 import type { UnsentChats } from './store/records';
 import type { OpenStore } from './store/StorePort';
 
-/** Instant messaging for one account at a time: its connection, its database, and what the app does with them. */
+/** Instant messaging for one account at a time. */
 export class ImClient {
   options = new ImOptions();
   readonly events: ImEvents;
@@ -51,30 +51,30 @@ export class ImClient {
   }
 
   /**
-   * Opens the account's database, after which `connection.connect` may follow, once the options say with what and where.
-   * False when the account changed. What was `unsentChats` in an earlier one goes on.
+   * Opens the account's database, which must be open before `connection.connect`. Returns false if the account has changed in
+   * the meantime. `unsentChats` were saved from an earlier database and are restored.
    */
   async setup(options: ImOptions, unsentChats?: UnsentChats): Promise<boolean> {
     if (options.uid !== this.options.uid) this.options = options;
     if (this.database.isOpenForCurrentUser) return true;
     if (!(await this.database.openImDatabase())) return false;
-    if (unsentChats) await this.database.ask('addUnsentChats', unsentChats);
+    if (unsentChats) await this.database.call('addUnsentChats', unsentChats);
     await this.messages.resumeSending();
     void this.messages.storeHistories();
     return true;
   }
 
-  /** For whoever leaves, also when nothing has opened his database yet, or another phone had it closed. */
+  /** Opens the account's database if necessary. Call this before a logout, which deletes the database. */
   async getUnsentChats(options: ImOptions): Promise<UnsentChats | undefined> {
     this.options = options;
     if (!(await this.database.openImDatabase())) return undefined;
     await this.messages.storeLogged();
-    return this.database.ask('getUnsentChats');
+    return this.database.call('getUnsentChats');
   }
 
-  /** What fails here is made up for when the account's database is opened again. */
+  /** Failures don't matter here: opening the database again does the same. */
   private async onLogout(): Promise<void> {
-    const marked = this.database.ask('failWaiting', Number.POSITIVE_INFINITY);
+    const marked = this.database.call('failWaiting', Number.POSITIVE_INFINITY);
     const closed = this.database.closeImDatabase();
     this.options.uid = '';
     this.options.token = '';

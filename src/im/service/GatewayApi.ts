@@ -22,11 +22,8 @@ const RECENT = 200;
 export class GatewayApi implements ImApi {
   /** Whether there was an answer to the last conversation sync. */
   wasSyncAnswered = false;
-  /**
-   * Whoever has many chats and a slow line gets fewer until it works: a chat that he opens fetches the
-   * others.
-   */
-  private recent = RECENT;
+  /** Whoever has many chats and a slow line gets fewer until it works: a chat that he opens fetches the others. */
+  private messagesPerChat = RECENT;
 
   constructor(
     private readonly services: Services,
@@ -39,7 +36,7 @@ export class GatewayApi implements ImApi {
     const requestedAt = nextTimestamp();
     // On a new phone, messages of blocked people in groups would be readable until the list arrives.
     const [answer] = await Promise.all([
-      this.askForConversations(syncKey),
+      this.fetchConversations(syncKey),
       blockListOf(this.services).untilLoaded(),
     ]);
     this.wasSyncAnswered = answer !== undefined;
@@ -71,14 +68,14 @@ export class GatewayApi implements ImApi {
     );
   }
 
-  private async askForConversations(syncKey: string): Promise<ConversationInfo[] | undefined> {
+  private async fetchConversations(syncKey: string): Promise<ConversationInfo[] | undefined> {
     try {
-      const reply = await ImConversation.sync(syncKey, this.recent, syncKey !== '');
-      this.recent = RECENT;
+      const reply = await ImConversation.sync(syncKey, this.messagesPerChat, syncKey !== '');
+      this.messagesPerChat = RECENT;
       return reply?.list;
     } catch (error) {
       if (!(error instanceof ConnectError)) throw error;
-      if (isTimeout(error)) this.recent = Math.ceil(this.recent / 10);
+      if (isTimeout(error)) this.messagesPerChat = Math.ceil(this.messagesPerChat / 10);
       return undefined;
     }
   }

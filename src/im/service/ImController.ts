@@ -69,7 +69,7 @@ export class ImController implements ImSession {
     this.client = new ImClient(ports, openStore, this.gateway);
     this.login = new ImLogin(services, this.client, {
       openStore: () => this.openLocalStore(),
-      onFailed: () => this.noteSync(false),
+      onFailed: () => this.setFirstSync(false),
     });
     this.openChats = new OpenChats(this.events);
     this.unsentBackup = new UnsentChatBackup(services, this.client, this.openChats);
@@ -259,7 +259,7 @@ export class ImController implements ImSession {
     return !signal.aborted;
   }
 
-  private noteSync(isAnswered: boolean): void {
+  private setFirstSync(isAnswered: boolean): void {
     if (this.firstSync === 'done') return;
     runInAction(() => {
       this.firstSync = isAnswered ? 'done' : 'failed';
@@ -278,10 +278,10 @@ export class ImController implements ImSession {
         this.onSynced();
         break;
       case ConnectionStatus.offline:
-        this.noteSync(false);
+        this.setFirstSync(false);
         break;
       case ConnectionStatus.lost:
-        this.noteSync(false);
+        this.setFirstSync(false);
         void (reasonCode === undefined ? this.login.onLost() : this.login.onTokenRefused());
         break;
       case ConnectionStatus.kicked:
@@ -293,7 +293,7 @@ export class ImController implements ImSession {
   }
 
   private onSynced(): void {
-    this.noteSync(this.gateway.wasSyncAnswered);
+    this.setFirstSync(this.gateway.wasSyncAnswered);
     runInAction(() => this.syncCount++);
     void mutationQueueOf(this.services).flush();
   }

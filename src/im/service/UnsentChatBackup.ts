@@ -21,7 +21,7 @@ export class UnsentChatBackup {
 
   /** As it is in the open database. */
   read(): Promise<UnsentChats | undefined> {
-    return this.client.database.ask('getUnsentChats');
+    return this.client.database.call('getUnsentChats');
   }
 
   /** Opens the account's database with what has waited for it. */

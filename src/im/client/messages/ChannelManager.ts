@@ -7,7 +7,7 @@ export class ChannelManager {
   constructor(private readonly context: ManagerContext) {}
 
   getChannel(channel: ChannelKey): Promise<ChannelRecord | undefined> {
-    return this.context.database.ask('getChannel', channel);
+    return this.context.database.call('getChannel', channel);
   }
 
   /** Writes the fields given and leaves the others. */
@@ -16,14 +16,14 @@ export class ChannelManager {
   }
 
   async saveChannels(changes: readonly ChannelChange[]): Promise<readonly ChannelRecord[]> {
-    const channels = (await this.context.database.ask('saveChannels', changes)) ?? [];
+    const channels = (await this.context.database.call('saveChannels', changes)) ?? [];
     for (const channel of channels) this.context.events.channelRefreshed.notify(channel);
     return channels;
   }
 
   /** Writes some of the values that this phone keeps with a known channel; null takes one away. */
   async updateChannelExtra(channel: ChannelKey, changes: JsonMap): Promise<ChannelRecord | undefined> {
-    const saved = await this.context.database.ask('updateChannelExtra', channel, changes);
+    const saved = await this.context.database.call('updateChannelExtra', channel, changes);
     if (saved) this.context.events.channelRefreshed.notify(saved);
     return saved;
   }

@@ -3,48 +3,48 @@ import { withTimeout } from '../connection/withTimeout';
 import type { ChannelKey, ConversationItem } from '../store/records';
 import type { ManagerContext } from './ManagerContext';
 
-const SYNC_TIMEOUT = 15_000;
-/** From so many messages on, the phone was away: they aren't announced one by one. */
-const CATCH_UP = 20;
+const SYNC_TIMEOUT_MS = 15_000;
+/** From this number on, new messages aren't announced while the app is open. */
+const MIN_CATCH_UP = 20;
 
 /** The conversation list of the signed-in account. */
 export class ConversationManager {
   constructor(private readonly context: ManagerContext) {}
 
-  /** Newest first, each with its channel and last message. */
+  /** All conversations, newest first. */
   async getAll(): Promise<ConversationItem[]> {
-    return (await this.context.database.ask('getConversations')) ?? [];
+    return (await this.context.database.call('getConversations')) ?? [];
   }
 
   getConversation(channel: ChannelKey): Promise<ConversationItem | undefined> {
-    return this.context.database.ask('getConversation', channel);
+    return this.context.database.call('getConversation', channel);
   }
 
-  /** Over all conversations that aren't muted, but for those that the user is just reading. */
+  /** Leaves out muted conversations and those that the user is reading. */
   async getAllUnreadCount(beingRead: readonly ChannelKey[] = []): Promise<number> {
-    return (await this.context.database.ask('getUnreadCount', beingRead)) ?? 0;
+    return (await this.context.database.call('getUnreadCount', beingRead)) ?? 0;
   }
 
-  /** The conversation has been read, up to the message in this row if one is named. */
+  /** Marks the conversation as read. With `newestRow`, only the messages that were stored up to that row. */
   async updateRedDot(channel: ChannelKey, newestRow?: number): Promise<void> {
-    const conversation = await this.context.database.ask('clearUnread', channel, newestRow);
+    const conversation = await this.context.database.call('clearUnread', channel, newestRow);
     if (conversation) this.context.events.refreshConversations([conversation]);
   }
 
   async clearAllUnread(): Promise<void> {
-    const changed = await this.context.database.ask('clearAllUnread');
+    const changed = await this.context.database.call('clearAllUnread');
     if (changed) this.context.events.allConversationsCleared.notify();
   }
 
-  /** Takes the conversation off the list until its next message. */
+  /** Removes the conversation from the list until its next message. */
   async deleteConversation(channel: ChannelKey): Promise<void> {
-    const changed = await this.context.database.ask('deleteConversation', channel);
+    const changed = await this.context.database.call('deleteConversation', channel);
     if (changed) this.context.events.conversationDeleted.notify(channel);
   }
 
   /**
-   * Fetches what changed while the phone was away. An answer that comes to another account or after another
-   * connect is dropped: the next connect asks again. Fails when the answer has to be asked for once more.
+   * Fetches and stores what has changed while the phone was offline. A reply is ignored if the account or the connection has
+   * changed since the request, because each connection starts its own sync. Rejects if the sync must be repeated.
    */
   async syncConversations(done: () => void): Promise<void> {
     const { database, events, api, ports, connection } = this.context;
@@ -55,12 +55,12 @@ export class ConversationManager {
     connection().notifyStatus(ConnectionStatus.syncing);
     const syncKey = await store.call('getSyncKey');
     if (!isCurrent()) return;
-    const infos = await withTimeout(ports.clock, SYNC_TIMEOUT, api.syncConversations(syncKey));
+    const infos = await withTimeout(ports.clock, SYNC_TIMEOUT_MS, api.syncConversations(syncKey));
     if (!isCurrent()) return;
     if (infos) {
       const arrivals = await store.call('saveConversationSync', infos);
       if (database.currentDb !== store) return;
-      const news = arrivals.messages.length < CATCH_UP ? 'live' : 'catchUp';
+      const news = arrivals.messages.length < MIN_CATCH_UP ? 'live' : 'catchUp';
       events.announce(arrivals, arrivals.isFirstSync ? 'history' : news);
     }
     if (isCurrent()) done();

@@ -3,22 +3,19 @@ import type { MediaContent } from '@/im/contents';
 import type { MessageRange } from '../store/History';
 import type { ChannelKey, MessageRecord } from '../store/records';
 
-/**
- * What the IM client asks of the back end outside its own connection. A call that failed, and has been reported,
- * gives undefined.
- */
+/** The API calls of the IM client. They resolve with undefined after a failure that was reported. */
 export interface ImApi {
   /**
-   * The conversations that changed, each with up to 200 messages. `syncKey` names the message of each conversation
-   * after which to begin; with an empty one all are sent.
+   * Returns the conversations that have changed, each with up to 200 messages. `syncKey` contains the last known message of
+   * each conversation. If it is empty, all conversations are returned.
    */
   syncConversations(syncKey: string): Promise<readonly ConversationInfo[] | undefined>;
   syncChannelMessages(range: MessageRange): Promise<readonly MessageInfo[] | undefined>;
-  /** What happened to a channel's messages after this version. Fails without an answer. */
+  /** Returns what happened to a channel's messages after this version. Rejects if the server doesn't answer. */
   syncMessageExtras(channel: ChannelKey, version: number): Promise<readonly MessageExtra[] | undefined>;
-  /** Uploads the message's files. Fails when one doesn't arrive, or nobody wants it any more. */
+  /** Uploads the message's files. Rejects if an upload fails or is cancelled. */
   uploadAttachment(message: MessageRecord, signal: AbortSignal): Promise<UploadResult>;
 }
 
-/** The content with the addresses of its files, or the status that the message fails with. */
+/** The content with the URLs of its files, or the status of the failed message. */
 export type UploadResult = { content: MediaContent } | { failedWith: number };

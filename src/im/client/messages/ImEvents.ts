@@ -10,20 +10,17 @@ import { Listeners } from './Listeners';
  */
 export type ArrivalKind = 'live' | 'catchUp' | 'history';
 
-/**
- * Everything that the IM client tells the app. Each event comes after the change has been stored, and carries the
- * records as they are now.
- */
+/** The events of the IM client. Each is sent after its change was stored, and contains the updated records. */
 export class ImEvents {
-  /** One message changed: its sending ended, or the server said something of it. */
+  /** A message has changed: it was sent, has failed, or was read, recalled or edited. */
   readonly messageRefreshed: Listeners<[MessageRecord]>;
-  /** Messages that are new here, oldest first. */
+  /** New messages, oldest first. */
   readonly newMessages: Listeners<[messages: readonly MessageRecord[], kind: ArrivalKind]>;
-  /** The server has got a message of the user. */
+  /** The server has accepted a message from the user. */
   readonly messageAccepted: Listeners<[MessageRecord]>;
-  /** The user deleted his message while it was on its way, and the server got it all the same. */
+  /** The server has accepted a message that the user has deleted in the meantime. */
   readonly sentAfterDelete: Listeners<[MessageRecord]>;
-  /** A message of the user was stored and is about to be sent. */
+  /** A message from the user was stored and is about to be sent. */
   readonly messageStored: Listeners<[MessageRecord]>;
   readonly messageDeleted: Listeners<[clientMsgNo: string]>;
   readonly channelCleared: Listeners<[ChannelKey]>;
@@ -51,7 +48,7 @@ export class ImEvents {
   announce(arrivals: Arrivals, kind: ArrivalKind = 'live'): void {
     for (const channel of arrivals.channels) this.channelRefreshed.notify(channel);
     for (const channel of arrivals.cleared) this.channelCleared.notify(channel);
-    for (const message of arrivals.accepted) this.noteAccepted(message);
+    for (const message of arrivals.accepted) this.notifyAccepted(message);
     if (arrivals.messages.length > 0) this.newMessages.notify(arrivals.messages, kind);
     this.refreshConversations(arrivals.conversations);
     for (const { message, newestRow } of arrivals.commands) {
@@ -60,8 +57,8 @@ export class ImEvents {
     }
   }
 
-  /** The server has an own message. */
-  noteAccepted(message: MessageRecord): void {
+  /** Call this when the server has accepted a message from the user. */
+  notifyAccepted(message: MessageRecord): void {
     if (message.isDeleted) {
       this.sentAfterDelete.notify(message);
     } else {

@@ -157,6 +157,20 @@ describe('sending', () => {
     expect((await stored()).map(({ body }) => 'text' in body && body.text)).toEqual(texts);
   });
 
+  it('never sends a message that is deleted before the database opens', async () => {
+    const deleted = vi.fn();
+    im.events.messageDeleted.add('test', deleted);
+    const messages: MessageRecord[] = [];
+    im.events.messageStored.add('test', (message) => messages.push(message));
+    await im.database.closeImDatabase();
+    await im.messages.sendMessage(hello, chat);
+    await im.messages.deleteWithClientMsgNo(messages[0]!.clientMsgNo);
+    expect(deleted.mock.calls).toEqual([[messages[0]!.clientMsgNo]]);
+    await im.database.openImDatabase();
+    await im.messages.resumeSending();
+    expect(await stored()).toEqual([]);
+  });
+
   it('goes on where the last run of the app ended', async () => {
     im.connection.isSessionReady.mockReturnValue(false);
     void send(photo);
@@ -347,7 +361,7 @@ describe('receiving', () => {
     const read = packet(0, { flags: 1, payload: command, fromUID: 'QUON_ADMIN' });
     await im.messages.onRecv([packet(1), packet(3), read, packet(4)]);
     // What was said before came later.
-    await im.database.ask('saveHistory', [info(2)]);
+    await im.database.call('saveHistory', [info(2)]);
     await im.conversations.updateRedDot(chat, listener.mock.calls[0]![0].newestRow);
     expect(await im.conversations.getConversation(chat)).toMatchObject({ lastMsgSeq: 4, unreadCount: 1 });
   });

@@ -17,7 +17,7 @@ import { SendResults } from './SendResults';
 
 const noChanges: MessageChanges = { messages: [], conversations: [] };
 
-/** So many times at most, one page asks the server for what it lacks. */
+/** A page of history makes at most this many requests for missing messages. */
 const MAX_SYNCS = 5;
 
 export interface MessagePage {
@@ -25,11 +25,11 @@ export interface MessagePage {
   messages: MessageRecord[];
   /** False when the chat has no more messages in this direction. */
   hasMore: boolean;
-  /** False when the server couldn't be asked for messages that stand between these, or next to them. */
+  /** False if messages between or next to these are missing because the server couldn't be reached. */
   isComplete: boolean;
 }
 
-/** The messages of the signed-in account: sending, receiving, history, and what the user does to them. */
+/** The messages of the signed-in account. */
 export class MessageManager {
   private readonly results: SendResults;
   private readonly outbox: Outbox;
@@ -43,9 +43,9 @@ export class MessageManager {
   }
 
   /**
-   * Stores the message, shows it (`messageStored`) and hands it to the connection, which sends it as soon as it
-   * can, in a later run if this one ends. How that ends comes as `messageRefreshed`. Fails when the message couldn't
-   * be stored. `wasDraft`: the chat's draft has become this message.
+   * Stores the message, notifies `messageStored`, and sends the message as soon as possible, if necessary after a restart of
+   * the app. The result is reported by `messageRefreshed`. Rejects if the message can't be stored. `wasDraft` deletes the
+   * chat's draft.
    */
   sendMessage(content: MessageContent, channel: ChannelKey, wasDraft?: boolean): Promise<Sending> {
     return this.outbox.send(content, channel, wasDraft);
@@ -61,14 +61,15 @@ export class MessageManager {
     return this.outbox.storeLogged();
   }
 
-  /** Sends a failed message again. Does nothing for one that the server has. */
+  /** Sends a failed message again. Does nothing if the server has it. */
   resend(message: MessageRecord): Promise<void> {
     return this.outbox.resend(message);
   }
 
   /**
-   * A page of a chat's history; what the phone doesn't have comes from the server. Without the server, the page is
-   * what the phone has. `showStored` gets that at once, up to the first gap, when the server has to be asked.
+   * Returns a page of a chat's history, and fetches missing messages from the server. If the server can't be reached, the
+   * page contains only stored messages. Before a request, `showStored` is called with the stored messages up to the first
+   * gap.
    */
   async syncChannelMessages(
     channel: Pick<ChannelKey, 'channelId'> & Partial<ChannelKey>,
@@ -86,7 +87,7 @@ export class MessageManager {
     };
     let isExhausted = false;
     for (let syncs = 0; ; syncs++) {
-      const page = await this.context.database.ask('getHistoryPage', request);
+      const page = await this.context.database.call('getHistoryPage', request);
       const { messages, missing } = page ?? ({ messages: [] } satisfies HistoryPage);
       if (!missing || isExhausted)
         return { messages, hasMore: messages.length === (from.size ?? PAGE_SIZE), isComplete: true };
@@ -103,12 +104,12 @@ export class MessageManager {
   }
 
   getWithClientMsgNo(clientMsgNo: string): Promise<MessageRecord | undefined> {
-    return this.context.database.ask('getMessage', clientMsgNo);
+    return this.context.database.call('getMessage', clientMsgNo);
   }
 
-  /** The number of the newest message that the server gave to the channel, as far as the phone knows. */
+  /** The number of the newest message that the phone knows in the channel. */
   async getMaxMessageSeq(channel: ChannelKey): Promise<number> {
-    return (await this.context.database.ask('getMaxMessageSeq', channel)) ?? 0;
+    return (await this.context.database.call('getMaxMessageSeq', channel)) ?? 0;
   }
 
   /**
@@ -118,7 +119,7 @@ export class MessageManager {
   storeHistories(): Promise<void> {
     const { database, ports } = this.context;
     const storeAll = async () => {
-      while (await database.ask('unpackHistories'));
+      while (await database.call('unpackHistories'));
     };
     this.historiesStored = this.historiesStored.then(() =>
       logFailure(ports.log, 'Storing histories failed: ', storeAll),
@@ -129,65 +130,65 @@ export class MessageManager {
   /** Returns at most 100 chats with matching messages, newest first. After a first login, it waits for all histories. */
   async search(keyword: string): Promise<MessageSearchHit[]> {
     await this.storeHistories();
-    return (await this.context.database.ask('search', keyword)) ?? [];
+    return (await this.context.database.call('search', keyword)) ?? [];
   }
 
-  /** Keeps a changed content with a stored message: a file's new place, an answered request. */
+  /** Changes the content of a stored message, for example after an upload. */
   async updateContent(clientMsgNo: string, content: MessageContent, notify = false): Promise<void> {
-    const message = await this.context.database.ask('updateContent', clientMsgNo, content);
+    const message = await this.context.database.call('updateContent', clientMsgNo, content);
     if (message && notify) this.context.events.messageRefreshed.notify(message);
   }
 
-  /** Keeps what happened to messages on the server's side: read, recalled, burned. */
+  /** Stores what happened to messages on the server, such as a recall. */
   async saveMessageExtras(changes: readonly ExtraChange[]): Promise<void> {
-    this.refresh(await this.context.database.ask('saveMessageExtras', changes));
+    this.refresh(await this.context.database.call('saveMessageExtras', changes));
   }
 
-  /** Asks the server what happened to the channel's messages since the last time. Gives those that changed. */
+  /** Fetches what happened to the channel's messages since the last call. Returns the changed messages. */
   async syncMessageExtras(channel: ChannelKey): Promise<readonly MessageRecord[]> {
     const { database, api } = this.context;
-    const version = await database.ask('getMaxExtraVersion', channel);
+    const version = await database.call('getMaxExtraVersion', channel);
     const extras = version === undefined ? undefined : await api.syncMessageExtras(channel, version);
-    return extras ? this.refresh(await database.ask('saveExtraSync', extras, channel)) : [];
+    return extras ? this.refresh(await database.call('saveExtraSync', extras, channel)) : [];
   }
 
-  /** Nothing of the user's own keeps apart any more what he wrote there in vain. */
+  /** Lets the user send messages again that were refused because of their own block. */
   async reopenRefused(channel: ChannelKey): Promise<void> {
-    this.refresh(await this.context.database.ask('reopenRefused', channel));
+    this.refresh(await this.context.database.call('reopenRefused', channel));
   }
 
-  /** One that hasn't left yet never does. */
+  /** If the message isn't sent yet, it never will be. */
   async deleteWithClientMsgNo(clientMsgNo: string): Promise<void> {
     const { database, events } = this.context;
-    this.outbox.cancel((message) => message.clientMsgNo === clientMsgNo);
-    const deletion = await database.ask('deleteMessage', clientMsgNo);
-    if (!deletion?.isDeleted) return;
+    const wasLogged = this.outbox.cancel((message) => message.clientMsgNo === clientMsgNo);
+    const deletion = await database.call('deleteMessage', clientMsgNo);
+    if (!deletion?.isDeleted && !wasLogged) return;
     events.messageDeleted.notify(clientMsgNo);
-    if (deletion.conversation) events.refreshConversations([deletion.conversation]);
+    if (deletion?.conversation) events.refreshConversations([deletion.conversation]);
   }
 
-  /** The server doesn't let go of a deleted message. */
+  /** For messages that the server has refused to delete. */
   async restoreWithClientMsgNo(clientMsgNo: string): Promise<void> {
     const { database, events } = this.context;
-    const restored = await database.ask('restoreMessage', clientMsgNo);
+    const restored = await database.call('restoreMessage', clientMsgNo);
     if (!restored) return;
     events.newMessages.notify([restored.message], 'history');
     events.refreshConversations([restored.conversation]);
   }
 
-  /** Up to a number of the server's, and what hasn't left yet. */
+  /** Deletes all messages up to a number, and those that aren't sent yet. */
   async clearChannelMessages(channel: ChannelKey, newestSeq?: number): Promise<void> {
     const { database, events } = this.context;
     const { channelId, channelType } = channel;
     this.clearings++;
     this.outbox.cancel((message) => message.channelId === channelId && message.channelType === channelType);
-    const clearing = await database.ask('clearChannelMessages', channel, newestSeq);
+    const clearing = await database.call('clearChannelMessages', channel, newestSeq);
     if (!clearing?.isCleared) return;
     events.channelCleared.notify(channel);
     if (clearing.conversation) events.refreshConversations([clearing.conversation]);
   }
 
-  // For the connection
+  // Called by the connection
 
   async onRecv(packets: readonly RecvPacket[]): Promise<void> {
     const { database, events } = this.context;
@@ -201,7 +202,7 @@ export class MessageManager {
     const status = reasonCode;
     if (status !== ACCEPTED) return this.results.onSendResult({ ...message, status });
     const orderSeq = messageSeq * 1000 || message.orderSeq;
-    // Whatever it waited for: others get it with this time, and from now on it can be recalled.
+    // The server uses the time at which it accepted the message, also for the time limit of recalls.
     const timestamp = Math.floor(this.context.ports.clock.now() / 1000);
     return this.results.onSendResult({ ...message, messageId, messageSeq, orderSeq, timestamp, status });
   }
@@ -214,17 +215,17 @@ export class MessageManager {
     return this.results.flushResultUpdates();
   }
 
-  /** Gives the number of messages that came and are stored now; none when that failed. */
+  /** Fetches and stores messages. Returns how many there were, or undefined after a failure. */
   private async fetch(range: MessageRange): Promise<number | undefined> {
     const { api, database, events, ports } = this.context;
     const { clearings } = this;
     try {
       const reply = await api.syncChannelMessages(range);
       if (!reply) return undefined;
-      // What the user has cleared since would come back.
+      // The reply may contain messages that the user has cleared since the request.
       if (clearings !== this.clearings) return this.fetch(range);
-      const accepted = await database.ask('saveHistory', reply);
-      for (const message of accepted ?? []) events.noteAccepted(message);
+      const accepted = await database.call('saveHistory', reply);
+      for (const message of accepted ?? []) events.notifyAccepted(message);
       return reply.length;
     } catch (error) {
       ports.log.error(`Channel sync failed: ${errorType(error)}`);
@@ -239,7 +240,7 @@ export class MessageManager {
   }
 }
 
-/** Whether whoever reads in this direction meets the message before the first missing one. */
+/** Whether the message comes before the first missing one, in reading direction. */
 function liesBefore({ orderSeq }: MessageRecord, { start, direction }: MessageRange): boolean {
   return direction === 'older' ? orderSeq > start * 1000 : orderSeq < start * 1000;
 }

@@ -11,12 +11,12 @@ import type { ManagerContext } from './ManagerContext';
 import type { SendResults } from './SendResults';
 import { type LogEntry, WriteAheadLog } from './WriteAheadLog';
 
-/** In ms: photos and voices go up in less. A video that takes longer holds up no texts. */
-const PATIENCE = 5000;
-/** In seconds. Nobody wants an older "on my way" to leave unasked. */
-const STALE_AFTER = 24 * 60 * 60;
-/** In seconds. The servers let go of files after a week, and whoever gets one has to have some days to open it. */
-const UPLOAD_AGAIN_AFTER = 24 * 60 * 60;
+/** Texts wait this long for a file that was sent before them. It is enough for photos and voice messages. */
+const MAX_WAIT_FOR_FILE_MS = 5000;
+/** Older messages aren't sent automatically any more, because they may be outdated. */
+const MAX_AGE_SECONDS = 24 * 60 * 60;
+/** Servers delete files after a week. Older uploads are repeated, so that the receiver has some days to open them. */
+const MAX_UPLOAD_AGE_SECONDS = 24 * 60 * 60;
 
 /** A stored message that is being sent. */
 export interface Sending {
@@ -24,32 +24,32 @@ export interface Sending {
   readonly handedOff: Promise<void>;
 }
 
-/** A message on its way to the connection. */
+/** A message that the connection doesn't have yet. */
 interface Delivery {
   readonly message: MessageRecord;
   readonly abortController: AbortController;
 }
 
-/** A message among those of its chat that have yet to be handed over. */
+/** The position of a message in the queue of its chat. */
 interface Turn {
-  /** It has left, and all before it. */
+  /** Resolves when this message and all before it have been handed to the connection. */
   readonly handedOff: Promise<unknown>;
-  /** The same, except for files that take long. */
+  /** Resolves when texts may be sent: like `handedOff`, but without files that take too long. */
   readonly passable: Promise<unknown>;
 }
 
-/** Takes messages from the user to the connection. Each is stored first, so that none is lost on the way. */
+/** Stores the messages that the user sends, uploads their files, and hands them to the connection in order. */
 export class Outbox {
   private readonly resending = new Map<string, Promise<void>>();
   private readonly log: WriteAheadLog;
   /** The database that has taken over the messages in the log. Until then, new messages are only added to the log. */
   private readyStore?: StorePort;
-  /** Until the database has ordered them, messages in the log come last in their chat. */
-  private lastLoggedOrderSeq = 2 * WAITING;
+  /** Messages in the log come last in their chat until the database has ordered them. */
+  private lastLoggedOrderSeq = 2 * WAITING + 1;
   private readonly files: FileUploads;
   private readonly deliveries = new Set<Delivery>();
-  /** By channel. */
-  private readonly last = new Map<string, Turn>();
+  /** The last message in the queue of each channel. */
+  private readonly lastTurns = new Map<string, Turn>();
 
   constructor(
     private readonly context: ManagerContext,
@@ -72,9 +72,9 @@ export class Outbox {
     this.log.add(entry);
     const store = database.currentDb;
     if (!store || store !== this.readyStore) {
-      // Two apart, since a multiple of 1000 is the place of a message with a number.
+      // Always odd, because multiples of 1000 belong to messages with a number from the server.
       this.lastLoggedOrderSeq += 2;
-      events.messageStored.notify({ ...message, orderSeq: this.lastLoggedOrderSeq + 1 });
+      events.messageStored.notify({ ...message, orderSeq: this.lastLoggedOrderSeq });
       return { handedOff: Promise.resolve() };
     }
     try {
@@ -92,9 +92,9 @@ export class Outbox {
     const store = this.context.database.currentDb;
     if (!store) return;
     while (this.log.entriesOf(this.context.options().uid).length > 0) await this.storeLogged();
-    // No pause between these two: a message that is sent in between would be delivered twice.
+    // No `await` between these two lines: a message that is sent in between would be delivered twice.
     this.readyStore = store;
-    const waiting = await store.call('failWaiting', this.now() - STALE_AFTER);
+    const waiting = await store.call('failWaiting', this.now() - MAX_AGE_SECONDS);
     for (const message of waiting) this.deliver(message, store).catch(this.logFailure);
   }
 
@@ -106,19 +106,28 @@ export class Outbox {
     if (!store) return;
     for (const entry of this.log.entriesOf(uid)) {
       const [{ clientMsgNo }] = entry;
-      // The database refuses a message that it has stored before the app was killed.
+      // Fails if the app was killed after the message was stored, but before it was removed from the log.
       await this.store(entry, store, events.messageRefreshed).catch(this.logFailure);
       database.assertCurrent(store, 'message preparation');
       this.log.remove((message) => message.clientMsgNo === clientMsgNo, uid);
     }
   }
 
-  /** Stops the delivery of messages, wherever on their way they are. */
-  cancel(isUnwanted: (message: MessageRecord) => boolean): void {
-    this.log.remove(isUnwanted, this.context.options().uid);
+  /** Stops sending messages. Returns whether one of them was only in the log. */
+  cancel(isUnwanted: (message: MessageRecord) => boolean): boolean {
     for (const { message, abortController } of this.deliveries)
       if (isUnwanted(message)) abortController.abort();
     this.context.connection().cancelSends(isUnwanted);
+    return this.log.remove(isUnwanted, this.context.options().uid);
+  }
+
+  /** Sends a failed message again. Further calls wait for the running one. */
+  resend(message: MessageRecord): Promise<void> {
+    const running = this.resending.get(message.clientMsgNo);
+    if (running) return running;
+    const resending = this.startResend(message).finally(() => this.resending.delete(message.clientMsgNo));
+    this.resending.set(message.clientMsgNo, resending);
+    return resending;
   }
 
   private async store(
@@ -135,15 +144,6 @@ export class Outbox {
     return stored;
   }
 
-  /** Sends a message once more that failed. A second call while the first runs is the same resending. */
-  resend(message: MessageRecord): Promise<void> {
-    const running = this.resending.get(message.clientMsgNo);
-    if (running) return running;
-    const resending = this.startResend(message).finally(() => this.resending.delete(message.clientMsgNo));
-    this.resending.set(message.clientMsgNo, resending);
-    return resending;
-  }
-
   private async startResend({ clientMsgNo, fromUid, timestamp }: MessageRecord): Promise<void> {
     const { database, events, options } = this.context;
     const store = database.currentDb;
@@ -158,7 +158,7 @@ export class Outbox {
     this.results.forget(clientMsgNo);
     events.messageRefreshed.notify(message);
     if (conversation) events.refreshConversations([conversation]);
-    const isOld = this.now() - timestamp > UPLOAD_AGAIN_AFTER;
+    const isOld = this.now() - timestamp > MAX_UPLOAD_AGE_SECONDS;
     await this.deliver(isOld ? await this.forgetUpload(message, store) : message, store);
   }
 
@@ -169,31 +169,31 @@ export class Outbox {
   }
 
   /**
-   * Files go up side by side, but a chat's messages leave in the order in which they were written. Only texts pass a
-   * file that takes long: people talk on while a video is on its way.
+   * Sends the messages of a chat in the order in which they were written. Files are uploaded in parallel. Only texts may
+   * overtake a file that takes long, so that people can go on chatting during the upload of a video.
    */
   private deliver(message: MessageRecord, store: StorePort): Promise<void> {
     const key = `${message.channelId}:${message.channelType}`;
-    const before = this.last.get(key);
+    const before = this.lastTurns.get(key);
     const isFile = isMediaContent(message.body);
     const delivery = this.handOver(message, store, isFile ? before?.handedOff : before?.passable);
     const settled = delivery.catch(() => {});
-    const isPassable = isFile ? Promise.race([settled, this.patience(store)]) : settled;
+    const isPassable = isFile ? Promise.race([settled, this.waitForFile(store)]) : settled;
     const turn = {
       handedOff: Promise.all([before?.handedOff, settled]),
       passable: Promise.all([before?.passable, isPassable]),
     };
-    this.last.set(key, turn);
-    void turn.handedOff.then(() => this.last.get(key) === turn && this.last.delete(key));
+    this.lastTurns.set(key, turn);
+    void turn.handedOff.then(() => this.lastTurns.get(key) === turn && this.lastTurns.delete(key));
     return delivery;
   }
 
-  private async patience(store: StorePort): Promise<void> {
+  private async waitForFile(store: StorePort): Promise<void> {
     await this.files.untilConnected(store).catch(() => {});
-    await new Promise<void>((resolve) => this.context.ports.clock.setTimeout(resolve, PATIENCE));
+    await new Promise<void>((resolve) => this.context.ports.clock.setTimeout(resolve, MAX_WAIT_FOR_FILE_MS));
   }
 
-  /** Whatever goes wrong from here on, the user finds the message marked as failed. */
+  /** Marks the message as failed if anything goes wrong. */
   private async handOver(message: MessageRecord, store: StorePort, turn?: Promise<unknown>): Promise<void> {
     const abortController = new AbortController();
     const delivery = { message, abortController };
@@ -204,7 +204,7 @@ export class Outbox {
       await turn;
       signal.throwIfAborted();
       this.context.database.assertCurrent(store, 'message preparation');
-      // The stored payload keeps the paths of this phone's files; the one that travels doesn't.
+      // Only the stored payload contains the paths of local files, not the one that is sent.
       this.context.connection().enqueueSend({ ...uploaded, content: encodeForSending(uploaded.body) });
     } catch (error) {
       if (signal.aborted) return;
@@ -216,7 +216,7 @@ export class Outbox {
     }
   }
 
-  /** In seconds. */
+  /** The current time in seconds. */
   private now(): number {
     return Math.floor(this.context.ports.clock.now() / 1000);
   }
@@ -232,7 +232,7 @@ export class Outbox {
   ): MessageRecord {
     return {
       ...emptyMessage,
-      // The last digit tells other clients of the protocol that a phone made the number.
+      // In this protocol, the last digit says that the id was made by a phone.
       clientMsgNo: `${randomUuid(this.context.ports.randomBytes)}5`,
       timestamp: this.now(),
       fromUid: uid,

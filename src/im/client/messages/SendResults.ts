@@ -52,7 +52,7 @@ export class SendResults {
         const saved = await result.store.call('saveSendResult', result.message);
         if (!this.isWanted(result)) return;
         this.unsaved.delete(clientMsgNo);
-        if (saved?.message.status === MessageStatus.sent) events.noteAccepted(saved.message);
+        if (saved?.message.status === MessageStatus.sent) events.notifyAccepted(saved.message);
         else if (saved) events.messageRefreshed.notify(saved.message);
         if (saved?.conversation) events.refreshConversations([saved.conversation]);
         return;

@@ -21,10 +21,13 @@ export class WriteAheadLog {
     this.write(fromUid, [...this.entriesOf(fromUid), entry]);
   }
 
-  remove(isUnwanted: (message: MessageRecord) => boolean, uid: string): void {
+  /** Returns whether there were such messages. */
+  remove(isUnwanted: (message: MessageRecord) => boolean, uid: string): boolean {
     const entries = this.entriesOf(uid);
     const others = entries.filter(([message]) => !isUnwanted(message));
-    if (others.length < entries.length) this.write(uid, others);
+    if (others.length === entries.length) return false;
+    this.write(uid, others);
+    return true;
   }
 
   private write(uid: string, entries: readonly LogEntry[]): void {

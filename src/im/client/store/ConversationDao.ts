@@ -12,7 +12,7 @@ import type { SqlHandle, SqlValue } from './SqlHandle';
 import { channelColumns, conversationColumns, IN_CHANNEL } from './tables';
 
 const IS_CHANNEL = 'conversation.channel_id = ? AND conversation.channel_type = ?';
-/** For UPDATE. What was taken back then no longer matters. */
+/** For UPDATE statements. Also clears `uncounted`, which only matters while messages are unread. */
 export const NOTHING_UNREAD = `unread_count = 0, extra = ''`;
 
 export class ConversationDao {
@@ -21,7 +21,7 @@ export class ConversationDao {
     private readonly messages: MessageDao,
   ) {}
 
-  /** Conversations as the list shows them. */
+  /** Conversations with everything that a row of the chat list shows. */
   items(where: string, args: readonly SqlValue[] = []): ConversationItem[] {
     const rows = this.db.all(
       `SELECT ${conversationColumns.list},${channelColumns.list} FROM conversation
@@ -48,8 +48,8 @@ export class ConversationDao {
     return this.items(IS_CHANNEL, [channelId, channelType])[0];
   }
 
-  /** The conversations on the list whose last message is one of these. */
-  showing(messages: readonly MessageRecord[]): ConversationItem[] {
+  /** The visible conversations whose last message is one of these. */
+  findByLastMessage(messages: readonly MessageRecord[]): ConversationItem[] {
     const numbers = JSON.stringify(messages.map((message) => message.clientMsgNo));
     const where = 'conversation.is_deleted = 0 AND last_client_msg_no IN (SELECT value FROM json_each(?))';
     return this.items(where, [numbers]);
@@ -62,13 +62,13 @@ export class ConversationDao {
   }
 
   /**
-   * The channel's newest message becomes the conversation's last one and, if that was deleted, brings it back. The
-   * places in the chat decide, not the moment of arrival: an answer to an own message can overtake an older one.
+   * Makes the chat's newest message the last message of its conversation, which reappears if it was deleted. The newest
+   * message is the last one in the chat. It may have arrived before others.
    */
-  noteNewest(channel: ChannelKey, unread = 0): ConversationItem | undefined {
+  updateLastMessage(channel: ChannelKey, unread = 0): ConversationItem | undefined {
     const message = this.messages.newest(channel);
     if (!message) return this.item(channel);
-    // Others may have written since an own message began to wait.
+    // Others may have written after the user sent a message that is still waiting.
     const numbered = message.messageSeq > 0 ? message : this.messages.newestNumbered(channel);
     const conversation: ConversationRecord = {
       ...conversationColumns.empty,
@@ -89,14 +89,14 @@ export class ConversationDao {
     return this.item(channel);
   }
 
-  /** What somebody took back before the user had read it counts no longer. Gives the conversation then. */
-  countRecalled(message: MessageRecord, uid: string): ConversationItem | undefined {
+  /** Reduces the unread count if a recalled message was unread. Then returns the conversation. */
+  uncountRecalled(message: MessageRecord, uid: string): ConversationItem | undefined {
     const conversation = this.get(message);
     if (!conversation) return undefined;
     const { unreadCount, extra } = conversation;
     const isKnown = message.messageSeq > readIntFromJson(extra ?? {}, 'uncountedTo');
     const uncounted = isKnown ? 0 : readIntFromJson(extra ?? {}, 'uncounted');
-    // The newest ones are those that are unread.
+    // The unread messages are always the newest ones.
     const newer = this.messages.number(
       `SELECT count(*) FROM message LEFT JOIN message_extra USING (message_id)
         WHERE message.channel_id = ? AND message.channel_type = ?
@@ -109,15 +109,16 @@ export class ConversationDao {
     return uncounted > 0 ? undefined : this.item(message);
   }
 
-  /** Its unread messages count no longer: nobody could open it to read them. */
+  /** Also marks its messages as read, because the user can't open the conversation any more. */
   delete({ channelId, channelType }: ChannelKey): boolean {
     const sql = `UPDATE conversation SET is_deleted = 1, ${NOTHING_UNREAD} WHERE is_deleted = 0 AND ${IS_CHANNEL}`;
     return this.db.run(sql, [channelId, channelType]) > 0;
   }
 
   /**
-   * Of each, the last message that a sync has brought; 0 for one that began since then, as the server tells of what was
-   * cleared elsewhere only to phones that have it. Nothing before a first sync was whole.
+   * Tells the server which messages the phone has: for each chat, the last message that a sync has brought. A chat that
+   * began since the last sync has a 0, because the server reports clearings on other devices only for chats in this key.
+   * Before the first sync, the key is empty, so that the server sends everything.
    */
   syncKey(): string {
     const [[key] = []] = this.db.all(
@@ -128,7 +129,7 @@ export class ConversationDao {
     return String(key ?? '');
   }
 
-  /** Whether the phone has each message since the last sync. */
+  /** Whether the phone has all of the chat's messages since the last sync. */
   isComplete({ channelId, channelType, lastMsgSeq }: ConversationEnd): boolean {
     const channel = [channelId, channelType];
     const synced = `SELECT message_seq FROM synced WHERE ${IN_CHANNEL}`;
@@ -137,7 +138,7 @@ export class ConversationDao {
     return this.messages.number(here, [...channel, since, lastMsgSeq]) >= lastMsgSeq - since;
   }
 
-  /** Unread messages that arrived live after the server had written its answer. */
+  /** Counts unread messages that arrived live after the server had written its reply. */
   countLaterUnread(stored: ConversationRecord, { lastMsgSeq }: ConversationEnd, uid: string): number {
     if (stored.lastMsgSeq <= lastMsgSeq) return 0;
     const later = this.messages.number(
@@ -155,10 +156,10 @@ export class ConversationDao {
 
   /** Marks the first sync as done, even if the account has no chats yet. */
   finishSync(): void {
-    this.noteSynced({ channelId: '', channelType: 0, lastMsgSeq: 0 });
+    this.saveSyncedSeq({ channelId: '', channelType: 0, lastMsgSeq: 0 });
   }
 
-  noteSynced({ channelId, channelType, lastMsgSeq }: ConversationEnd): void {
+  saveSyncedSeq({ channelId, channelType, lastMsgSeq }: ConversationEnd): void {
     const sql = 'REPLACE INTO synced (channel_id, channel_type, message_seq) VALUES (?, ?, ?)';
     this.db.run(sql, [channelId, channelType, lastMsgSeq]);
   }
@@ -168,7 +169,7 @@ export class ConversationDao {
   }
 }
 
-/** The channel of a community's topic is named after the community: its id, "@", and the topic's own. */
+/** The channel id of a community's topic consists of the community's id, "@" and the topic's own id. */
 export function parentOf({ channelId, channelType }: ChannelKey) {
   if (channelType !== ChannelType.communityTopic || !channelId.includes('@')) return {};
   return { parentChannelId: channelId.split('@')[0]!, parentChannelType: ChannelType.community };

@@ -58,12 +58,12 @@ it('ends up closed when it is closed while opening', async () => {
   expect(steps.filter((step) => step.startsWith('open'))).toHaveLength(
     steps.filter((step) => step.startsWith('close')).length,
   );
-  expect(await database.ask('getSyncKey')).toBeUndefined();
+  expect(await database.call('getSyncKey')).toBeUndefined();
 });
 
 it('gives no account the answer to another’s question', async () => {
   await database.openImDatabase();
-  const request = database.ask('getSyncKey');
+  const request = database.call('getSyncKey');
   signIn('b');
   expect(await request).toBeUndefined();
 });

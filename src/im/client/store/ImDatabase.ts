@@ -62,7 +62,7 @@ export class ImDatabase {
    * Runs an operation on the current account's store. Without one, or when the account leaves meanwhile, nothing
    * happens and there is no answer.
    */
-  async ask<Name extends StoreOperation>(
+  async call<Name extends StoreOperation>(
     name: Name,
     ...args: StoreArgs<Name>
   ): Promise<StoreAnswer<Name> | undefined> {

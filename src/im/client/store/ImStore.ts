@@ -28,16 +28,13 @@ import { channelColumns, IN_CHANNEL } from './tables';
 
 const UNPACKING_MS = 50;
 
-/** Messages that changed, as they are now, and the conversations that show one of them. */
+/** Changed messages, and the conversations that show one of them as their last message. */
 export interface MessageChanges {
   messages: MessageRecord[];
   conversations: ConversationItem[];
 }
 
-/**
- * The message database of one account. Each method is a whole operation: it runs as one transaction and without
- * a pause, so nobody sees half of it.
- */
+/** The message database of one account. Each public method runs as one transaction. */
 export class ImStore {
   private readonly messages: MessageDao;
   private readonly conversations: ConversationDao;
@@ -58,15 +55,15 @@ export class ImStore {
     this.inbox = new Inbox(uid, this.messages, this.conversations, this.channels, this.packed);
   }
 
-  // What the server sends
+  // Messages from the server
 
   receive(packets: readonly RecvPacket[]): Arrivals {
     return this.inbox.receive(packets);
   }
 
   /**
-   * What to ask the conversation sync for. Live messages may have overtaken others: what came since the last sync comes
-   * once more, and with it what is missing.
+   * Tells the server from which message on each chat must be synced. Messages that have arrived live since the last sync are
+   * sent again, because others between them may be missing.
    */
   getSyncKey(): string {
     return this.conversations.syncKey();
@@ -90,14 +87,14 @@ export class ImStore {
     return false;
   }
 
-  /** Gives the own messages that turn out to have reached the server. */
+  /** Returns the user's own messages that the phone had marked as unsent, although the server has them. */
   saveHistory(infos: readonly MessageInfo[]): MessageRecord[] {
     const arrivals = new Arrivals();
     this.inbox.saveMessages(infos, arrivals);
     return arrivals.accepted;
   }
 
-  /** The version from which on the server's later changes to a channel's messages aren't known yet. */
+  /** The version of the last known change to the channel's messages. The server sends all later changes. */
   getMaxExtraVersion({ channelId, channelType }: ChannelKey): number {
     const sql = `SELECT max(extra_version) FROM message_extra WHERE ${IN_CHANNEL}`;
     return this.messages.number(sql, [channelId, channelType]);
@@ -113,7 +110,7 @@ export class ImStore {
 
   // Sending
 
-  /** Puts a message at the end of its chat, before it is sent. It may have been the chat's draft until now. */
+  /** Adds a message at the end of its chat, before it is sent. With `wasDraft`, deletes the chat's draft. */
   storeOutgoing(
     message: MessageRecord,
     wasDraft = false,
@@ -127,10 +124,13 @@ export class ImStore {
     if (wasDraft && this.channels.get(message)?.extra?.draftText) {
       this.updateChannelExtra(message, { draftText: null });
     }
-    return { place: { clientSeq, orderSeq }, conversation: this.conversations.noteNewest(message) };
+    return { place: { clientSeq, orderSeq }, conversation: this.conversations.updateLastMessage(message) };
   }
 
-  /** Gives the message as it is now, and its conversation if that shows it; nothing if it was sent before. */
+  /**
+   * Returns the updated message, and its conversation if that shows the message. Undefined if the message was marked as
+   * sent before.
+   */
   saveSendResult(
     result: SendResult & ChannelKey,
   ): { message: MessageRecord; conversation?: ConversationItem } | undefined {
@@ -140,14 +140,14 @@ export class ImStore {
     const message = this.messages.byClientMsgNo(result.clientMsgNo)!;
     const before = this.conversations.get(result);
     if (!before || before.isDeleted) return { message };
-    const conversation = this.conversations.noteNewest(result);
+    const conversation = this.conversations.updateLastMessage(result);
     const isShown = [before.lastClientMsgNo, conversation?.lastClientMsgNo].includes(result.clientMsgNo);
     return { message, conversation: isShown ? conversation : undefined };
   }
 
   /**
-   * Puts a message that failed back among those being sent, as if it were written now; none when there is no such
-   * message any more. The time is in seconds.
+   * Moves a failed message to the end of its chat, as if it were written now. Undefined if it no longer exists. The time is
+   * in seconds.
    */
   startResend(
     clientMsgNo: string,
@@ -158,10 +158,13 @@ export class ImStore {
     const orderSeq = this.messages.nextOrderSeq(message, true);
     const sending = { ...message, orderSeq, timestamp, status: MessageStatus.sending };
     this.messages.saveResult(sending);
-    return { message: sending, conversation: this.conversations.noteNewest(message) };
+    return { message: sending, conversation: this.conversations.updateLastMessage(message) };
   }
 
-  /** Gives up what was written before this time, in seconds, and still waits. Gives the rest, oldest first. */
+  /**
+   * Marks unsent messages as failed if they were written before this time, in seconds. Returns the other unsent messages,
+   * oldest first.
+   */
   failWaiting(before: number): MessageRecord[] {
     const waiting = this.messages.waiting();
     for (const message of waiting) {
@@ -170,7 +173,7 @@ export class ImStore {
     return waiting.filter(({ timestamp }) => timestamp >= before);
   }
 
-  /** What was refused in a chat can be sent again. */
+  /** Marks refused messages as failed, so that the user can send them again. */
   reopenRefused(channel: ChannelKey): MessageChanges {
     const saved = this.messages
       .refused(channel)
@@ -185,12 +188,12 @@ export class ImStore {
     return { messages: this.messages.unsent(), drafts: this.channels.drafts() };
   }
 
-  /** From a database that has left the phone meanwhile. */
+  /** Restores what an earlier database contained, which was deleted at a logout. */
   addUnsentChats({ messages, drafts }: UnsentChats): void {
     for (const draft of drafts) this.channels.save(draft);
     for (const message of messages) {
       const isNew = this.messages.insert({ ...message, clientSeq: 0 }) !== undefined;
-      if (isNew) this.conversations.noteNewest(message);
+      if (isNew) this.conversations.updateLastMessage(message);
     }
   }
 
@@ -230,7 +233,7 @@ export class ImStore {
     );
     return {
       messages,
-      conversations: [...lessUnread, ...movedBack, ...this.conversations.showing(messages)],
+      conversations: [...lessUnread, ...movedBack, ...this.conversations.findByLastMessage(messages)],
     };
   }
 
@@ -238,12 +241,12 @@ export class ImStore {
     this.messages.saveReactions(reactions);
   }
 
-  /** A conversation that showed the message then shows the one before it. */
+  /** If a conversation showed the message, returns it with the message before. */
   deleteMessage(clientMsgNo: string): { isDeleted: boolean; conversation?: ConversationItem } {
     if (!this.messages.hide('client_msg_no = ?', [clientMsgNo])) return { isDeleted: false };
     const message = this.messages.byClientMsgNo(clientMsgNo)!;
-    const [conversation] = this.conversations.showing([message]);
-    return { isDeleted: true, conversation: conversation && this.conversations.noteNewest(message) };
+    const [conversation] = this.conversations.findByLastMessage([message]);
+    return { isDeleted: true, conversation: conversation && this.conversations.updateLastMessage(message) };
   }
 
   restoreMessage(
@@ -251,10 +254,10 @@ export class ImStore {
   ): { message: MessageRecord; conversation: ConversationItem } | undefined {
     if (!this.messages.restore(clientMsgNo)) return undefined;
     const message = this.messages.byClientMsgNo(clientMsgNo)!;
-    return { message, conversation: this.conversations.noteNewest(message)! };
+    return { message, conversation: this.conversations.updateLastMessage(message)! };
   }
 
-  /** Up to a number, and what has none yet. */
+  /** Hides all messages up to a number, and those that aren't sent yet. */
   clearChannelMessages(
     channel: ChannelKey,
     newestSeq = Number.MAX_SAFE_INTEGER,
@@ -272,9 +275,9 @@ export class ImStore {
    */
   search(keyword: string): MessageSearchHit[] {
     const pattern = `%${keyword.replace(/[\\%_]/g, '\\$&')}%`;
-    // Rules most messages out at little cost. SQL itself knows capitals of the English alphabet only.
+    // A fast first filter. LIKE ignores upper and lower case only for ASCII letters, so others match anything here.
     const rough = pattern.replace(/(?!\p{ASCII})\p{Cased}/gu, '_');
-    // Beside one max(), a plain column has the value of the row with the maximum.
+    // In SQLite, plain columns next to a max() have the values of the row with the maximum.
     const rows = this.db.all(
       `SELECT ${channelColumns.list}, message.channel_id, message.channel_type,
           CASE count(*) WHEN 1 THEN message.searchable_word ELSE '' END, message.client_msg_no,
@@ -318,7 +321,7 @@ export class ImStore {
     return this.conversations.item(channel);
   }
 
-  /** Leaves out what is muted, and what isn't on the list. */
+  /** Counts no muted, hidden or deleted conversations. */
   getUnreadCount(except: readonly ChannelKey[] = []): number {
     return this.messages.number(
       `SELECT sum(unread_count) FROM conversation LEFT JOIN channel USING (channel_id, channel_type)
@@ -331,8 +334,8 @@ export class ImStore {
   }
 
   /**
-   * Up to the chat's newest message, or to that which was the newest when this row was. Gives the conversation if it has
-   * less unread now.
+   * Marks the chat as read. With `newestRow`, only the messages that were stored up to that row. Returns the conversation if
+   * its unread count has changed.
    */
   clearUnread(channel: ChannelKey, newestRow = Number.MAX_SAFE_INTEGER): ConversationItem | undefined {
     const inChannel = [channel.channelId, channel.channelType];
@@ -362,7 +365,7 @@ export class ImStore {
     return changes.map((change) => this.channels.save(change));
   }
 
-  /** A null takes the value away. */
+  /** Deletes values that are null. */
   updateChannelExtra(channel: ChannelKey, changes: JsonMap): ChannelRecord | undefined {
     const stored = this.channels.get(channel);
     if (!stored) return undefined;

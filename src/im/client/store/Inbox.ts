@@ -18,23 +18,23 @@ import {
 } from './records';
 import { conversationColumns } from './tables';
 
-/** What a batch from the server brought. */
+/** What has changed because of a batch from the server. */
 export class Arrivals {
-  /** The phone had no chats of this account before. */
+  /** True for the first sync after a login on this phone. */
   isFirstSync = false;
-  /** New here and meant to be seen, oldest first. */
+  /** New visible messages, oldest first. */
   readonly messages: MessageRecord[] = [];
-  /** Own messages that turn out to have reached the server. */
+  /** The user's own messages that the phone had marked as unsent, although the server has them. */
   readonly accepted: MessageRecord[] = [];
-  /** Each with the newest row that was there when it came. */
+  /** Commands, each with the newest row in the database when it arrived. */
   readonly commands: { message: MessageRecord; newestRow: number }[] = [];
-  /** What the user has cleared on another phone, up to a message or whole. */
+  /** Chats that the user has cleared on another device, completely or up to a message. */
   readonly cleared: ChannelKey[] = [];
   conversations: ConversationItem[] = [];
   readonly channels: ChannelRecord[] = [];
 }
 
-/** Takes in what the server sends: each message once, however often and by whichever way it comes. */
+/** Stores what the server sends. A message is stored once, even if it arrives both live and in syncs. */
 export class Inbox {
   constructor(
     private readonly uid: string,
@@ -44,12 +44,12 @@ export class Inbox {
     private readonly packed: PackedHistories,
   ) {}
 
-  /** A batch of live messages. Commands and messages not meant to last are handed on without a row. */
+  /** Stores a batch of live messages. Commands and messages with the no-persist flag are only returned. */
   receive(packets: readonly RecvPacket[]): Arrivals {
     const arrivals = new Arrivals();
     const hasPackedHistories = this.packed.next() !== undefined;
     for (const packet of packets) {
-      const message = this.placed(messageFromPacket(packet, this.uid));
+      const message = this.withOrderSeq(messageFromPacket(packet, this.uid));
       // The history may already contain this message. It would be counted and announced twice.
       if (hasPackedHistories) this.unpackHistory(message);
       if (message.type === CmdContent.type)
@@ -67,30 +67,30 @@ export class Inbox {
     const isFirstSync = !this.conversations.hasSynced();
     arrivals.isFirstSync = isFirstSync;
     for (const info of infos) {
-      if (!this.isCleared(info, arrivals)) {
+      if (!this.applyClearing(info, arrivals)) {
         const before = arrivals.messages.length;
         const messages = this.saveMessages(isFirstSync ? this.packHistory(info) : info.messages, arrivals);
         const unseen = arrivals.messages
           .slice(before)
           .filter((message) => this.isUnread(message) && !message.extra.revoke);
-        // The first sync brings many messages that were read long ago. Later ones may leave messages out.
+        // The first sync contains many messages that were read long ago. Later syncs may leave messages out.
         const isUnseenKnown = !isFirstSync && this.conversations.isComplete(info);
         this.saveConversation(info, messages, isUnseenKnown ? unseen.length : Infinity);
-        arrivals.channels.push(...this.saveSwitches(info));
+        arrivals.channels.push(...this.saveSettings(info));
       }
-      this.conversations.noteSynced(info);
+      this.conversations.saveSyncedSeq(info);
     }
     this.conversations.finishSync();
     arrivals.conversations = infos.flatMap((info) => this.conversations.item(info) ?? []);
     return arrivals;
   }
 
-  /** Must run before anything reads, counts or clears the chat's messages. */
+  /** Stores the chat's packed history. Must run before anything reads, counts or clears its messages. */
   unpackHistory(channel: ChannelKey): void {
     this.saveMessages(this.packed.take(channel), new Arrivals());
   }
 
-  /** Returns only the last visible message, which the chat list needs at once. */
+  /** Keeps the history for later, and returns only the last visible message, which the chat list needs at once. */
   private packHistory(info: ConversationInfo): MessageInfo[] {
     if (info.messages.length > 1) this.packed.add(info, info.messages);
     const last = [...info.messages]
@@ -99,8 +99,8 @@ export class Inbox {
     return last ? [last] : [];
   }
 
-  /** What the user has deleted on another phone goes here, too. True when nothing is left of the conversation. */
-  private isCleared(info: ConversationInfo, arrivals: Arrivals): boolean {
+  /** Hides the messages that the user has cleared on another device. Returns true if none is left in the chat. */
+  private applyClearing(info: ConversationInfo, arrivals: Arrivals): boolean {
     const clearedTo = Number(info.offsetMsgSeq);
     if (clearedTo > 0) this.unpackHistory(info);
     const hasChanged = this.messages.hideUpTo(info, clearedTo);
@@ -111,7 +111,7 @@ export class Inbox {
     return isEmpty;
   }
 
-  /** Gives the messages in the order of their numbers, stored before or not. */
+  /** Stores messages from a sync. Returns all of them in order, including those that were stored before. */
   saveMessages(infos: readonly MessageInfo[], arrivals: Arrivals): MessageRecord[] {
     const messages = infos
       .map((info) => messageFromServer(info, this.uid))
@@ -119,37 +119,37 @@ export class Inbox {
     const extras = infos.filter(hasExtra).map((info) => extraFromServer(info.extra, info));
     this.saveExtras(extras);
     this.messages.hideMutuallyDeleted(extras);
-    // One may have been recalled while the answer was on its way: the phone knows that already.
+    // A message may have been recalled after the server had written this reply. The phone already knows that.
     return this.messages
       .withExtras(messages)
       .map((message) => ({ ...message, clientMsgNo: this.deliver(message, arrivals) }));
   }
 
-  /** Gives the conversations that have less unread now: what somebody has taken back counts no longer. */
+  /** Returns the conversations whose unread count has changed, because unread messages were recalled. */
   saveExtras(changes: readonly ExtraChange[]): ConversationItem[] {
     const recalled = changes.flatMap(({ messageId, revoke }) => (revoke ? messageId : []));
-    const standing = this.messages
+    const newlyRecalled = this.messages
       .byMessageIds(recalled)
       .filter(({ fromUid, extra }) => fromUid !== this.uid && !extra.revoke);
     this.messages.saveExtras(changes);
-    return standing.flatMap((message) => this.conversations.countRecalled(message, this.uid) ?? []);
+    return newlyRecalled.flatMap((message) => this.conversations.uncountRecalled(message, this.uid) ?? []);
   }
 
-  /** A message without a number stands at the end of its chat. */
-  private placed(message: MessageRecord): MessageRecord {
+  /** A message without a number from the server comes last in its chat. */
+  private withOrderSeq(message: MessageRecord): MessageRecord {
     return message.orderSeq > 0 ? message : { ...message, orderSeq: this.messages.nextOrderSeq(message) };
   }
 
-  /** Gives the number under which the message is stored. */
+  /** Returns the `clientMsgNo` under which the message is stored. */
   private deliver(message: MessageRecord, arrivals: Arrivals): string {
     const { kind, message: stored } = this.messages.deliver(message);
     const { clientMsgNo } = stored;
     if (kind === 'accepted') arrivals.accepted.push(stored);
     if (kind !== 'new' || message.isDeleted) return clientMsgNo;
-    // Who sent it and what became of the message that it quotes stand in other tables.
-    const hasCompanions = message.channelType === ChannelType.group || message.body.reply !== undefined;
-    const whole = hasCompanions ? this.messages.byClientMsgNo(clientMsgNo)! : stored;
-    arrivals.messages.push({ ...whole, flags: message.flags });
+    // The sender's name in a group and the quoted message are in other tables.
+    const needsOtherTables = message.channelType === ChannelType.group || message.body.reply !== undefined;
+    const complete = needsOtherTables ? this.messages.byClientMsgNo(clientMsgNo)! : stored;
+    arrivals.messages.push({ ...complete, flags: message.flags });
     return clientMsgNo;
   }
 
@@ -161,7 +161,7 @@ export class Inbox {
       channels.set(key, { channel: message, unread });
     }
     return [...channels.values()].flatMap(
-      ({ channel, unread }) => this.conversations.noteNewest(channel, unread) ?? [],
+      ({ channel, unread }) => this.conversations.updateLastMessage(channel, unread) ?? [],
     );
   }
 
@@ -191,19 +191,22 @@ export class Inbox {
           this.conversations.countLaterUnread(stored, info, this.uid),
         )
       : incoming;
-    this.conversations.save({ ...merged, lastClientMsgNo: this.lastShown(merged) });
+    this.conversations.save({ ...merged, lastClientMsgNo: this.findLastShown(merged) });
   }
 
-  /** The server knows nothing of what waits or failed here, and may name a message that was deleted since. */
-  private lastShown(conversation: ConversationRecord): string {
+  /**
+   * The `clientMsgNo` of the message that the chat list shows. The server doesn't know unsent messages, and its last message
+   * may have been deleted on this phone.
+   */
+  private findLastShown(conversation: ConversationRecord): string {
     const { lastClientMsgNo } = conversation;
     const newest = this.messages.newest(conversation);
     const isHidden = () => this.messages.byClientMsgNo(lastClientMsgNo)?.isDeleted;
     return newest && (newest.messageSeq === 0 || isHidden()) ? newest.clientMsgNo : lastClientMsgNo;
   }
 
-  /** The two switches of a channel that another phone of the user can have turned. */
-  private saveSwitches(info: ConversationInfo): ChannelRecord[] {
+  /** Stores whether the chat is muted and pinned. Returns the channel if another device has changed that. */
+  private saveSettings(info: ConversationInfo): ChannelRecord[] {
     const { channelId, channelType, mute, stick: top } = info;
     const stored = this.channels.get(info);
     if (stored?.mute === mute && stored.top === top) return [];

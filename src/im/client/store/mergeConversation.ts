@@ -2,21 +2,21 @@ import { readIntFromJson } from '@/im/contents/json';
 import type { ConversationRecord } from './records';
 
 /**
- * A conversation as the server tells it, over the one stored here. The phone may know more: messages that came
- * after the server wrote its answer, messages that it hasn't sent yet, and what was read without a network.
- * @param unseen How many unread messages only this answer brought; `Infinity` if that is unknown.
- * @param later How many unread messages arrived after the server had written this answer.
+ * Merges a conversation from a sync into the stored one. The phone may know more than the server's reply: messages that
+ * arrived after the reply was written, messages that aren't sent yet, and what the user has read offline.
+ * @param newUnread How many unread messages only this reply contains. `Infinity` if that is unknown.
+ * @param laterUnread How many unread messages arrived after the server had written the reply.
  */
 export function mergeConversation(
   incoming: ConversationRecord,
   stored: ConversationRecord,
-  unseen: number,
-  later: number,
+  newUnread: number,
+  laterUnread: number,
 ): ConversationRecord {
   const merged = { ...incoming, extra: stored.extra ?? incoming.extra };
   merged.lastMsgTimestamp = Math.max(incoming.lastMsgTimestamp, stored.lastMsgTimestamp);
   merged.version = Math.max(incoming.version, stored.version);
-  // What waits here has no number, however new it is.
+  // Unsent messages have no number.
   merged.lastMsgSeq = Math.max(incoming.lastMsgSeq, stored.lastMsgSeq);
   if (isOlder(incoming, stored)) {
     merged.lastClientMsgNo = stored.lastClientMsgNo;
@@ -25,10 +25,12 @@ export function mergeConversation(
   const hasNoNews = incoming.lastMsgSeq === stored.lastMsgSeq || incoming.version < stored.version;
   if (hasNoNews || isOlder(incoming, stored)) merged.isDeleted = stored.isDeleted;
   if (merged.lastMsgSeq === stored.lastMsgSeq) merged.lastClientMsgNo ||= stored.lastClientMsgNo;
-  const earlier = stored.unreadCount - later;
-  const counted = Math.min(incoming.unreadCount, earlier + unseen);
-  merged.unreadCount = counted + later;
-  const uncounted = Math.min(earlier + (Number.isFinite(unseen) ? unseen : 0) - counted, earlier);
+  const earlierUnread = stored.unreadCount - laterUnread;
+  // The server may count messages that the user has read offline.
+  const unread = Math.min(incoming.unreadCount, earlierUnread + newUnread);
+  merged.unreadCount = unread + laterUnread;
+  const knownUnread = earlierUnread + (Number.isFinite(newUnread) ? newUnread : 0);
+  const uncounted = Math.min(knownUnread - unread, earlierUnread);
   if (merged.unreadCount === 0) merged.extra = null;
   else if (uncounted > 0) {
     const before = readIntFromJson(stored.extra ?? {}, 'uncounted');
@@ -38,7 +40,7 @@ export function mergeConversation(
   return merged;
 }
 
-/** Numbers decide where they can: the times come from two clocks. */
+/** Compares the numbers of the last messages if possible, because the times may come from different clocks. */
 function isOlder(incoming: ConversationRecord, stored: ConversationRecord): boolean {
   const isSameMessage = stored.lastClientMsgNo !== '' && stored.lastClientMsgNo === incoming.lastClientMsgNo;
   if (isSameMessage || (incoming.lastMsgSeq > 0 && stored.lastMsgSeq > 0)) {
