@@ -13,17 +13,14 @@ import type { ChatMutations } from './ChatMutations';
 import type { Uploads } from './Uploads';
 import { uploadAttachment } from './uploadAttachment';
 
-/** So many recent messages come with each conversation. */
-const RECENT = 200;
+const MAX_MESSAGES_PER_CHAT = 200;
 
-/**
- * What the IM client asks of the gateway. Its answers bring nothing back that the user has chosen otherwise.
- */
+/** The IM client's API calls. Changes that the user has made since a request override the reply. */
 export class GatewayApi implements ImApi {
-  /** Whether there was an answer to the last conversation sync. */
+  /** Whether the server has answered the last conversation sync. */
   wasSyncAnswered = false;
-  /** Whoever has many chats and a slow line gets fewer until it works: a chat that he opens fetches the others. */
-  private messagesPerChat = RECENT;
+  /** Reduced after a timeout, for users with many chats and a slow connection. Open chats fetch missing messages. */
+  private messagesPerChat = MAX_MESSAGES_PER_CHAT;
 
   constructor(
     private readonly services: Services,
@@ -31,7 +28,7 @@ export class GatewayApi implements ImApi {
   ) {}
 
   async syncConversations(syncKey: string): Promise<readonly ConversationInfo[] | undefined> {
-    // What was deleted or read without a network would come back.
+    // Otherwise the reply would bring back what the user has deleted or read offline.
     await mutationQueueOf(this.services).flush('clearing', 'deletion', 'read');
     const requestedAt = nextTimestamp();
     // On a new phone, messages of blocked people in groups would be readable until the list arrives.
@@ -50,7 +47,7 @@ export class GatewayApi implements ImApi {
       (['clearing', 'deletion'] as const).some(
         (name) => mutationQueue.pendingValue(name, channelId) !== undefined,
       );
-    // The server would still tell what the user has cleared.
+    // Until the server knows of a clearing, its reply would contain the cleared messages.
     if (isCleared()) await mutationQueue.flush('clearing', 'deletion');
     if (isCleared()) return undefined;
     const pullMode = direction === 'older' ? PullMode.PullModeDown : PullMode.PullModeUp;
@@ -71,7 +68,7 @@ export class GatewayApi implements ImApi {
   private async fetchConversations(syncKey: string): Promise<ConversationInfo[] | undefined> {
     try {
       const reply = await ImConversation.sync(syncKey, this.messagesPerChat, syncKey !== '');
-      this.messagesPerChat = RECENT;
+      this.messagesPerChat = MAX_MESSAGES_PER_CHAT;
       return reply?.list;
     } catch (error) {
       if (!(error instanceof ConnectError)) throw error;

@@ -30,9 +30,8 @@ import { UnsentChatBackup } from './UnsentChatBackup';
 import { Uploads } from './Uploads';
 
 /**
- * Instant messaging for the whole app: one connection and one database, those of the signed-in account. Screens
- * wait for `openLocalStore` and then read and write through `messages`, `conversations` and `channels`; what
- * happens comes to a chat through `openChats`, to a list through `events`.
+ * Instant messaging for the signed-in account. Pages wait for `openLocalStore`, and then use `messages`, `conversations` and
+ * `channels`. Chats receive changes through `openChats`, lists through `events`.
  */
 export class ImController implements ImSession {
   readonly openChats: OpenChats;
@@ -42,7 +41,7 @@ export class ImController implements ImSession {
   readonly visits: UnseenVisits;
   networkOffline = false;
   syncCount = 0;
-  /** Whether the server has told which conversations there are. After a failure only the user makes it wait anew. */
+  /** The state of the first conversation sync since the start of the app. After a failure, only `tryAgain` restarts it. */
   firstSync: 'underway' | 'failed' | 'done' = 'underway';
   private readonly gateway: GatewayApi;
   private readonly client: ImClient;
@@ -113,17 +112,17 @@ export class ImController implements ImSession {
     return this.chatMutationsOf(this.services);
   }
 
-  /** Listeners add themselves under a name of their own and remove it when they close. */
+  /** Each listener needs a unique name. */
   get events() {
     return this.client.events;
   }
 
-  /** Another phone uses the account. */
+  /** The user has logged in on another device. */
   get isUsedOnOtherDevice(): boolean {
     return this.login.state === 'elsewhere';
   }
 
-  /** While his mode closes them to a teenager, who writes to him, and how much, isn't for him either. */
+  /** Teen mode locks the chats. Then the app shows neither unread counts nor new messages. */
   get areChatsClosed(): boolean {
     return navigator.isLocked('/convo_convo_person');
   }
@@ -137,14 +136,14 @@ export class ImController implements ImSession {
   }
 
   /**
-   * Starts the session of the signed-in user, or goes on with it. False when nobody is signed in, or the phone has
-   * neither a token nor a database for him. Without a network, what is on the phone can be read all the same.
+   * Connects the signed-in user. Further calls have no effect. Returns false if nobody is signed in, or if the phone has
+   * neither a token nor a database. Offline, the stored messages can still be read.
    */
   ensureStarted(): Promise<boolean> {
     return this.login.run();
   }
 
-  /** The user doesn't want to wait for the next attempt. */
+  /** Reconnects at once instead of waiting for the next automatic attempt. */
   async tryAgain(): Promise<void> {
     if (this.firstSync === 'failed') {
       await this.connection.disconnect(false);
@@ -157,23 +156,23 @@ export class ImController implements ImSession {
     if (!this.connection.isSessionReady()) await this.ensureStarted();
   }
 
-  /** Asks whether to take the account back from the other phone. Done when it is here, or stays there. */
+  /** Offers to take the account back from the other device. Returns whether it can be used here. */
   async askToReclaimSession(): Promise<boolean> {
     if (this.isUsedOnOtherDevice) await askToReconnect(() => this.login.reclaimSession());
     return !this.isUsedOnOtherDevice;
   }
 
-  /** Opens the account's database. Lists and chats wait for nothing else. */
+  /** Opens the account's database. Returns false on a phone that has never connected this account. */
   async openLocalStore(): Promise<boolean> {
     return (this.isStoreOpen() && !this.opening.isRunning) || this.opening.run();
   }
 
-  /** The same on a phone that never had the account's messages: first it learns where they are. */
+  /** Opens the account's database, and connects first if that is necessary. */
   async untilStoreOpen(): Promise<boolean> {
     return (await this.openLocalStore()) || this.ensureStarted();
   }
 
-  /** Asks once the phone has a network, until there is an answer. None when nobody waits for it any more. */
+  /** Repeats a call until the server answers. Waits while the phone is offline. Undefined if the signal is aborted. */
   async retryUntilAnswered<Reply>(
     call: () => Promise<Reply>,
     signal: AbortSignal,
@@ -182,10 +181,7 @@ export class ImController implements ImSession {
     return (await isWanted()) ? retryUntilAnswered(call, isWanted) : undefined;
   }
 
-  /**
-   * The user has seen the whole conversation, up to the message with this number if he saw messages: at once on this
-   * phone, and soon on his others.
-   */
+  /** Marks a conversation as read, on all of the user's devices. `newestSeq` is the newest message that the user has seen. */
   async markRead(channel: ChannelKey, newestSeq = 0): Promise<void> {
     this.notifier.onRead(channel).catch(this.services.reportError);
     const { imUid } = this.services.currentUser.profile;
@@ -196,7 +192,7 @@ export class ImController implements ImSession {
     ]);
   }
 
-  /** The same for a thousand conversations, which one by one would keep a phone busy for half a minute. */
+  /** Marks all conversations as read. For a thousand of them, calling `markRead` would take half a minute. */
   async markAllRead(conversations: readonly ConversationItem[]): Promise<void> {
     this.notifier.onAllRead().catch(this.services.reportError);
     const { imUid } = this.services.currentUser.profile;
@@ -240,9 +236,9 @@ export class ImController implements ImSession {
     if (options.uid !== this.client.options.uid) this.client.options = new ImOptions(options.uid);
     if (!options.token) return false;
     try {
-      // Whatever waits there to be sent: where to connect, and with which token, only the login says.
+      // Without address and token, so that unsent messages don't connect before the login has fetched both.
       const isOpen = await this.unsentBackup.restore(new ImOptions(options.uid));
-      // What an earlier run chose at its end may not stand in the database yet.
+      // Applies pending mutations from an earlier run, which may not be in the database yet.
       if (isOpen) this.chatMutationsOf(this.services);
       void this.unread.refresh();
       return isOpen;
@@ -252,7 +248,7 @@ export class ImController implements ImSession {
     }
   }
 
-  /** False when the account has left meanwhile. */
+  /** Returns false if the user has logged out in the meantime. */
   private async untilOnline(): Promise<boolean> {
     const { signal } = this.services.currentUser.session;
     await when(() => !this.networkOffline);
@@ -286,7 +282,7 @@ export class ImController implements ImSession {
         break;
       case ConnectionStatus.kicked:
         this.login.onKicked();
-        // What its user reads, deletes or half writes here doesn't wait for his answer.
+        // The user can go on reading and writing before they answer the question.
         void this.openLocalStore();
         void this.askToReclaimSession();
     }
@@ -298,7 +294,7 @@ export class ImController implements ImSession {
     void mutationQueueOf(this.services).flush();
   }
 
-  /** The sum at the tab and at the app's icon. */
+  /** Keeps the unread counts of the tab and of the app's icon up to date. */
   private syncUnreadBadge(): void {
     const refresh = () => void this.unread.refresh();
     this.events.conversationsRefreshed.add('unread', refresh);

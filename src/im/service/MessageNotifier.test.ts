@@ -1,10 +1,11 @@
+import type { Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
 import { blockListOf } from '@/people/BlockList';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
-import { AppWorld, eventually, type Person, type TestApp } from './testWorld';
+import { AppWorld, eventually, type Person, PhoneStorage, type TestApp } from './testWorld';
 
 let world: AppWorld;
 let ann: Person;
@@ -79,6 +80,18 @@ it('whom the user blocks, and meets in a group, is announced neither when he wri
   await eventually(() => expect(banner()?.preview.props.text).toBe('from Carl'));
   await settled(1);
   await eventually(() => expect(blockListOf(app.services).includes(ben.uid)).toBe(true));
+});
+
+it('after a restart, a banner appears although the sync takes long', async () => {
+  const phoneStorage = new PhoneStorage();
+  const first = await world.startApp(ann, { phoneStorage });
+  await eventually(() => expect(first.im.syncCount).toBe(1));
+  await first.im.connection.disconnect(false);
+  const neverSync: Interceptor = (next) => (call) =>
+    call.method.name === 'Sync' ? new Promise(() => {}) : next(call);
+  await world.startApp(ann, { phoneStorage, interceptors: [neverSync] });
+  world.say(ben, ann, 'hi');
+  await eventually(() => expect(banner()?.preview.props.text).toBe('hi'));
 });
 
 it('in the background a notification takes its place, whose tap opens the right page', async () => {

@@ -35,9 +35,9 @@ interface Chats extends Pick<ImClient, 'conversations' | 'events'> {
   readonly firstSync: ImController['firstSync'];
 }
 
-/** Tells the user of messages that no open page shows: over whatever is on the screen, or from the background. */
+/** Announces messages that no open page shows: with a banner or, in the background, with a notification. */
 export class MessageNotifier {
-  /** What the last banner told of. */
+  /** The message in the last banner. */
   private announced?: MessageRecord;
 
   constructor(
@@ -45,22 +45,22 @@ export class MessageNotifier {
     private readonly im: Chats,
   ) {
     im.events.newMessages.add('notifier', (messages, kind) => {
-      // Whoever comes back finds them in his list.
-      if (kind === 'live' || (kind === 'catchUp' && this.isAway))
-        this.notifyNewest(messages).catch(services.reportError);
+      // Users who open the app after a while look at the list anyway.
+      if (kind === 'history' || (kind === 'catchUp' && !this.isAway)) return;
+      this.notifyNewest(messages, kind === 'early').catch(services.reportError);
     });
   }
 
   /**
-   * A notification of the message may still stand there. In the background one that `tells` of the recall takes its place,
-   * unless the user hears nothing of that conversation.
+   * Removes the announcement of a recalled message. With `isAnnounced`, a notification about the recall replaces it in the
+   * background.
    */
-  async onRecalled(message: MessageRecord, tells: boolean): Promise<void> {
+  async onRecalled(message: MessageRecord, isAnnounced: boolean): Promise<void> {
     if (this.announced?.clientMsgNo === message.clientMsgNo) banners.dismiss('message');
     const { currentUser, push, notifications } = this.services;
     const isOwn = message.fromUid === currentUser.profile.imUid;
     const isHeard =
-      tells &&
+      isAnnounced &&
       this.isAway &&
       push.needsLocalNotifications &&
       !isOwn &&
@@ -72,12 +72,12 @@ export class MessageNotifier {
     await this.showMessageNotification(message, name, `[${t('messageRecalled')}]`);
   }
 
-  /** The banner would lie over the chat that it tells of. */
+  /** Removes the banner, which would cover the chat that it announces. */
   onChatOpened({ channelId }: ChannelKey): void {
     if (this.announced?.channelId === channelId) banners.dismiss('message');
   }
 
-  /** What was read is no news any more, in the phone's list either. */
+  /** Removes all announcements of the chat. */
   async onRead(channel: ChannelKey): Promise<void> {
     this.onChatOpened(channel);
     await this.services.notifications.clear(`${linkTo(channel)}&`);
@@ -88,23 +88,22 @@ export class MessageNotifier {
     await this.services.notifications.clear(CHAT_LINK);
   }
 
-  /** One word about all that came at once: of the newest message that the user wants to hear of. */
-  private async notifyNewest(messages: readonly MessageRecord[]): Promise<void> {
+  /** Announces only the newest message that the user wants to be notified about. */
+  private async notifyNewest(messages: readonly MessageRecord[], waitsForSync: boolean): Promise<void> {
     const { imUid } = this.services.currentUser.profile;
     const { signal } = this.services.currentUser.session;
-    // Until the first sync, the phone may not know which chats are muted.
-    await when(() => this.im.firstSync !== 'underway');
+    if (waitsForSync) await when(() => this.im.firstSync !== 'underway');
     if (signal.aborted) return;
     const newestFirst = messages
       .filter(({ extra, fromUid, flags }) => !extra.revoke && fromUid !== imUid && flags & MessageFlag.unread)
       .reverse()
       .sort((one, other) => other.timestamp - one.timestamp);
-    // A new phone gets thousands at once, and what holds for one of a conversation holds for all.
-    const looked = new Set<string>();
+    // There may be thousands of messages. If one of a chat isn't announced, the others aren't either.
+    const checkedChannels = new Set<string>();
     for (const message of newestFirst) {
       const channel = linkTo(message);
-      if (!looked.has(channel) && (await this.notifyNewMessage(message))) return;
-      looked.add(channel);
+      if (!checkedChannels.has(channel) && (await this.notifyNewMessage(message))) return;
+      checkedChannels.add(channel);
     }
   }
 
@@ -112,7 +111,7 @@ export class MessageNotifier {
     if (this.im.areChatsClosed || message.channelId === systemAccounts.support || this.isShown(message))
       return false;
     const conversation = await this.im.conversations.getConversation(message);
-    // It may have been read on another phone.
+    // The message may have been read on another device.
     if (!conversation?.unreadCount || conversation.channel.mute) return false;
     const sender = await this.senderOf(conversation);
     const preview = previewText(message.body);
@@ -125,7 +124,7 @@ export class MessageNotifier {
     return !isSeen(this.services.device.lifecycle.state);
   }
 
-  /** Nobody sees a chat that was left open in the background, or under another page. */
+  /** Whether the user can see the chat: the app isn't in the background, and no other page covers the chat. */
   private isShown(message: MessageRecord): boolean {
     return !this.isAway && this.im.openChats.of(message).some(({ isCovered }) => !isCovered);
   }
@@ -134,7 +133,7 @@ export class MessageNotifier {
     if (isWithPerson(channel)) await this.im.users.load([channel.channelId]);
     const { nickname, alias, avatar } = partnerOf(channel, peopleOf(this.services));
     const name = alias || nickname;
-    // The first message of a group comes before its name.
+    // The first message of a group arrives before its name.
     const isNameless = !name && channel.channelType === ChannelType.group;
     const info = isNameless && (await ImChannel.getInfo(channel.channelId, true).catch(() => undefined));
     return info ? { name: info.name, avatar: info.logo } : { name, avatar };
@@ -186,7 +185,7 @@ const CHAT_LINK = 'quonapp://convo/chat?';
 const linkTo = ({ channelId, channelType }: ChannelKey) =>
   `${CHAT_LINK}imid=${channelId}&type=${channelType}`;
 
-/** Phones take 31 bits. */
+/** Notification ids have at most 31 bits. */
 function notificationId(messageId: string): number {
   if (/^\d+$/.test(messageId)) return Number(BigInt.asUintN(31, BigInt(messageId)));
   return Math.floor(Math.random() * 100_000);

@@ -5,13 +5,10 @@ import type { ImOptions } from '@/im/client/ImOptions';
 import type { UnsentChats } from '@/im/client/store/records';
 import type { OpenChats } from './OpenChats';
 
-/**
- * What the user has written and nobody has yet. When he leaves, his message database does, too: it waits for him beside
- * that.
- */
+/** Keeps unsent messages and drafts after a logout, which deletes the message database. */
 export class UnsentChatBackup {
-  /** The logout may wait for the server, and its user may close the app meanwhile: then the next start clears the phone. */
-  private readonly precautionOf = sessionScoped(() => ({ end: () => this.save(() => this.read()) }));
+  /** Saves a first backup when the logout begins. If the app is closed before its end, the next start deletes the database. */
+  private readonly earlyBackupOf = sessionScoped(() => ({ end: () => this.save(() => this.read()) }));
 
   constructor(
     private readonly services: Services,
@@ -19,22 +16,22 @@ export class UnsentChatBackup {
     private readonly openChats: OpenChats,
   ) {}
 
-  /** As it is in the open database. */
+  /** Reads unsent messages and drafts from the open database. */
   read(): Promise<UnsentChats | undefined> {
     return this.client.database.call('getUnsentChats');
   }
 
-  /** Opens the account's database with what has waited for it. */
+  /** Opens the account's database and restores the backup in it. */
   async restore(options: ImOptions): Promise<boolean> {
     const { store } = this.services;
     const backup = store.readJson<UnsentChats | undefined>(this.key, undefined);
     const isOpen = await this.client.setup(options, backup);
     if (isOpen && backup) await store.remove(this.key);
-    if (isOpen) this.precautionOf(this.services);
+    if (isOpen) this.earlyBackupOf(this.services);
     return isOpen;
   }
 
-  /** The account leaves. */
+  /** Saves the backup at a logout. */
   async end(options: ImOptions): Promise<void> {
     const read = async () => (options.uid ? this.client.getUnsentChats(options) : undefined);
     await this.save(read).catch(this.services.reportError);
@@ -43,7 +40,7 @@ export class UnsentChatBackup {
   private async save(read: () => Promise<UnsentChats | undefined>): Promise<void> {
     await this.openChats.saveDrafts().catch(this.services.reportError);
     const unsent = await read();
-    // What has left since the precaution reaches nobody twice.
+    // Messages that were sent since the early backup don't arrive twice: the server recognises them by their ids.
     if (unsent?.messages.length || unsent?.drafts.length)
       await this.services.store.setString(this.key, JSON.stringify(unsent));
   }

@@ -61,7 +61,7 @@ export class ConversationManager {
       const arrivals = await store.call('saveConversationSync', infos);
       if (database.currentDb !== store) return;
       const news = arrivals.messages.length < MIN_CATCH_UP ? 'live' : 'catchUp';
-      events.announce(arrivals, arrivals.isFirstSync ? 'history' : news);
+      events.announce(arrivals, arrivals.isBeforeSync ? 'history' : news);
     }
     if (isCurrent()) done();
     if (!infos) throw new Error('No answer');

@@ -4,11 +4,15 @@ import type { ChannelKey, ChannelRecord, ConversationItem, MessageRecord } from 
 import { type CmdRecord, readCommand } from './commands';
 import { Listeners } from './Listeners';
 
-/**
- * `live`: new messages, few enough to announce. `catchUp`: many messages that were sent while the phone was offline.
- * `history`: old messages that only this phone didn't have.
- */
-export type ArrivalKind = 'live' | 'catchUp' | 'history';
+export type ArrivalKind =
+  /** New messages, few enough to announce. */
+  | 'live'
+  /** Live messages on a new phone. Until its first sync, it doesn't know which chats are muted. */
+  | 'early'
+  /** Many messages that were sent while the phone was offline. */
+  | 'catchUp'
+  /** Old messages that only this phone didn't have. */
+  | 'history';
 
 /** The events of the IM client. Each is sent after its change was stored, and contains the updated records. */
 export class ImEvents {
@@ -45,7 +49,7 @@ export class ImEvents {
     this.command = new Listeners(log);
   }
 
-  announce(arrivals: Arrivals, kind: ArrivalKind = 'live'): void {
+  announce(arrivals: Arrivals, kind: ArrivalKind): void {
     for (const channel of arrivals.channels) this.channelRefreshed.notify(channel);
     for (const channel of arrivals.cleared) this.channelCleared.notify(channel);
     for (const message of arrivals.accepted) this.notifyAccepted(message);

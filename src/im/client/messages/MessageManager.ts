@@ -195,7 +195,7 @@ export class MessageManager {
     const store = database.currentDb;
     if (!store) throw new Error('IM database is not open');
     const arrivals = await store.call('receive', packets);
-    if (database.currentDb === store) events.announce(arrivals);
+    if (database.currentDb === store) events.announce(arrivals, arrivals.isBeforeSync ? 'early' : 'live');
   }
 
   onSendack({ messageId, messageSeq, reasonCode }: SendackPacket, message: MessageRecord): Promise<void> {

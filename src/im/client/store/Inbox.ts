@@ -20,8 +20,8 @@ import { conversationColumns } from './tables';
 
 /** What has changed because of a batch from the server. */
 export class Arrivals {
-  /** True for the first sync after a login on this phone. */
-  isFirstSync = false;
+  /** The batch is the first sync on this phone, or arrived before it. */
+  isBeforeSync = false;
   /** New visible messages, oldest first. */
   readonly messages: MessageRecord[] = [];
   /** The user's own messages that the phone had marked as unsent, although the server has them. */
@@ -47,6 +47,7 @@ export class Inbox {
   /** Stores a batch of live messages. Commands and messages with the no-persist flag are only returned. */
   receive(packets: readonly RecvPacket[]): Arrivals {
     const arrivals = new Arrivals();
+    arrivals.isBeforeSync = !this.conversations.hasSynced();
     const hasPackedHistories = this.packed.next() !== undefined;
     for (const packet of packets) {
       const message = this.withOrderSeq(messageFromPacket(packet, this.uid));
@@ -65,7 +66,7 @@ export class Inbox {
   saveConversations(infos: readonly ConversationInfo[]): Arrivals {
     const arrivals = new Arrivals();
     const isFirstSync = !this.conversations.hasSynced();
-    arrivals.isFirstSync = isFirstSync;
+    arrivals.isBeforeSync = isFirstSync;
     for (const info of infos) {
       if (!this.applyClearing(info, arrivals)) {
         const before = arrivals.messages.length;
