@@ -34,7 +34,10 @@ export class ChatDraft {
     return isBlank(this.field.text);
   }
 
-  /** Saves the draft while the user types, and when the app is hidden: phones may then close it without notice. */
+  /**
+   * Saves the draft while the user types, and when the app is hidden: phones may then close it without
+   * notice.
+   */
   ready(): Disposer[] {
     return [
       this.context.services.device.lifecycle.listen(() => void this.save()),
@@ -75,7 +78,8 @@ export class ChatDraft {
     const quotedClientMsgNo = text === '' ? undefined : found;
     if (text === this.stored.text && quotedClientMsgNo === this.stored.quotedClientMsgNo) return;
     this.stored = { text, quotedClientMsgNo };
-    // A draft needs a stored channel. Both writes start at once, so that a chat that opens now reads their result.
+    // A draft needs a stored channel. Both writes start at once, so that a chat that opens now reads their
+    // result.
     const saved = im.channels.saveChannel(channel);
     await im.channels.updateChannelExtra(channel, {
       draftText: text || null,

@@ -75,7 +75,9 @@ export class Composer implements ChatInputTarget, MessageSender {
     if (this.quoted) this.showMessage(this.quoted.clientMsgNo);
   }
 
-  /** Sends the text even if the user leaves the chat at once, or if the message database hasn't opened yet. */
+  /**
+   * Sends the text even if the user leaves the chat at once, or if the message database hasn't opened yet.
+   */
   async sendText(): Promise<void> {
     const { chatDraft, context } = this;
     const { signal } = context.services.currentUser.session;

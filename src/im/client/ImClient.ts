@@ -51,8 +51,8 @@ export class ImClient {
   }
 
   /**
-   * Opens the account's database, which must be open before `connection.connect`. Returns false if the account has changed in
-   * the meantime. `unsentChats` were saved from an earlier database and are restored.
+   * Opens the account's database, which must be open before `connection.connect`. Returns false if the
+   * account has changed in the meantime. `unsentChats` were saved from an earlier database and are restored.
    */
   async setup(options: ImOptions, unsentChats?: UnsentChats): Promise<boolean> {
     if (options.uid !== this.options.uid) this.options = options;

@@ -10,12 +10,14 @@ import {
   type MessageRecord,
 } from '@/im/client/store/records';
 
-/** The server reports a read chat to all devices of the user, also to this one. The report may take this long. */
+/**
+ * The server reports a read chat to all devices of the user, also to this one. The report may take this long.
+ */
 const MAX_ECHO_DELAY_MS = 10_000;
 
 /**
- * Applies what the user does to chats and messages (pin, mute, read, delete, recall) to the phone's database, and keeps
- * server replies from undoing it.
+ * Applies what the user does to chats and messages (pin, mute, read, delete, recall) to the phone's database,
+ * and keeps server replies from undoing it.
  */
 export class ChatMutations {
   /** When the server confirmed that a chat was read on this device, by `channelId`. */
@@ -35,7 +37,8 @@ export class ChatMutations {
       const change = isDeleted ? messages.deleteWithClientMsgNo : messages.restoreWithClientMsgNo;
       change.call(messages, clientMsgNo).catch(reportError);
     });
-    // These messages were refused because of the user's own block. Without it, they would look refused by the receiver.
+    // These messages were refused because of the user's own block. Without it, they would look refused by the
+    // receiver.
     mutationQueue.subscribe('block', (_, { isBlocking, imUid }) => {
       if (isBlocking || !imUid) return;
       messages.reopenRefused({ channelId: imUid, channelType: ChannelType.person }).catch(reportError);
@@ -85,8 +88,8 @@ export class ChatMutations {
   }
 
   /**
-   * Whether the server's report that a chat was read was caused by this device. It must be ignored, because newer messages
-   * may have arrived since.
+   * Whether the server's report that a chat was read was caused by this device. It must be ignored, because
+   * newer messages may have arrived since.
    */
   isOwnReadEcho(channelId: string): boolean {
     const confirmedAt = this.readConfirmedAt.get(channelId) ?? Number.NEGATIVE_INFINITY;

@@ -30,8 +30,8 @@ import { UnsentChatBackup } from './UnsentChatBackup';
 import { Uploads } from './Uploads';
 
 /**
- * Instant messaging for the signed-in account. Pages wait for `openLocalStore`, and then use `messages`, `conversations` and
- * `channels`. Chats receive changes through `openChats`, lists through `events`.
+ * Instant messaging for the signed-in account. Pages wait for `openLocalStore`, and then use `messages`,
+ * `conversations` and `channels`. Chats receive changes through `openChats`, lists through `events`.
  */
 export class ImController implements ImSession {
   readonly openChats: OpenChats;
@@ -41,7 +41,10 @@ export class ImController implements ImSession {
   readonly visits: UnseenVisits;
   networkOffline = false;
   syncCount = 0;
-  /** The state of the first conversation sync since the start of the app. After a failure, only `tryAgain` restarts it. */
+  /**
+   * The state of the first conversation sync since the start of the app. After a failure, only `tryAgain`
+   * restarts it.
+   */
   firstSync: 'underway' | 'failed' | 'done' = 'underway';
   private readonly gateway: GatewayApi;
   private readonly client: ImClient;
@@ -136,8 +139,8 @@ export class ImController implements ImSession {
   }
 
   /**
-   * Connects the signed-in user. Further calls have no effect. Returns false if nobody is signed in, or if the phone has
-   * neither a token nor a database. Offline, the stored messages can still be read.
+   * Connects the signed-in user. Further calls have no effect. Returns false if nobody is signed in, or if
+   * the phone has neither a token nor a database. Offline, the stored messages can still be read.
    */
   ensureStarted(): Promise<boolean> {
     return this.login.run();
@@ -172,7 +175,10 @@ export class ImController implements ImSession {
     return (await this.openLocalStore()) || this.ensureStarted();
   }
 
-  /** Repeats a call until the server answers. Waits while the phone is offline. Undefined if the signal is aborted. */
+  /**
+   * Repeats a call until the server answers. Waits while the phone is offline. Undefined if the signal is
+   * aborted.
+   */
   async retryUntilAnswered<Reply>(
     call: () => Promise<Reply>,
     signal: AbortSignal,
@@ -181,7 +187,10 @@ export class ImController implements ImSession {
     return (await isWanted()) ? retryUntilAnswered(call, isWanted) : undefined;
   }
 
-  /** Marks a conversation as read, on all of the user's devices. `newestSeq` is the newest message that the user has seen. */
+  /**
+   * Marks a conversation as read, on all of the user's devices. `newestSeq` is the newest message that the
+   * user has seen.
+   */
   async markRead(channel: ChannelKey, newestSeq = 0): Promise<void> {
     this.notifier.onRead(channel).catch(this.services.reportError);
     const { imUid } = this.services.currentUser.profile;

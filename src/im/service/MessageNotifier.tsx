@@ -52,8 +52,8 @@ export class MessageNotifier {
   }
 
   /**
-   * Removes the announcement of a recalled message. With `isAnnounced`, a notification about the recall replaces it in the
-   * background.
+   * Removes the announcement of a recalled message. With `isAnnounced`, a notification about the recall
+   * replaces it in the background.
    */
   async onRecalled(message: MessageRecord, isAnnounced: boolean): Promise<void> {
     if (this.announced?.clientMsgNo === message.clientMsgNo) banners.dismiss('message');
@@ -124,7 +124,9 @@ export class MessageNotifier {
     return !isSeen(this.services.device.lifecycle.state);
   }
 
-  /** Whether the user can see the chat: the app isn't in the background, and no other page covers the chat. */
+  /**
+   * Whether the user can see the chat: the app isn't in the background, and no other page covers the chat.
+   */
   private isShown(message: MessageRecord): boolean {
     return !this.isAway && this.im.openChats.of(message).some(({ isCovered }) => !isCovered);
   }

@@ -7,7 +7,10 @@ import type { OpenChats } from './OpenChats';
 
 /** Keeps unsent messages and drafts after a logout, which deletes the message database. */
 export class UnsentChatBackup {
-  /** Saves a first backup when the logout begins. If the app is closed before its end, the next start deletes the database. */
+  /**
+   * Saves a first backup when the logout begins. If the app is closed before its end, the next start deletes
+   * the database.
+   */
   private readonly earlyBackupOf = sessionScoped(() => ({ end: () => this.save(() => this.read()) }));
 
   constructor(
@@ -40,7 +43,8 @@ export class UnsentChatBackup {
   private async save(read: () => Promise<UnsentChats | undefined>): Promise<void> {
     await this.openChats.saveDrafts().catch(this.services.reportError);
     const unsent = await read();
-    // Messages that were sent since the early backup don't arrive twice: the server recognises them by their ids.
+    // Messages that were sent since the early backup don't arrive twice: the server recognises them by their
+    // ids.
     if (unsent?.messages.length || unsent?.drafts.length)
       await this.services.store.setString(this.key, JSON.stringify(unsent));
   }

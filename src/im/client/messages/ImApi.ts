@@ -6,12 +6,14 @@ import type { ChannelKey, MessageRecord } from '../store/records';
 /** The API calls of the IM client. They resolve with undefined after a failure that was reported. */
 export interface ImApi {
   /**
-   * Returns the conversations that have changed, each with up to 200 messages. `syncKey` contains the last known message of
-   * each conversation. If it is empty, all conversations are returned.
+   * Returns the conversations that have changed, each with up to 200 messages. `syncKey` contains the last
+   * known message of each conversation. If it is empty, all conversations are returned.
    */
   syncConversations(syncKey: string): Promise<readonly ConversationInfo[] | undefined>;
   syncChannelMessages(range: MessageRange): Promise<readonly MessageInfo[] | undefined>;
-  /** Returns what happened to a channel's messages after this version. Rejects if the server doesn't answer. */
+  /**
+   * Returns what happened to a channel's messages after this version. Rejects if the server doesn't answer.
+   */
   syncMessageExtras(channel: ChannelKey, version: number): Promise<readonly MessageExtra[] | undefined>;
   /** Uploads the message's files. Rejects if an upload fails or is cancelled. */
   uploadAttachment(message: MessageRecord, signal: AbortSignal): Promise<UploadResult>;

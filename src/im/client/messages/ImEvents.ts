@@ -14,7 +14,9 @@ export type ArrivalKind =
   /** Old messages that only this phone didn't have. */
   | 'history';
 
-/** The events of the IM client. Each is sent after its change was stored, and contains the updated records. */
+/**
+ * The events of the IM client. Each is sent after its change was stored, and contains the updated records.
+ */
 export class ImEvents {
   /** A message has changed: it was sent, has failed, or was read, recalled or edited. */
   readonly messageRefreshed: Listeners<[MessageRecord]>;

@@ -43,9 +43,9 @@ export class MessageManager {
   }
 
   /**
-   * Stores the message, notifies `messageStored`, and sends the message as soon as possible, if necessary after a restart of
-   * the app. The result is reported by `messageRefreshed`. Rejects if the message can't be stored. `wasDraft` deletes the
-   * chat's draft.
+   * Stores the message, notifies `messageStored`, and sends the message as soon as possible, if necessary
+   * after a restart of the app. The result is reported by `messageRefreshed`. Rejects if the message can't be
+   * stored. `wasDraft` deletes the chat's draft.
    */
   sendMessage(content: MessageContent, channel: ChannelKey, wasDraft?: boolean): Promise<Sending> {
     return this.outbox.send(content, channel, wasDraft);
@@ -67,9 +67,9 @@ export class MessageManager {
   }
 
   /**
-   * Returns a page of a chat's history, and fetches missing messages from the server. If the server can't be reached, the
-   * page contains only stored messages. Before a request, `showStored` is called with the stored messages up to the first
-   * gap.
+   * Returns a page of a chat's history, and fetches missing messages from the server. If the server can't be
+   * reached, the page contains only stored messages. Before a request, `showStored` is called with the stored
+   * messages up to the first gap.
    */
   async syncChannelMessages(
     channel: Pick<ChannelKey, 'channelId'> & Partial<ChannelKey>,
@@ -113,8 +113,8 @@ export class MessageManager {
   }
 
   /**
-   * Stores the histories that the first sync has brought, also in an earlier run of the app. It stores one chat at a
-   * time, so that other database calls don't have to wait.
+   * Stores the histories that the first sync has brought, also in an earlier run of the app. It stores one
+   * chat at a time, so that other database calls don't have to wait.
    */
   storeHistories(): Promise<void> {
     const { database, ports } = this.context;
@@ -127,7 +127,10 @@ export class MessageManager {
     return this.historiesStored;
   }
 
-  /** Returns at most 100 chats with matching messages, newest first. After a first login, it waits for all histories. */
+  /**
+   * Returns at most 100 chats with matching messages, newest first. After a first login, it waits for all
+   * histories.
+   */
   async search(keyword: string): Promise<MessageSearchHit[]> {
     await this.storeHistories();
     return (await this.context.database.call('search', keyword)) ?? [];

@@ -15,12 +15,18 @@ import { type LogEntry, WriteAheadLog } from './WriteAheadLog';
 const MAX_WAIT_FOR_FILE_MS = 5000;
 /** Older messages aren't sent automatically any more, because they may be outdated. */
 const MAX_AGE_SECONDS = 24 * 60 * 60;
-/** Servers delete files after a week. Older uploads are repeated, so that the receiver has some days to open them. */
+/**
+ * Servers delete files after a week. Older uploads are repeated, so that the receiver has some days to open
+ * them.
+ */
 const MAX_UPLOAD_AGE_SECONDS = 24 * 60 * 60;
 
 /** A stored message that is being sent. */
 export interface Sending {
-  /** Resolves when its files are uploaded and the connection has it. If that fails, the message is marked as failed. */
+  /**
+   * Resolves when its files are uploaded and the connection has it. If that fails, the message is marked as
+   * failed.
+   */
   readonly handedOff: Promise<void>;
 }
 
@@ -38,11 +44,16 @@ interface Turn {
   readonly passable: Promise<unknown>;
 }
 
-/** Stores the messages that the user sends, uploads their files, and hands them to the connection in order. */
+/**
+ * Stores the messages that the user sends, uploads their files, and hands them to the connection in order.
+ */
 export class Outbox {
   private readonly resending = new Map<string, Promise<void>>();
   private readonly log: WriteAheadLog;
-  /** The database that has taken over the messages in the log. Until then, new messages are only added to the log. */
+  /**
+   * The database that has taken over the messages in the log. Until then, new messages are only added to the
+   * log.
+   */
   private readyStore?: StorePort;
   /** Messages in the log come last in their chat until the database has ordered them. */
   private lastLoggedOrderSeq = 2 * WAITING + 1;
@@ -60,8 +71,8 @@ export class Outbox {
   }
 
   /**
-   * Resolves when the message is stored: in the database or, until that has opened, in the log. The outbox then delivers
-   * it, even if the app is closed in between.
+   * Resolves when the message is stored: in the database or, until that has opened, in the log. The outbox
+   * then delivers it, even if the app is closed in between.
    */
   async send(content: MessageContent, channel: ChannelKey, wasDraft?: boolean): Promise<Sending> {
     const { database, events, options } = this.context;
@@ -169,8 +180,9 @@ export class Outbox {
   }
 
   /**
-   * Sends the messages of a chat in the order in which they were written. Files are uploaded in parallel. Only texts may
-   * overtake a file that takes long, so that people can go on chatting during the upload of a video.
+   * Sends the messages of a chat in the order in which they were written. Files are uploaded in parallel.
+   * Only texts may overtake a file that takes long, so that people can go on chatting during the upload of a
+   * video.
    */
   private deliver(message: MessageRecord, store: StorePort): Promise<void> {
     const key = `${message.channelId}:${message.channelType}`;

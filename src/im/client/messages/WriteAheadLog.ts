@@ -5,8 +5,8 @@ import type { MessageRecord } from '../store/records';
 export type LogEntry = [message: MessageRecord, wasDraft?: boolean];
 
 /**
- * Sent messages that the database hasn't stored yet. Opening the database and writing to it takes a while, and the app
- * can be killed meanwhile. The phone's preferences are faster.
+ * Sent messages that the database hasn't stored yet. Opening the database and writing to it takes a while,
+ * and the app can be killed meanwhile. The phone's preferences are faster.
  */
 export class WriteAheadLog {
   constructor(private readonly preferences: Preferences) {}

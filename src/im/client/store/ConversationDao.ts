@@ -62,8 +62,8 @@ export class ConversationDao {
   }
 
   /**
-   * Makes the chat's newest message the last message of its conversation, which reappears if it was deleted. The newest
-   * message is the last one in the chat. It may have arrived before others.
+   * Makes the chat's newest message the last message of its conversation, which reappears if it was deleted.
+   * The newest message is the last one in the chat. It may have arrived before others.
    */
   updateLastMessage(channel: ChannelKey, unread = 0): ConversationItem | undefined {
     const message = this.messages.newest(channel);
@@ -116,9 +116,9 @@ export class ConversationDao {
   }
 
   /**
-   * Tells the server which messages the phone has: for each chat, the last message that a sync has brought. A chat that
-   * began since the last sync has a 0, because the server reports clearings on other devices only for chats in this key.
-   * Before the first sync, the key is empty, so that the server sends everything.
+   * Tells the server which messages the phone has: for each chat, the last message that a sync has brought. A
+   * chat that began since the last sync has a 0, because the server reports clearings on other devices only
+   * for chats in this key. Before the first sync, the key is empty, so that the server sends everything.
    */
   syncKey(): string {
     const [[key] = []] = this.db.all(

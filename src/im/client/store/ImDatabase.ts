@@ -8,8 +8,8 @@ interface PendingOpen {
 }
 
 /**
- * Holds the signed-in account's message database. Opening and closing wait for each other, so that two accounts
- * are never open at once, and a store is handed out only to the account that it belongs to.
+ * Holds the signed-in account's message database. Opening and closing wait for each other, so that two
+ * accounts are never open at once, and a store is handed out only to the account that it belongs to.
  */
 export class ImDatabase {
   private store?: StorePort;
@@ -59,8 +59,8 @@ export class ImDatabase {
   }
 
   /**
-   * Runs an operation on the current account's store. Without one, or when the account leaves meanwhile, nothing
-   * happens and there is no answer.
+   * Runs an operation on the current account's store. Without one, or when the account leaves meanwhile,
+   * nothing happens and there is no answer.
    */
   async call<Name extends StoreOperation>(
     name: Name,

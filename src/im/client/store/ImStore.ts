@@ -62,22 +62,25 @@ export class ImStore {
   }
 
   /**
-   * Tells the server from which message on each chat must be synced. Messages that have arrived live since the last sync are
-   * sent again, because others between them may be missing.
+   * Tells the server from which message on each chat must be synced. Messages that have arrived live since
+   * the last sync are sent again, because others between them may be missing.
    */
   getSyncKey(): string {
     return this.conversations.syncKey();
   }
 
   /**
-   * Stores everything that the chat list, the badges and the settings need. The first sync also brings the histories of all
-   * chats: call `unpackHistories` to store them.
+   * Stores everything that the chat list, the badges and the settings need. The first sync also brings the
+   * histories of all chats: call `unpackHistories` to store them.
    */
   saveConversationSync(infos: readonly ConversationInfo[]): Arrivals {
     return this.inbox.saveConversations(infos);
   }
 
-  /** Stores histories for a short time, so that other calls don't have to wait. Returns false when none is left. */
+  /**
+   * Stores histories for a short time, so that other calls don't have to wait. Returns false when none is
+   * left.
+   */
   unpackHistories(): boolean {
     const end = performance.now() + UNPACKING_MS;
     for (let channel = this.packed.next(); channel; channel = this.packed.next()) {
@@ -128,8 +131,8 @@ export class ImStore {
   }
 
   /**
-   * Returns the updated message, and its conversation if that shows the message. Undefined if the message was marked as
-   * sent before.
+   * Returns the updated message, and its conversation if that shows the message. Undefined if the message was
+   * marked as sent before.
    */
   saveSendResult(
     result: SendResult & ChannelKey,
@@ -146,8 +149,8 @@ export class ImStore {
   }
 
   /**
-   * Moves a failed message to the end of its chat, as if it were written now. Undefined if it no longer exists. The time is
-   * in seconds.
+   * Moves a failed message to the end of its chat, as if it were written now. Undefined if it no longer
+   * exists. The time is in seconds.
    */
   startResend(
     clientMsgNo: string,
@@ -162,8 +165,8 @@ export class ImStore {
   }
 
   /**
-   * Marks unsent messages as failed if they were written before this time, in seconds. Returns the other unsent messages,
-   * oldest first.
+   * Marks unsent messages as failed if they were written before this time, in seconds. Returns the other
+   * unsent messages, oldest first.
    */
   failWaiting(before: number): MessageRecord[] {
     const waiting = this.messages.waiting();
@@ -270,12 +273,13 @@ export class ImStore {
   }
 
   /**
-   * Returns one hit for each chat: first the groups with a matching name, then the chats with matching messages, newest
-   * first. Recalled messages aren't found.
+   * Returns one hit for each chat: first the groups with a matching name, then the chats with matching
+   * messages, newest first. Recalled messages aren't found.
    */
   search(keyword: string): MessageSearchHit[] {
     const pattern = `%${keyword.replace(/[\\%_]/g, '\\$&')}%`;
-    // A fast first filter. LIKE ignores upper and lower case only for ASCII letters, so others match anything here.
+    // A fast first filter. LIKE ignores upper and lower case only for ASCII letters, so others match anything
+    // here.
     const rough = pattern.replace(/(?!\p{ASCII})\p{Cased}/gu, '_');
     // In SQLite, plain columns next to a max() have the values of the row with the maximum.
     const rows = this.db.all(
@@ -334,8 +338,8 @@ export class ImStore {
   }
 
   /**
-   * Marks the chat as read. With `newestRow`, only the messages that were stored up to that row. Returns the conversation if
-   * its unread count has changed.
+   * Marks the chat as read. With `newestRow`, only the messages that were stored up to that row. Returns the
+   * conversation if its unread count has changed.
    */
   clearUnread(channel: ChannelKey, newestRow = Number.MAX_SAFE_INTEGER): ConversationItem | undefined {
     const inChannel = [channel.channelId, channel.channelType];

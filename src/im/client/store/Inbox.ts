@@ -91,7 +91,10 @@ export class Inbox {
     this.saveMessages(this.packed.take(channel), new Arrivals());
   }
 
-  /** Keeps the history for later, and returns only the last visible message, which the chat list needs at once. */
+  /**
+   * Keeps the history for later, and returns only the last visible message, which the chat list needs at
+   * once.
+   */
   private packHistory(info: ConversationInfo): MessageInfo[] {
     if (info.messages.length > 1) this.packed.add(info, info.messages);
     const last = [...info.messages]
@@ -100,7 +103,9 @@ export class Inbox {
     return last ? [last] : [];
   }
 
-  /** Hides the messages that the user has cleared on another device. Returns true if none is left in the chat. */
+  /**
+   * Hides the messages that the user has cleared on another device. Returns true if none is left in the chat.
+   */
   private applyClearing(info: ConversationInfo, arrivals: Arrivals): boolean {
     const clearedTo = Number(info.offsetMsgSeq);
     if (clearedTo > 0) this.unpackHistory(info);
@@ -196,8 +201,8 @@ export class Inbox {
   }
 
   /**
-   * The `clientMsgNo` of the message that the chat list shows. The server doesn't know unsent messages, and its last message
-   * may have been deleted on this phone.
+   * The `clientMsgNo` of the message that the chat list shows. The server doesn't know unsent messages, and
+   * its last message may have been deleted on this phone.
    */
   private findLastShown(conversation: ConversationRecord): string {
     const { lastClientMsgNo } = conversation;

@@ -2,8 +2,9 @@ import { readIntFromJson } from '@/im/contents/json';
 import type { ConversationRecord } from './records';
 
 /**
- * Merges a conversation from a sync into the stored one. The phone may know more than the server's reply: messages that
- * arrived after the reply was written, messages that aren't sent yet, and what the user has read offline.
+ * Merges a conversation from a sync into the stored one. The phone may know more than the server's reply:
+ * messages that arrived after the reply was written, messages that aren't sent yet, and what the user has
+ * read offline.
  * @param newUnread How many unread messages only this reply contains. `Infinity` if that is unknown.
  * @param laterUnread How many unread messages arrived after the server had written the reply.
  */
@@ -40,7 +41,9 @@ export function mergeConversation(
   return merged;
 }
 
-/** Compares the numbers of the last messages if possible, because the times may come from different clocks. */
+/**
+ * Compares the numbers of the last messages if possible, because the times may come from different clocks.
+ */
 function isOlder(incoming: ConversationRecord, stored: ConversationRecord): boolean {
   const isSameMessage = stored.lastClientMsgNo !== '' && stored.lastClientMsgNo === incoming.lastClientMsgNo;
   if (isSameMessage || (incoming.lastMsgSeq > 0 && stored.lastMsgSeq > 0)) {
