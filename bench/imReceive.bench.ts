@@ -1,5 +1,5 @@
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
-import { message, TestPhone } from '@/im/client/connection/testServer';
+import { message, TestPhone } from '@/im/client/connection/testPhone';
 import { ImClient } from '@/im/client/ImClient';
 import { ImOptions } from '@/im/client/ImOptions';
 import type { ImApi } from '@/im/client/messages/ImApi';

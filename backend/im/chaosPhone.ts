@@ -1,5 +1,5 @@
 import { Channel, Conversation, PullMode } from '@/api/schema/gen/im/v1/im_pb';
-import { memoryPreferences } from '@/im/client/connection/testServer';
+import { memoryPreferences } from '@/im/client/connection/testPhone';
 import { ImClient } from '@/im/client/ImClient';
 import { ImOptions } from '@/im/client/ImOptions';
 import type { ImApi } from '@/im/client/messages/ImApi';

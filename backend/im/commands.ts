@@ -73,7 +73,7 @@ function commandPacket(uid: string, cmd: CmdType, param: JsonObject): RecvPacket
     flags: MessageFlag.noPersist,
     setting: 0,
     msgKey: '',
-    fromUID: systemAccounts.house,
+    fromUID: systemAccounts.admin,
     channelId: uid,
     channelType: ChannelType.ChannelTypePerson,
     expire: 0,

@@ -13,11 +13,11 @@ import {
   type SendPacket,
 } from '@/im/client/wire/packets';
 import {
+  decryptPacket,
   deriveSessionCipher,
+  encryptPacket,
   makeKeyPair,
-  openPacket,
   type SessionCipher,
-  sealPacket,
 } from '@/im/client/wire/SessionCipher';
 
 const SERVER_VERSION = 4;
@@ -68,8 +68,8 @@ export class Connection {
 
   write(packet: PacketFromServer): void {
     if (this.isClosing || this.socket.destroyed) return;
-    const sealed = packet.type === PacketType.recv ? sealPacket(packet, this.cipher!) : packet;
-    this.socket.write(encodeFrame(sealed, this.version));
+    const encrypted = packet.type === PacketType.recv ? encryptPacket(packet, this.cipher!) : packet;
+    this.socket.write(encodeFrame(encrypted, this.version));
     if (this.socket.writableLength > MAX_UNSENT_BYTES) this.socket.destroy();
   }
 
@@ -112,7 +112,7 @@ export class Connection {
     if (packet.type === PacketType.ping) this.write({ type: PacketType.pong });
     if (packet.type === PacketType.recvack) this.host.acknowledged(this, packet.messageId);
     if (packet.type === PacketType.send) {
-      const opened = openPacket(packet, cipher);
+      const opened = decryptPacket(packet, cipher);
       if (!opened) throw new FormatError('Signed with another key');
       this.host.received(this, opened);
     }

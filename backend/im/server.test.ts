@@ -396,7 +396,7 @@ test('a demo user unlocks the album, swaps photos and answers in groups, but not
   expect(await answerTo(mira.uid, { type: 11, text: { content: 'hello' } })).toBeUndefined();
 });
 
-test.each([systemAccounts.support, systemAccounts.house])(
+test.each([systemAccounts.support, systemAccounts.admin])(
   'a demo user doesn’t answer notices from %s',
   async (sender) => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });

@@ -4,7 +4,7 @@ import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 export const systemNames: Record<SystemAccount, string> = {
   [systemAccounts.support]: '服务消息',
   [systemAccounts.reviews]: '审核通知',
-  [systemAccounts.house]: 'Quon通知',
+  [systemAccounts.admin]: 'Quon通知',
   [systemAccounts.followers]: '关注我的',
   [systemAccounts.likes]: '赞过我的',
   [systemAccounts.forwards]: '转载通知',

@@ -14,11 +14,11 @@ import {
   type RecvPacket,
 } from '@/im/client/wire/packets';
 import {
+  decryptPacket,
   deriveSessionCipher,
+  encryptPacket,
   makeKeyPair,
-  openPacket,
   type SessionCipher,
-  sealPacket,
 } from '@/im/client/wire/SessionCipher';
 
 export interface Login {
@@ -80,8 +80,8 @@ export class TestClient {
   }
 
   write(packet: PacketFromClient): void {
-    const sealed = packet.type === PacketType.send ? sealPacket(packet, this.cipher!) : packet;
-    this.socket.write(encodeFrame(sealed, this.version));
+    const encrypted = packet.type === PacketType.send ? encryptPacket(packet, this.cipher!) : packet;
+    this.socket.write(encodeFrame(encrypted, this.version));
   }
 
   /** Sends a message without waiting for its acknowledgement. */
@@ -137,7 +137,7 @@ export class TestClient {
     for (let frame = this.splitter.next(); frame; frame = this.splitter.next()) {
       const packet = decodePacket(frame, this.version, fromServer);
       if (packet.type === PacketType.connack) this.onConnack(packet);
-      this.packets.push(packet.type === PacketType.recv ? openPacket(packet, this.cipher!)! : packet);
+      this.packets.push(packet.type === PacketType.recv ? decryptPacket(packet, this.cipher!)! : packet);
     }
     this.wake();
   }

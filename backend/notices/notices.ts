@@ -12,9 +12,9 @@ export type NoticeKind = 'like' | 'follow' | 'unfollow' | 'reply' | 'post';
 const kinds: Record<NoticeKind, { channel: SystemAccount; setting: keyof UserSettings }> = {
   like: { channel: systemAccounts.likes, setting: 'pushLike' },
   follow: { channel: systemAccounts.followers, setting: 'pushFollow' },
-  unfollow: { channel: systemAccounts.house, setting: 'pushUnfollow' },
+  unfollow: { channel: systemAccounts.admin, setting: 'pushUnfollow' },
   reply: { channel: systemAccounts.forwards, setting: 'pushReply' },
-  post: { channel: systemAccounts.house, setting: 'pushPost' },
+  post: { channel: systemAccounts.admin, setting: 'pushPost' },
 };
 
 /** Notifies users of what others did with them and their posts. */

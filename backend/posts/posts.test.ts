@@ -255,10 +255,10 @@ describe('visibility of posts', () => {
     await server.call(Relation, blockedUser.token).follow({ sourceId: author.id });
     await server.call(Relation, author.token).follow({ sourceId: blockedUser.id });
     await publish(blockedUser);
-    const { forwards, likes, followers, house } = systemAccounts;
+    const { forwards, likes, followers, admin } = systemAccounts;
     const news = async () => {
       const { list } = await server.call(Conversation, author.token).sync({ lastMsgSeqs: '' });
-      const channels = [forwards, likes, followers, house].map((id) =>
+      const channels = [forwards, likes, followers, admin].map((id) =>
         list.find((one) => one.channelId === id),
       );
       const words = channels[0]!.messages.map(({ payloadJson }) => /Nice|How ugly/.exec(payloadJson)?.[0]);
@@ -386,10 +386,10 @@ describe('permissions', () => {
     await server.call(Relation, ben.token).follow({ sourceId: anna.id });
     const postId = await publish(anna);
     const { chats } = server.backend.messenger;
-    const news = chats.log.in(chats.roomOf(imUidOf(ben.id), systemAccounts.house)).at(-1)!;
+    const news = chats.log.in(chats.roomOf(imUidOf(ben.id), systemAccounts.admin)).at(-1)!;
     expect([news.content.includes(`id=${postId}>`), chats.log.stateOf(news.id)]).toEqual([true, undefined]);
     await postsOf(anna).deletePost({ postId });
-    expect(chats.log.stateOf(news.id)?.revokedBy).toBe(systemAccounts.house);
+    expect(chats.log.stateOf(news.id)?.revokedBy).toBe(systemAccounts.admin);
   });
 
   test('a comment can be answered only below its own post, and liked only by users who see the post', async () => {
@@ -544,7 +544,7 @@ describe('a name or comment that looks like markup', () => {
         chats.log
           .in(chats.roomOf(imUidOf(follower.id), channel))
           .map(({ content }) => linksIn(JSON.parse(content).text.content));
-      expect(linksFrom(systemAccounts.house)).toEqual([['去看看']]);
+      expect(linksFrom(systemAccounts.admin)).toEqual([['去看看']]);
       expect(linksFrom(systemAccounts.forwards)).toEqual([[]]);
     },
   );
@@ -592,6 +592,6 @@ test('members learn who has unfollowed them, even if they get no notices about n
   await comeAndGo(fans[0]!);
   server.clockOffset += 20 * day;
   await comeAndGo(fans[0]!);
-  const received = chats.log.in(chats.roomOf(imUidOf(member.id), systemAccounts.house));
+  const received = chats.log.in(chats.roomOf(imUidOf(member.id), systemAccounts.admin));
   expect(received.map(({ content }) => /Zoe|Max/.exec(content)?.[0])).toEqual(['Zoe', 'Max', 'Zoe']);
 });

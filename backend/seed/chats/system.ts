@@ -18,7 +18,7 @@ export const systemChats: Partial<Record<SystemAccount, SeedChat>> = {
       ),
     ],
   },
-  [systemAccounts.house]: {
+  [systemAccounts.admin]: {
     minutesAgo: 60 * 24 * 3,
     messages: [
       inBoth(

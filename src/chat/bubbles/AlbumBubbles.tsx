@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
-import { AlbumAnswer } from '@/im/contents/albumAnswer';
+import { AlbumAnswer } from '@/im/contents/AlbumAnswer';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
 import plate from './Bubble.module.css';

@@ -21,7 +21,7 @@ import {
   SharePostContent,
   TextContent,
 } from '@/im/contents';
-import { AlbumAnswer } from '@/im/contents/albumAnswer';
+import { AlbumAnswer } from '@/im/contents/AlbumAnswer';
 import { refusalText } from '@/im/service/refusals';
 import { AppWorld, eventually, type Person, PhoneStorage, type TestApp } from '@/im/service/testWorld';
 import { blockListOf } from '@/people/BlockList';

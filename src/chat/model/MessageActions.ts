@@ -4,7 +4,7 @@ import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { AlbumApplyContent, AlbumUnlockedContent, ExchangeContent } from '@/im/contents';
-import { AlbumAnswer } from '@/im/contents/albumAnswer';
+import { AlbumAnswer } from '@/im/contents/AlbumAnswer';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';

@@ -9,4 +9,4 @@ export const isMediaExpired = (sentAt: number) => sentAt > 0 && serverNow() - se
 
 /** Photos from the product's official account don't expire. */
 export const isPhotoExpired = ({ fromUid, timestamp }: MessageRecord) =>
-  fromUid !== systemAccounts.house && isMediaExpired(timestamp);
+  fromUid !== systemAccounts.admin && isMediaExpired(timestamp);

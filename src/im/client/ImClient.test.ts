@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { TextContent } from '@/im/contents';
 import { TestChats } from '../../../backend/im/testChats';
-import { ConnectionStatus } from './connection/status';
-import { TestPhone } from './connection/testServer';
+import { ConnectionStatus } from './connection/ConnectionStatus';
+import { TestPhone } from './connection/testPhone';
 import { ImClient } from './ImClient';
 import { ImOptions } from './ImOptions';
 import type { ImApi } from './messages/ImApi';

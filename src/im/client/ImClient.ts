@@ -41,7 +41,7 @@ export class ImClient {
       onRecv: (packets) => this.messages.onRecv(packets),
       onSendack: (packet, message) => this.messages.onSendack(packet, message),
       onSendFailed: (message) => this.messages.onSendFailed(message),
-      afterConnect: () => this.messages.flushResultUpdates(),
+      onConnected: () => this.messages.flushResultUpdates(),
       syncConversations: async (done) => {
         await this.conversations.syncConversations(done);
         void this.messages.storeHistories();

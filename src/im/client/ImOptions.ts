@@ -1,17 +1,16 @@
-/** The protocol version that a newly opened account offers first. */
 const LATEST_PROTOCOL_VERSION = 4;
 
-/** Whom the client connects as, and where. One object for each opened account; empty texts mean no account. */
+/** The account and the server address. `uid` and `token` are empty if no account is logged in. */
 export class ImOptions {
-  /** Lowered by an accepted handshake when the server speaks an older version. */
+  /** The handshake lowers this number if the server has an older version. */
   protocolVersion = LATEST_PROTOCOL_VERSION;
-  /** Asked for the address at every connect, when set; `address` serves otherwise. */
+  /** If set, the client calls this function before each connection, and ignores `address`. */
   addressProvider?: () => Promise<string>;
 
   constructor(
     public uid = '',
     public token = '',
-    /** host:port */
+    /** `host:port` */
     public address = '',
   ) {}
 }

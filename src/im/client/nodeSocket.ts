@@ -1,7 +1,7 @@
 import { connect } from 'node:net';
 import type { ImSocket } from './ports';
 
-/** A socket of Node in place of the phone's. */
+/** A TCP socket for clients that run in Node.js, such as tests. */
 export function openNodeSocket(host: string, port: number): Promise<ImSocket> {
   return new Promise((resolve, reject) => {
     const socket = connect(port, host, () => resolve(wrapped));

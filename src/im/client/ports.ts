@@ -1,12 +1,12 @@
-/** What the IM client needs from outside. Nothing in this folder reaches for the page, the phone or the app. */
+/** What the IM client needs from the platform. The client itself uses neither the DOM nor the app's services. */
 export interface ImPorts {
   openSocket: OpenSocket;
   clock: Clock;
-  /** A number in [0, 1): spreads reconnects, so that clients don't return all at once. */
+  /** Like `Math.random`. */
   random(): number;
-  /** Bytes fit for keys. */
+  /** Must be cryptographically secure. */
   randomBytes(length: number): Uint8Array;
-  /** The kinds of network that the phone has now; empty or with 'none' when there is none. */
+  /** The phone's current networks. An empty list or 'none' means that the phone is offline. */
   networkKinds(): Promise<readonly NetworkKind[]>;
   preferences: Preferences;
   log: Log;
@@ -14,26 +14,26 @@ export interface ImPorts {
 
 export type NetworkKind = 'wifi' | 'mobile' | 'ethernet' | 'vpn' | 'bluetooth' | 'other' | 'none';
 
-export type OpenSocket = (host: string, port: number, givenUp: AbortSignal) => Promise<ImSocket>;
+export type OpenSocket = (host: string, port: number, signal: AbortSignal) => Promise<ImSocket>;
 
 /** One open TCP connection. */
 export interface ImSocket {
-  /** Called once, in the turn in which the socket was handed over. After `close` no listener is called. */
+  /** Must be called once, as soon as the socket is open. No listener is called after `close`. */
   listen(listeners: SocketListeners): void;
-  /** Resolves when the bytes have left for the network. */
+  /** Resolves when the bytes have been passed to the network. */
   write(bytes: Uint8Array): Promise<void>;
   close(): void;
 }
 
 export interface SocketListeners {
-  /** The chunk belongs to the listener: the socket doesn't reuse its memory. */
+  /** The listener may keep the chunk: the socket doesn't reuse its memory. */
   data(chunk: Uint8Array): void;
   error(error: unknown): void;
   end(): void;
 }
 
 export interface Clock {
-  /** Milliseconds since 1970. */
+  /** In milliseconds since 1970. */
   now(): number;
   setTimeout(callback: () => void, ms: number): Timer;
   clearTimeout(timer: Timer | undefined): void;
@@ -51,16 +51,16 @@ export const systemClock: Clock = {
   clearInterval: (timer) => clearInterval(timer),
 };
 
-/** A few small values that outlive the process: the device id and the schema version of each account. */
+/** Small values that survive a restart of the app. */
 export interface Preferences {
   get(key: string): Promise<string | undefined>;
-  /** A text that holds JSON; a damaged one is missing. */
+  /** Parses a stored JSON text. Returns `missing` if the text doesn't exist or is damaged. */
   readJson<Value>(key: string, missing: Value): Value;
-  /** On a full phone, the value holds until the app ends. */
+  /** If the phone's storage is full, the value is lost when the app is closed. */
   set(key: string, value: string): Promise<unknown>;
 }
 
-/** Lines for developers. They never hold a token, a key or a message's content. */
+/** Never log tokens, keys or the contents of messages. */
 export interface Log {
   debug(text: string): void;
   error(text: string): void;

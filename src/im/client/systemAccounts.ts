@@ -1,10 +1,10 @@
-/** The accounts that belong to the product, by IM uid. Each is a person's channel in everybody's list. */
+/** The IM uids of the product's own accounts. Users see each of them as a conversation in their chat list. */
 export const systemAccounts = {
-  /** The customer service: the one of them that people can write to. */
+  /** Customer service. Users can send messages only to this system account. */
   support: 'quon-30',
   reviews: 'quon-43',
-  /** Speaks for the product, and sends the commands that the app obeys. */
-  house: 'QUON_ADMIN',
+  /** Sends announcements, and the commands that the app executes. */
+  admin: 'QUON_ADMIN',
   followers: 'QUON_PUSH_FOLLOW',
   likes: 'QUON_PUSH_LIKE',
   forwards: 'QUON_PUSH_REPLY',

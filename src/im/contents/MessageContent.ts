@@ -3,24 +3,24 @@ import type * as kinds from './kinds';
 type Kinds = typeof kinds;
 type AnyKind = ReturnType<Kinds[keyof Kinds]['create']>;
 
-/** What a message says: one of the kinds, told apart by `type`, with what any of them may carry besides. */
+/** The content of a message: one of the kinds, distinguished by `type`, and fields that all kinds may have. */
 export type MessageContent = AnyKind & {
-  /** The message that this one answers. */
+  /** The quoted message, if this message is a reply. */
   reply?: MessageReply;
   entities?: MessageEntity[];
   mention?: MessageMention;
-  /** The same in English. Only the product writes in both languages. */
+  /** The English translation. Only messages from system accounts have one. */
   english?: MessageContent;
 };
 
 export type ContentType = MessageContent['type'];
 export type ContentOfType<Type extends ContentType> = Extract<MessageContent, { type: Type }>;
 
-/** The kinds that carry a file. */
+/** The contents with an uploaded file. */
 export type MediaContent = Extract<MessageContent, { url: string }>;
 
 export interface MessageReply {
-  /** The message that began the chain of quotes. */
+  /** The id of the first message in the chain of replies. */
   rootMid: string;
   messageId: string;
   messageSeq: number;
@@ -29,7 +29,7 @@ export interface MessageReply {
   payload?: MessageContent;
 }
 
-/** A marked span of the text. */
+/** A part of the text with a special meaning, such as a link. */
 export interface MessageEntity {
   offset: number;
   length: number;

@@ -1,11 +1,11 @@
 import { isJsonMap, type JsonMap, readIntFromJson, readNumberFromJson, readStringFromJson } from './json';
 
-/** One field of a content: its key in the payload, and how it is read. */
+/** One field of a message content, and how it is read from the JSON payload. */
 interface Field<Value> {
   key: string;
-  /** The message search looks at it. */
-  isSearched?: boolean;
-  /** Its key where the fields lie at the top level of the payload. */
+  /** The message search looks at this field. */
+  isSearchable?: boolean;
+  /** The field's key in payloads with the flat form, in which all fields are at the top level. */
   flatKey: string;
   /** The value in a new content. */
   initial: Value;
@@ -19,9 +19,8 @@ export function text(key: string, flatKey = key): Field<string> {
   return { key, flatKey, initial: '', read: readStringFromJson };
 }
 
-/** What somebody wrote, and may look for later. */
-export function words(key: string): Field<string> {
-  return { ...text(key), isSearched: true };
+export function searchableText(key: string): Field<string> {
+  return { ...text(key), isSearchable: true };
 }
 
 export function int(key: string, options: { flatKey?: string; initial?: number; missing?: number } = {}) {
@@ -31,23 +30,25 @@ export function int(key: string, options: { flatKey?: string; initial?: number; 
   return { key, flatKey, initial, read } satisfies Field<number>;
 }
 
-export function real(key: string): Field<number> {
+export function float(key: string): Field<number> {
   return { key, flatKey: key, initial: 0, read: readNumberFromJson };
 }
 
-export function map(key: string): Field<JsonMap> {
+export function jsonMap(key: string): Field<JsonMap> {
   const read = (json: JsonMap) => (isJsonMap(json[key]) ? json[key] : {});
   return { key, flatKey: key, initial: {}, read };
 }
 
 /**
- * One kind of message content. From this one table come the content's type, a new content, and its reading
- * and writing. `key` names the object inside the payload that holds the fields; without it they lie at the top.
+ * Defines a kind of message content. `type` is its number in the protocol, and `key` the object in the JSON payload that
+ * contains its fields. If `key` is empty, the fields are at the top level of the payload.
  */
 export function contentKind<const Type extends number, F extends Fields>(type: Type, key: string, fields: F) {
   type Content = { type: Type } & ValuesOf<F>;
   const entries = Object.entries(fields);
-  const searched = entries.filter(([, { isSearched }]) => isSearched).map(([name]) => name as keyof Content);
+  const searchable = entries
+    .filter(([, { isSearchable }]) => isSearchable)
+    .map(([name]) => name as keyof Content);
   return {
     type,
 
@@ -56,7 +57,7 @@ export function contentKind<const Type extends number, F extends Fields>(type: T
       return { type, ...(initial as ValuesOf<F>), ...values };
     },
 
-    /** Accepts the nested and the flat form: old clients write every kind flat. */
+    /** Also accepts the flat form, because old clients write all fields at the top level of the payload. */
     decode(payload: JsonMap): Content {
       const nested = payload[key];
       const content: JsonMap = { type };
@@ -69,15 +70,15 @@ export function contentKind<const Type extends number, F extends Fields>(type: T
     },
 
     encode(content: Content): JsonMap {
-      const own = Object.fromEntries(
+      const json = Object.fromEntries(
         entries.map(([name, field]) => [field.key, content[name as keyof Content]]),
       );
-      if (key === '') return { ...own, type };
-      return entries.length === 0 ? { type } : { type, [key]: own };
+      if (key === '') return { ...json, type };
+      return entries.length === 0 ? { type } : { type, [key]: json };
     },
 
-    /** What the message search looks at. */
-    searchText: (content: Content): string => searched.map((name) => content[name]).join(' '),
+    /** The text that the message search looks at. */
+    searchText: (content: Content): string => searchable.map((name) => content[name]).join(' '),
   };
 }
 

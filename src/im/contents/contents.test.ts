@@ -16,12 +16,12 @@ import { stripLocalPaths } from './payload';
 const decode = (payload: JsonMap) => decodeContent(payload.type as number, payload);
 
 describe('message contents', () => {
-  it.each(Object.entries(kinds))('%s survives the journey', (_, kind) => {
+  it.each(Object.entries(kinds))('%s is unchanged after encoding and decoding', (_, kind) => {
     const content = kind.create() as MessageContent;
     expect(decode(JSON.parse(encodeMessagePayload(content)))).toEqual(content);
   });
 
-  it('reads the nested and the flat form of a kind alike', () => {
+  it('a payload with all fields at the top level is decoded like one with a nested object', () => {
     const club = { id: 7, logo: 'l', name: 'n', address: 'a' };
     expect(decode({ type: 25, shareClub: club })).toEqual(decode({ type: 25, ...club }));
     expect(decode({ type: 11, text: 'not an object', content: 'hi' })).toEqual(
@@ -55,11 +55,11 @@ describe('message contents', () => {
       { type: 22, reply: { message_id: 9, payload: { type: 'x' } } },
       { type: -1, reply: { messageId: '9' } },
     ],
-  ])('reads %j whatever its fields are', (payload, expected) => {
+  ])('invalid fields are converted or read as empty: %j', (payload, expected) => {
     expect(decode(payload)).toMatchObject(expected);
   });
 
-  it('carries reply, entities and mention, and quotes only one level deep', () => {
+  it('an encoded reply includes entities, mentions and the quoted message, but not what that message quoted', () => {
     const first = TextContent.create({ text: 'first' });
     const reply = { rootMid: '', messageId: '12', messageSeq: 3, fromUid: 'u', fromName: 'U' };
     const second: MessageContent = {
@@ -80,7 +80,7 @@ describe('message contents', () => {
     });
   });
 
-  it('stops at quotes nested so deep that no store or view could take them', () => {
+  it('3000 nested quotes are cut off, so that the content can be cloned', () => {
     let payload: JsonMap = { type: 11, content: 'last' };
     for (let level = 0; level < 3000; level++)
       payload = { type: 11, content: `${level}`, reply: { payload } };
@@ -88,13 +88,13 @@ describe('message contents', () => {
     expect(structuredClone(content)).toMatchObject({ text: '2999', reply: { payload: { text: '2998' } } });
   });
 
-  it('writes whole degrees with a decimal point, and leaves texts that look like them alone', () => {
+  it('whole degrees are written with a decimal point, except inside texts', () => {
     const text = encodeMessagePayload(LocationContent.create({ lng: 116, lat: -39.5, name: '{"lng":116}' }));
     expect(text).toContain('"lng":116.0,"lat":-39.5,');
     expect(JSON.parse(text).location.name).toBe('{"lng":116}');
   });
 
-  it('drops the paths of files at any depth', () => {
+  it('stripLocalPaths removes local file paths at any depth', () => {
     const content: MessageContent = FlameContent.create({ url: 'u', localPath: '/secret' });
     const payload = {
       list: [{ coverLocalPath: '/x', kept: 1 }],
@@ -105,7 +105,7 @@ describe('message contents', () => {
 });
 
 describe('parseJson', () => {
-  it('keeps the digits of 64-bit ids', () => {
+  it('returns 64-bit ids as text with all their digits', () => {
     const text =
       '{"id":9223372036854775807,"small":1234567890123456,"real":0.5000000000000001,"t":"a\\"18446744073709551615"}';
     expect(parseJson(text)).toEqual({
@@ -116,7 +116,7 @@ describe('parseJson', () => {
     });
   });
 
-  it('refuses broken JSON at once, whatever its length', () => {
+  it('throws for an unterminated string of 100,000 characters without hanging', () => {
     expect(() => parseJson(`{"a":"${'a'.repeat(100_000)}1234567890123456`)).toThrow(SyntaxError);
   });
 });

@@ -1,3 +1,9 @@
 export * from './kinds';
 export * from './MessageContent';
-export { decodeContent, encodeMessagePayload, foundWords, searchText, withoutMarkup } from './payload';
+export {
+  decodeContent,
+  encodeMessagePayload,
+  pickSearchResultText,
+  searchText,
+  withoutMarkup,
+} from './payload';

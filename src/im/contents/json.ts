@@ -4,13 +4,13 @@ export function isJsonMap(value: unknown): value is JsonMap {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
-/** Strings are matched first, so that digits inside them stay as they are. */
+/** Also matches strings, so that `parseJson` doesn't change digits inside them. */
 const STRINGS_AND_NUMBERS = /"(?:[^"\\]+|\\.)*"|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/g;
 const LONG_INTEGER = /^-?\d{16,}$/;
 
-/** Reads JSON without damage to 64-bit ids: an integer that a JavaScript number can't hold becomes text. */
+/** Like `JSON.parse`, but returns integers that a JavaScript number can't hold as text, such as 64-bit ids. */
 export function parseJson(text: string): unknown {
-  // First of all, because the pattern above takes for ever with a string that has no end.
+  // Broken JSON must throw before the pattern runs, because the pattern is extremely slow with an unterminated string.
   const value = JSON.parse(text);
   if (!/\d{16}/.test(text)) return value;
   return JSON.parse(
@@ -20,7 +20,7 @@ export function parseJson(text: string): unknown {
   );
 }
 
-/** A JSON object, or none for anything else. */
+/** Returns undefined if the text isn't a JSON object. */
 export function parseJsonMap(text: string): JsonMap | undefined {
   try {
     const value = parseJson(text);
@@ -30,7 +30,7 @@ export function parseJsonMap(text: string): JsonMap | undefined {
   }
 }
 
-/** Other clients write numbers as text and the reverse: whatever reads as an integer is one, the rest is 0. */
+/** Also accepts numbers as text, because other clients write them. Anything else is read as 0. */
 export function readIntFromJson(json: JsonMap, key: string): number {
   return Math.trunc(readNumberFromJson(json, key));
 }

@@ -1,9 +1,9 @@
-import { type ContentOf, contentKind, int, map, real, text, words } from './contentKind';
+import { type ContentOf, contentKind, float, int, jsonMap, searchableText, text } from './contentKind';
 
-export const TextContent = contentKind(11, 'text', { text: words('content') });
+export const TextContent = contentKind(11, 'text', { text: searchableText('content') });
 export type TextContent = ContentOf<typeof TextContent>;
 
-/** A sticker: its number in the sticker table, and its name. */
+/** A sticker. `index` is its number in the sticker table, and `data` its name. */
 export const EmojiContent = contentKind(12, 'emoji', { index: int('index'), data: text('data') });
 export type EmojiContent = ContentOf<typeof EmojiContent>;
 
@@ -12,14 +12,14 @@ export const ImageContent = contentKind(13, 'image', {
   height: int('height'),
   url: text('url'),
   localPath: text('localPath'),
-  /** A small copy for the chat. */
+  /** A smaller copy, shown in the chat. */
   coverLocalPath: text('coverLocalPath'),
   isSensitive: int('isSensitive'),
 });
 export type ImageContent = ContentOf<typeof ImageContent>;
 
 export const VoiceContent = contentKind(14, 'voice', {
-  /** Whole seconds. */
+  /** The duration in whole seconds. */
   timeTrad: int('timeTrad'),
   url: text('url'),
   localPath: text('localPath'),
@@ -39,37 +39,37 @@ export const VideoContent = contentKind(15, 'video', {
 export type VideoContent = ContentOf<typeof VideoContent>;
 
 export const LocationContent = contentKind(16, 'location', {
-  lng: real('lng'),
-  lat: real('lat'),
+  lng: float('lng'),
+  lat: float('lat'),
   address: text('address'),
   name: text('name'),
 });
 export type LocationContent = ContentOf<typeof LocationContent>;
 
-/** A picture that burns after reading. */
+/** A snap: a picture that disappears after the receiver has opened it. */
 export const FlameContent = contentKind(17, 'flame', { url: text('url'), localPath: text('localPath') });
 export type FlameContent = ContentOf<typeof FlameContent>;
 
-/** Somebody asks to see the private album. `status` is an `AlbumAnswer`. */
+/** The sender asks to see the receiver's private album. `status` is an `AlbumAnswer`. */
 export const AlbumApplyContent = contentKind(18, 'albumApply', { status: int('status') });
 export type AlbumApplyContent = ContentOf<typeof AlbumApplyContent>;
 
-/** The sender opened the private album to the receiver. */
+/** The sender has given the receiver access to the private album. */
 export const AlbumUnlockedContent = contentKind(19, 'albumUnlocked', {});
 export type AlbumUnlockedContent = ContentOf<typeof AlbumUnlockedContent>;
 
 export const ContactContent = contentKind(20, 'contact', {
   name: text('name'),
   icon: text('icon'),
-  text: words('content'),
+  text: searchableText('content'),
 });
 export type ContactContent = ContentOf<typeof ContactContent>;
 
-/** A card from the service side, with a button. */
+/** A card with a button. Only system accounts send these. */
 export const OperationContent = contentKind(21, 'operation', {
   image: text('image'),
   title: text('title'),
-  text: words('content'),
+  text: searchableText('content'),
   buttonDesc: text('buttonDesc'),
   buttonLink: text('buttonLink'),
 });
@@ -77,11 +77,11 @@ export type OperationContent = ContentOf<typeof OperationContent>;
 
 export const SharePostContent = contentKind(23, 'sharePost', {
   id: int('id'),
-  /** At the top level "type" is the content's own. */
+  /** The flat form needs another key, because `type` is the type of the content there. */
   postType: int('type', { flatKey: 'postType', missing: 1 }),
   image: text('image'),
   multi: int('multi'),
-  text: words('content'),
+  text: searchableText('content'),
   nickname: text('nickname'),
   avatar: text('avatar'),
   userId: int('userId'),
@@ -111,7 +111,7 @@ export const ShareClubContent = contentKind(25, 'shareClub', {
 });
 export type ShareClubContent = ContentOf<typeof ShareClubContent>;
 
-/** A picture that shows once the other side has sent one, too. */
+/** A picture that the receiver can see only after sending one in return. */
 export const ExchangeContent = contentKind(26, 'exchange', {
   id: text('id'),
   url: text('url'),
@@ -119,16 +119,16 @@ export const ExchangeContent = contentKind(26, 'exchange', {
 });
 export type ExchangeContent = ContentOf<typeof ExchangeContent>;
 
-export const SysTextContent = contentKind(28, 'sysText', { text: words('content') });
+export const SysTextContent = contentKind(28, 'sysText', { text: searchableText('content') });
 export type SysTextContent = ContentOf<typeof SysTextContent>;
 
-/** A command from the server. Never stored, never shown. */
-export const CmdContent = contentKind(99, '', { cmd: text('cmd'), param: map('param') });
+/** A command from the server. The app executes it, and neither stores nor shows it. */
+export const CmdContent = contentKind(99, '', { cmd: text('cmd'), param: jsonMap('param') });
 export type CmdContent = ContentOf<typeof CmdContent>;
 
-// The protocol's own kinds. Our app sends none of them, but shows them when others do.
+// The standard contents of the IM protocol. This app doesn't send them, but shows them if other clients do.
 
-export const BasicTextContent = contentKind(1, '', { text: words('content') });
+export const BasicTextContent = contentKind(1, '', { text: searchableText('content') });
 export type BasicTextContent = ContentOf<typeof BasicTextContent>;
 
 export const BasicImageContent = contentKind(2, '', {
@@ -166,6 +166,6 @@ export const BasicCardContent = contentKind(7, '', {
 });
 export type BasicCardContent = ContentOf<typeof BasicCardContent>;
 
-/** What a payload of any other type reads as. The message keeps its payload. */
+/** The decoded content of a message with an unknown type. The database still contains the original payload. */
 export const UnknownContent = contentKind(-1, '', {});
 export type UnknownContent = ContentOf<typeof UnknownContent>;

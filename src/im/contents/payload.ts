@@ -2,7 +2,7 @@ import { isJsonMap, type JsonMap, readIntFromJson, readStringFromJson } from './
 import * as kinds from './kinds';
 import type { MessageContent, MessageEntity, MessageMention, MessageReply } from './MessageContent';
 
-/** The part that all kinds have in common, for looking one up by its number. */
+/** The common interface of all kinds of content. */
 interface ContentCodec {
   type: number;
   decode(payload: JsonMap): MessageContent;
@@ -16,21 +16,21 @@ function codecOf(type: number): ContentCodec {
   return codecs.get(type) ?? codecs.get(kinds.UnknownContent.type)!;
 }
 
-/** Our app quotes one level deep. What is nested much deeper was made to break whoever copies it. */
-const DEEPEST_QUOTE = 10;
+/** This app quotes only one level deep. Deeper quotes are cut off, because they could overflow the stack. */
+const MAX_QUOTE_DEPTH = 10;
 
-/** Reads a payload, whoever wrote it: a wrong field reads as empty, an unknown type as `UnknownContent`. */
-export function decodeContent(type: number, payload: JsonMap, level = 0): MessageContent {
+/** Never fails: invalid fields are read as empty, and unknown types as `UnknownContent`. */
+export function decodeContent(type: number, payload: JsonMap, depth = 0): MessageContent {
   const content = codecOf(type).decode(payload);
-  if (isJsonMap(payload.reply) && level < DEEPEST_QUOTE) content.reply = decodeReply(payload.reply, level);
+  if (isJsonMap(payload.reply) && depth < MAX_QUOTE_DEPTH) content.reply = decodeReply(payload.reply, depth);
   if (Array.isArray(payload.entities))
     content.entities = payload.entities.filter(isJsonMap).map(decodeEntity);
   if (isJsonMap(payload.mention)) content.mention = decodeMention(payload.mention);
-  if (level === 0 && isJsonMap(payload.english)) content.english = codecOf(type).decode(payload.english);
+  if (depth === 0 && isJsonMap(payload.english)) content.english = codecOf(type).decode(payload.english);
   return content;
 }
 
-function decodeReply(reply: JsonMap, level: number): MessageReply {
+function decodeReply(reply: JsonMap, depth: number): MessageReply {
   const payload = isJsonMap(reply.payload) ? reply.payload : undefined;
   return {
     rootMid: readStringFromJson(reply, 'root_mid'),
@@ -38,7 +38,7 @@ function decodeReply(reply: JsonMap, level: number): MessageReply {
     messageSeq: readIntFromJson(reply, 'message_seq'),
     fromUid: readStringFromJson(reply, 'from_uid'),
     fromName: readStringFromJson(reply, 'from_name'),
-    ...(payload && { payload: decodeContent(readIntFromJson(payload, 'type'), payload, level + 1) }),
+    ...(payload && { payload: decodeContent(readIntFromJson(payload, 'type'), payload, depth + 1) }),
   };
 }
 
@@ -59,35 +59,38 @@ function decodeMention(mention: JsonMap): MessageMention {
   };
 }
 
-const BETWEEN_LANGUAGES = '\u001f';
+const LANGUAGE_SEPARATOR = '\u001f';
 
-/** What the message search looks at: the words in each language in which the product wrote them. */
+/** Returns the text that the message search looks at, including the English translation if there is one. */
 export const searchText = (content: MessageContent): string =>
   [content, content.english]
-    .flatMap((words) => (words ? codecOf(words.type).searchText(words).trim() : []))
-    .join(BETWEEN_LANGUAGES);
+    .flatMap((version) => (version ? codecOf(version.type).searchText(version).trim() : []))
+    .join(LANGUAGE_SEPARATOR);
 
-/** Emoji are written as codes such as [1003], links as <uri=target>label</uri>. */
+/** Texts contain emoji as codes such as `[1003]`, and links as `<uri=target>label</uri>`. */
 const MARKUP = /\[10\d\d\]|<uri=[^>\n]+>(.+?)<\/uri>/g;
 
-/** Leaves only what the user sees as words, so that a search doesn't find the number of an emoji or a link's target. */
+/** Removes emoji codes and link targets, so that the search finds only text that the user can see. */
 export const withoutMarkup = (text: string): string =>
   text.replace(MARKUP, (_, label: string | undefined) => label ?? ' ');
 
-/** Of a text that was found, the words that its reader gets to see; the others if only they hold the keyword. */
-export function foundWords(text: string, keyword: string, language: 'zh' | 'en'): string {
-  const [chinese = '', english = chinese] = text.split(BETWEEN_LANGUAGES);
-  const [own, other] = language === 'en' ? [english, chinese] : [chinese, english];
-  const holds = (words: string) => withoutMarkup(words).toLowerCase().includes(keyword.toLowerCase());
-  return holds(own) || !holds(other) ? own : other;
+/**
+ * Picks one language of a `searchText` to show as a search result: the user's language, unless only the other one
+ * contains the keyword.
+ */
+export function pickSearchResultText(text: string, keyword: string, language: 'zh' | 'en'): string {
+  const [chinese = '', english = chinese] = text.split(LANGUAGE_SEPARATOR);
+  const [preferred, other] = language === 'en' ? [english, chinese] : [chinese, english];
+  const matches = (version: string) => withoutMarkup(version).toLowerCase().includes(keyword.toLowerCase());
+  return matches(preferred) || !matches(other) ? preferred : other;
 }
 
-/** The JSON text that the database keeps. */
+/** Returns the JSON text for the database. For messages to the server, use `encodeForSending`. */
 export function encodeMessagePayload(content: MessageContent): string {
   return stringify(payloadOf(content));
 }
 
-/** The JSON text that goes to others. */
+/** Leaves out the paths of files on this phone. */
 export function encodeForSending(content: MessageContent): string {
   return stringify(stripLocalPaths(payloadOf(content)));
 }
@@ -103,7 +106,7 @@ function payloadOf(content: MessageContent): JsonMap {
   };
 }
 
-/** The quoted content goes without what it quoted itself. */
+/** The payload of the quoted message doesn't include its own quote. */
 function encodeReply(reply: MessageReply): JsonMap {
   return {
     root_mid: reply.rootMid,
@@ -119,7 +122,10 @@ function encodeMention({ all, uids }: MessageMention): JsonMap {
   return { ...(all && { all: 1 }), ...(uids.length > 0 && { uids }) };
 }
 
-/** Other clients refuse coordinates without a decimal point. Quotes inside texts are escaped, so only keys match. */
+/**
+ * Writes whole degrees with a decimal point, because other clients reject coordinates without one. The pattern matches
+ * only keys, because quotes inside texts are escaped.
+ */
 export function stringify(payload: unknown): string {
   return JSON.stringify(payload).replace(/"(lng|lat)":(-?\d+)(?=[,}])/g, '"$1":$2.0');
 }
@@ -127,8 +133,8 @@ export function stringify(payload: unknown): string {
 const LOCAL_KEYS = new Set(['localPath', 'coverLocalPath']);
 
 /**
- * A copy without the paths of files on a phone. They mean nothing on another one, and a path that
- * somebody else wrote must never be opened here.
+ * Removes the paths of files on the sender's phone. Other phones can't use them, and must never open a path that comes
+ * from another user.
  */
 export function stripLocalPaths(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(stripLocalPaths);

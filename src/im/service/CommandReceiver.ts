@@ -2,7 +2,7 @@ import { ImMessage } from '@/api/client/im';
 import { retryUntilAnswered } from '@/api/client/untilReachable';
 import { type CmdMessage, CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { t } from '@/app/texts/texts';
-import { ConnectionStatus } from '@/im/client/connection/status';
+import { ConnectionStatus } from '@/im/client/connection/ConnectionStatus';
 import type { CmdRecord } from '@/im/client/messages/commands';
 import { type JsonMap, readStringFromJson } from '@/im/contents/json';
 import { purchasesOf } from '@/paid/Purchases';

@@ -6,7 +6,7 @@ import type { Services } from '@/app/services';
 import type { ImSession } from '@/app/session/ImSession';
 import { sessionScoped } from '@/app/session/sessionScoped';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
-import { ConnectionStatus } from '@/im/client/connection/status';
+import { ConnectionStatus } from '@/im/client/connection/ConnectionStatus';
 import { ImClient } from '@/im/client/ImClient';
 import { ImOptions } from '@/im/client/ImOptions';
 import type { ImPorts } from '@/im/client/ports';
@@ -273,7 +273,7 @@ export class ImController implements ImSession {
 
   private onConnectionStatus(status: number, reasonCode?: number): void {
     runInAction(() => {
-      this.networkOffline = this.connection.offline;
+      this.networkOffline = this.connection.isOffline;
     });
     switch (status) {
       case ConnectionStatus.connected:

@@ -22,7 +22,7 @@ const systemChannels: Record<SystemAccount, SystemChannel> = {
     avatar: 'assets/source/convo_avatar_admin.svg',
     title: 'channelReviews',
   },
-  [systemAccounts.house]: {
+  [systemAccounts.admin]: {
     route: '/convo_message_admin',
     avatar: 'assets/source/convo_avatar_admin.svg',
     title: 'channelQuon',

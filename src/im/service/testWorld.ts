@@ -6,7 +6,7 @@ import { FaultyNetwork } from '@/api/client/FaultyNetwork';
 import type { RootScreen } from '@/app/navigation/RootScreen';
 import type { Services } from '@/app/services';
 import type { LocalNotification } from '@/device/notifications';
-import { TestPhone } from '@/im/client/connection/testServer';
+import { TestPhone } from '@/im/client/connection/testPhone';
 import { openNodeSocket } from '@/im/client/nodeSocket';
 import { memoryStores } from '@/im/client/store/memoryStore';
 import { startTestApp } from '@/start/startTestApp';

@@ -22,7 +22,7 @@ import { SystemNotices } from './SystemNotices';
 import styles from './SystemNoticesPage.module.css';
 
 export const HouseNoticesPage = () => (
-  <SystemNoticesPage channelId={systemAccounts.house} title="channelQuon" testId="message_admin" />
+  <SystemNoticesPage channelId={systemAccounts.admin} title="channelQuon" testId="message_admin" />
 );
 export const ReviewNoticesPage = () => (
   <SystemNoticesPage channelId={systemAccounts.reviews} title="channelReviews" testId="message_notify" />

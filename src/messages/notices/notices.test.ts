@@ -86,12 +86,12 @@ it('keeps new fans and visitors unread if their lists fail to load', async () =>
 
 it('notifies about new notices while the app is hidden, and marks them as read when the user returns', async () => {
   const fans = open(newFans(app.services));
-  const notices = open(new SystemNotices(app.services, systemAccounts.house));
+  const notices = open(new SystemNotices(app.services, systemAccounts.admin));
   await eventually(() => expect([fans.list.loaded, notices.list.loaded]).toEqual([true, true]));
   app.enterState('hidden');
   follow(world.backend, world.person('本').id, ann.id);
   await eventually(() => expect(app.notifications).toHaveLength(1));
-  world.backend.messenger.sendSystemMessage(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
+  world.backend.messenger.sendSystemMessage(systemAccounts.admin, ann.id, { zh: '欢迎', en: 'Welcome' });
   await eventually(() => expect(app.notifications).toHaveLength(2));
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(app.notifications).toHaveLength(2);
@@ -117,11 +117,11 @@ it('keeps new notices unread while another page covers the list', async () => {
 
 it('keeps notices unread if the user leaves before the list is loaded', async () => {
   follow(world.backend, world.person('本').id, ann.id);
-  world.backend.messenger.sendSystemMessage(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
-  const unread = () => Promise.all([systemAccounts.followers, systemAccounts.house].map(unreadIn));
+  world.backend.messenger.sendSystemMessage(systemAccounts.admin, ann.id, { zh: '欢迎', en: 'Welcome' });
+  const unread = () => Promise.all([systemAccounts.followers, systemAccounts.admin].map(unreadIn));
   await eventually(async () => expect(await unread()).toEqual([1, 1]));
   app.im.visits.set(1);
-  const pages = [newFans(app.services), new SystemNotices(app.services, systemAccounts.house)];
+  const pages = [newFans(app.services), new SystemNotices(app.services, systemAccounts.admin)];
   for (const page of pages) page.onVisible()();
   const visitors = openController((signal) => new Visitors(app.services, signal));
   const ownVisitors = openController((signal) => new MeVisitors(app.services, signal));
@@ -170,8 +170,8 @@ it('updates the times on all loaded pages of likes when the app returns after ho
 });
 
 it('shows system notices in the language of the app', async () => {
-  world.backend.messenger.sendSystemMessage(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
-  const { list } = open(new SystemNotices(app.services, systemAccounts.house));
+  world.backend.messenger.sendSystemMessage(systemAccounts.admin, ann.id, { zh: '欢迎', en: 'Welcome' });
+  const { list } = open(new SystemNotices(app.services, systemAccounts.admin));
   await eventually(() => expect(list.items).toHaveLength(1));
   const read = async (language: 'zh' | 'en') => {
     await texts.use(language);
@@ -182,10 +182,10 @@ it('shows system notices in the language of the app', async () => {
 
 it('loads system notices page by page, and adds new ones on top', async () => {
   const write = (text: string) =>
-    world.backend.messenger.sendSystemMessage(systemAccounts.house, ann.id, { zh: text, en: text });
+    world.backend.messenger.sendSystemMessage(systemAccounts.admin, ann.id, { zh: text, en: text });
   for (let number = 1; number <= 45; number++) write(`${number}`);
-  await eventually(async () => expect(await unreadIn(systemAccounts.house)).toBe(45));
-  const { list } = open(new SystemNotices(app.services, systemAccounts.house));
+  await eventually(async () => expect(await unreadIn(systemAccounts.admin)).toBe(45));
+  const { list } = open(new SystemNotices(app.services, systemAccounts.admin));
   const texts = () => list.items.map(({ body }) => ('text' in body ? body.text : ''));
   await eventually(() => expect(texts()).toHaveLength(20));
   await list.loadMore();
@@ -194,7 +194,7 @@ it('loads system notices page by page, and adds new ones on top', async () => {
   expect(list.more).toBe('ended');
   write('46');
   await eventually(() => expect(texts()[0]).toBe('46'));
-  await eventually(async () => expect(await unreadIn(systemAccounts.house)).toBe(0));
+  await eventually(async () => expect(await unreadIn(systemAccounts.admin)).toBe(0));
 });
 
 it('rolls back a like if the server refuses it', async () => {

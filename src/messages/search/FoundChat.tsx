@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { texts } from '@/app/texts/texts';
 import type { MessageSearchHit } from '@/im/client/store/records';
-import { foundWords } from '@/im/contents';
+import { pickSearchResultText } from '@/im/contents';
 import { openChannel } from '@/im/service/openChannel';
 import { partnerOf } from '@/im/service/partnerOf';
 import { usePeople } from '@/people/People';
@@ -33,7 +33,7 @@ export const FoundChat = observer(function FoundChat({ hit, keyword }: FoundChat
         {searchableWord && (
           <KeywordHighlightText
             className={styles.line}
-            text={excerptOf(foundWords(searchableWord, keyword, texts.language), keyword)}
+            text={excerptOf(pickSearchResultText(searchableWord, keyword, texts.language), keyword)}
             keyword={keyword}
           />
         )}

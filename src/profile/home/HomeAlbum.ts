@@ -7,7 +7,7 @@ import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
 import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
-import { AlbumAnswer } from '@/im/contents/albumAnswer';
+import { AlbumAnswer } from '@/im/contents/AlbumAnswer';
 import { imOf } from '@/im/service/imOf';
 import { sendWithErrorToast } from '@/im/service/sendWithErrorToast';
 import type { Person } from '@/people/Person';

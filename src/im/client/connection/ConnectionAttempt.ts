@@ -17,35 +17,35 @@ import {
   type SendPacket,
 } from '../wire/packets';
 import {
+  decryptPacket,
   deriveSessionCipher,
+  encryptPacket,
   makeKeyPair,
-  openPacket,
   type SessionCipher,
-  sealPacket,
 } from '../wire/SessionCipher';
 import { splitAddress } from './address';
 import { Heartbeat } from './Heartbeat';
 import { errorType } from './logFailure';
 import { withTimeout } from './withTimeout';
 
-/** From the first step, whatever it waits for, to the server's yes. */
-const HANDSHAKE_TIMEOUT = 15_000;
-const OPEN_TIMEOUT = 5_000;
-const FLUSH_TIMEOUT = 5_000;
+/** Covers everything until the server accepts the client, including the network check and the address lookup. */
+const HANDSHAKE_TIMEOUT_MS = 15_000;
+const OPEN_TIMEOUT_MS = 5_000;
+const WRITE_TIMEOUT_MS = 5_000;
 
 export interface AttemptListener {
   onAccepted(attempt: ConnectionAttempt): void;
   onRejected(attempt: ConnectionAttempt, reasonCode: number): void;
-  /** The verified messages of one chunk from the network. */
+  /** The valid, decrypted messages of one network chunk. */
   onMessages(attempt: ConnectionAttempt, packets: RecvPacket[]): void;
   onPacket(packet: SendackPacket | DisconnectPacket): void;
-  onBroken(attempt: ConnectionAttempt, reason: string): void;
+  onLost(attempt: ConnectionAttempt, reason: string): void;
 }
 
-/** One socket to the server and its cipher, from the first try to connect until it is given up. */
+/** One connection to the server, including its handshake and encryption. It can't be reopened. */
 export class ConnectionAttempt {
   readonly uid: string;
-  /** Of the server that answered; '0' until then. */
+  /** The id of the server node, or '0' before the handshake. */
   nodeId = '0';
   private readonly token: string;
   private version: number;
@@ -56,7 +56,7 @@ export class ConnectionAttempt {
   private socket?: ImSocket;
   private cipher?: SessionCipher;
   private writes: Promise<void> = Promise.resolve();
-  private readonly givenUp = new AbortController();
+  private readonly abortController = new AbortController();
 
   constructor(
     readonly generation: number,
@@ -71,23 +71,23 @@ export class ConnectionAttempt {
     this.keys = makeKeyPair(ports.randomBytes);
     this.heartbeat = new Heartbeat(ports.clock);
     this.handshakeTimer = ports.clock.setTimeout(
-      () => listener.onBroken(this, 'handshake_timeout'),
-      HANDSHAKE_TIMEOUT,
+      () => listener.onLost(this, 'handshake_timeout'),
+      HANDSHAKE_TIMEOUT_MS,
     );
   }
 
-  /** False once another connection, another account or a disconnect has taken its place. */
+  /** False after `close`, or if the account has changed since. */
   isCurrent(): boolean {
     const { uid, token } = this.options();
     return !this.isClosed && this.uid === uid && this.token === token;
   }
 
-  /** Whether the server has accepted it. */
+  /** True after a successful handshake, while the connection is current. */
   isReady(): boolean {
     return this.cipher !== undefined && this.isCurrent();
   }
 
-  /** The result of the work; a superseded attempt ends its caller here. */
+  /** Waits for the result, and throws if the connection is no longer current by then. */
   async whileCurrent<T>(work: Promise<T>): Promise<T> {
     const result = await work;
     if (!this.isCurrent()) throw new Error('Superseded connection');
@@ -97,9 +97,9 @@ export class ConnectionAttempt {
   async open(address: string, deviceID: string): Promise<void> {
     const { host, port } = splitAddress(address);
     const opening = this.ports
-      .openSocket(host, port, this.givenUp.signal)
-      .then((socket) => this.adopt(socket));
-    await this.whileCurrent(withTimeout(this.ports.clock, OPEN_TIMEOUT, opening));
+      .openSocket(host, port, this.abortController.signal)
+      .then((socket) => this.onSocketOpened(socket));
+    await this.whileCurrent(withTimeout(this.ports.clock, OPEN_TIMEOUT_MS, opening));
     await this.send({
       type: PacketType.connect,
       version: this.version,
@@ -113,39 +113,41 @@ export class ConnectionAttempt {
   }
 
   close(): void {
-    this.givenUp.abort();
+    this.abortController.abort();
     this.ports.clock.clearTimeout(this.handshakeTimer);
     this.heartbeat.stop();
     this.socket?.close();
   }
 
   private get isClosed(): boolean {
-    return this.givenUp.signal.aborted;
+    return this.abortController.signal.aborted;
   }
 
   send(packet: PacketFromClient): Promise<void> {
     return this.write(() => encodeFrame(packet, this.version));
   }
 
-  /** The frame of a message whose payload is still in clear. */
-  seal(packet: SendPacket): Uint8Array {
-    return encodeFrame(sealPacket(packet, this.cipher!), this.version);
+  encodeMessage(packet: SendPacket): Uint8Array {
+    return encodeFrame(encryptPacket(packet, this.cipher!), this.version);
   }
 
-  /** Tells the server that the messages are kept, all in one write. */
+  /** Confirms to the server that the messages are stored, with a single write. */
   acknowledge(packets: readonly RecvPacket[]): void {
-    const kept = packets.filter(({ flags }) => !(flags & MessageFlag.noPersist));
-    if (kept.length === 0) return;
+    const persistent = packets.filter(({ flags }) => !(flags & MessageFlag.noPersist));
+    if (persistent.length === 0) return;
     void this.write(() =>
-      joined(
-        kept.map(({ flags, messageId, messageSeq }) =>
+      concatenate(
+        persistent.map(({ flags, messageId, messageSeq }) =>
           encodeFrame({ type: PacketType.recvack, flags, messageId, messageSeq }, this.version),
         ),
       ),
     );
   }
 
-  /** Writes go out in the order of the calls. Each frame is made when its turn has come; none means no write. */
+  /**
+   * Writes frames in the order of the calls. `makeFrame` is called after the previous write has finished. If it returns
+   * undefined, nothing is written.
+   */
   write(makeFrame: () => Uint8Array | undefined): Promise<void> {
     this.writes = this.writes.then(() => this.writeNow(makeFrame));
     return this.writes;
@@ -158,22 +160,22 @@ export class ConnectionAttempt {
       const frame = makeFrame();
       if (!frame) return;
       step = 'flush_error';
-      await withTimeout(this.ports.clock, FLUSH_TIMEOUT, this.socket.write(frame));
+      await withTimeout(this.ports.clock, WRITE_TIMEOUT_MS, this.socket.write(frame));
     } catch (error) {
-      this.listener.onBroken(this, `${step}:${errorType(error)}`);
+      this.listener.onLost(this, `${step}:${errorType(error)}`);
     }
   }
 
-  private adopt(socket: ImSocket): void {
+  private onSocketOpened(socket: ImSocket): void {
     this.socket = socket;
     if (this.isClosed) {
-      socket.close(); // it opened too late
+      socket.close();
       return;
     }
     socket.listen({
       data: (chunk) => this.onData(chunk),
-      error: () => this.listener.onBroken(this, 'socket_error'),
-      end: () => this.listener.onBroken(this, 'socket_done'),
+      error: () => this.listener.onLost(this, 'socket_error'),
+      end: () => this.listener.onLost(this, 'socket_done'),
     });
   }
 
@@ -188,7 +190,7 @@ export class ConnectionAttempt {
       }
     } catch (error) {
       if (error instanceof FormatError) this.ports.log.error(error.message);
-      this.listener.onBroken(this, `decode_error:${errorType(error)}`);
+      this.listener.onLost(this, `decode_error:${errorType(error)}`);
     }
     if (messages.length > 0 && this.isCurrent()) this.listener.onMessages(this, messages);
   }
@@ -199,9 +201,9 @@ export class ConnectionAttempt {
     } else if (!this.cipher) {
       if (packet.type !== PacketType.pong) throw new FormatError('Authenticated packet before CONNACK');
     } else if (packet.type === PacketType.recv) {
-      const message = openPacket(packet, this.cipher);
+      const message = decryptPacket(packet, this.cipher);
       if (message) messages.push(message);
-      else this.listener.onBroken(this, 'recv_crypto_error');
+      else this.listener.onLost(this, 'recv_crypto_error');
     } else if (packet.type === PacketType.pong) {
       this.heartbeat.onPong();
     } else if (packet.type !== PacketType.ping) {
@@ -224,13 +226,13 @@ export class ConnectionAttempt {
     this.ports.clock.clearTimeout(this.handshakeTimer);
     this.heartbeat.start(
       () => void this.send({ type: PacketType.ping }),
-      () => this.listener.onBroken(this, 'pong_timeout'),
+      () => this.listener.onLost(this, 'pong_timeout'),
     );
     this.listener.onAccepted(this);
   }
 }
 
-function joined(frames: readonly Uint8Array[]): Uint8Array {
+function concatenate(frames: readonly Uint8Array[]): Uint8Array {
   const all = new Uint8Array(frames.reduce((length, frame) => length + frame.length, 0));
   let end = 0;
   for (const frame of frames) {

@@ -2,10 +2,10 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImOptions } from '../ImOptions';
 import { PacketType, type RecvackPacket } from '../wire/packets';
 import { bytes } from '../wire/testBytes';
+import type { ConnectionHooks } from './ConnectionHooks';
 import { ConnectionManager } from './ConnectionManager';
-import type { ConnectionHooks } from './hooks';
-import { ConnectionStatus } from './status';
-import { message, TestPhone } from './testServer';
+import { ConnectionStatus } from './ConnectionStatus';
+import { message, TestPhone } from './testPhone';
 
 const { lost, connected, kicked, connecting, offline, synced } = ConnectionStatus;
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
@@ -27,7 +27,7 @@ beforeEach(() => {
     onRecv: async (packets) => void stored.push(packets.map(({ clientMsgNo }) => clientMsgNo)),
     onSendack: async () => {},
     onSendFailed: async () => {},
-    afterConnect: async () => {},
+    onConnected: async () => {},
     syncConversations: async (done) => done(),
     onLogout: async () => {
       options.uid = options.token = '';
@@ -49,31 +49,31 @@ async function connect(): Promise<void> {
   statuses.length = 0;
 }
 
-/** The times, in seconds from now, at which the next connections are tried. */
-async function nextTries(count: number): Promise<number[]> {
+/** Runs the clock until the client has opened `count` more sockets, and returns when, in seconds from now. */
+async function nextConnectionTimes(count: number): Promise<number[]> {
   const start = Date.now();
-  const tries: number[] = [];
-  let made = phone.connections.length;
-  while (tries.length < count && Date.now() - start < 300_000) {
+  const times: number[] = [];
+  let previousLength = phone.connections.length;
+  while (times.length < count && Date.now() - start < 300_000) {
     await vi.advanceTimersByTimeAsync(100);
-    if (phone.connections.length > made) tries.push((Date.now() - start) / 1000);
-    made = phone.connections.length;
+    if (phone.connections.length > previousLength) times.push((Date.now() - start) / 1000);
+    previousLength = phone.connections.length;
   }
-  return tries;
+  return times;
 }
 
-const unknownAnswer = {
+const ackOfUnknownMessage = {
   type: PacketType.sendack,
   messageId: '1',
   clientSeq: 1,
   messageSeq: 1,
   reasonCode: 1,
 } as const;
-const acks = () =>
+const sentAcks = () =>
   phone.server.received.filter((packet): packet is RecvackPacket => packet.type === PacketType.recvack);
 
 describe('connecting', () => {
-  it('introduces the account and reports each step', async () => {
+  it('sends the credentials once, and reports each status even if a listener throws', async () => {
     let info: unknown;
     manager.statusChanged.add('broken', () => {
       throw new Error('A listener of the app');
@@ -104,7 +104,7 @@ describe('connecting', () => {
     );
   });
 
-  it('keeps the device id of each account, and the version that the server speaks', async () => {
+  it('reuses the device id and the negotiated protocol version of an account, but not for other accounts', async () => {
     phone.serverVersion = 3;
     await connect();
     await manager.disconnect(false);
@@ -124,7 +124,7 @@ describe('connecting', () => {
     ['no account', () => new ImOptions('', 'token', 'im.test:5100')],
     ['no token', () => new ImOptions('u1', '', 'im.test:5100')],
     ['no address', () => new ImOptions('u1', 'token', '')],
-  ])('does nothing with %s', async (_name, make) => {
+  ])('does not connect if there is %s', async (_name, make) => {
     options = make();
     await manager.connect();
     await seconds(60);
@@ -132,11 +132,11 @@ describe('connecting', () => {
     expect(statuses).toEqual([]);
   });
 
-  it('asks again, less and less often, for what happened while it was away', async () => {
-    const asked: number[] = [];
+  it('retries a failed conversation sync with increasing delays', async () => {
+    const syncTimes: number[] = [];
     hooks.syncConversations = async (done) => {
-      asked.push((Date.now() - 1_700_000_000_000) / 1000);
-      if (asked.length < 6) throw new Error('No answer');
+      syncTimes.push((Date.now() - 1_700_000_000_000) / 1000);
+      if (syncTimes.length < 6) throw new Error('No answer');
       done();
     };
     await connect();
@@ -144,11 +144,11 @@ describe('connecting', () => {
       await seconds(60);
       phone.server.sendBytes(bytes('80'));
     }
-    expect(asked).toEqual([0, 15, 45, 105, 165, 225]);
+    expect(syncTimes).toEqual([0, 15, 45, 105, 165, 225]);
     expect(statuses).toEqual([synced]);
   });
 
-  it('closes a socket that opens after the connection was given up', async () => {
+  it('closes a socket that opens after the client has disconnected', async () => {
     const open = phone.ports.openSocket;
     phone.ports.openSocket = async (...address) => {
       await new Promise((resolve) => setTimeout(resolve, 1000));
@@ -162,19 +162,19 @@ describe('connecting', () => {
     expect(statuses).toEqual([connecting, lost]);
   });
 
-  it('tries one socket at a time: a browser opens none while another one is still to open', async () => {
-    const tries: AbortSignal[] = [];
-    phone.ports.openSocket = (_host, _port, givenUp) => {
-      tries.push(givenUp);
+  it('aborts a socket that does not open in time before it opens the next one', async () => {
+    const attempts: AbortSignal[] = [];
+    phone.ports.openSocket = (_host, _port, signal) => {
+      attempts.push(signal);
       return new Promise(() => {});
     };
     void manager.connect();
     await seconds(10);
-    expect(tries.map(({ aborted }) => aborted)).toEqual([true, false]);
+    expect(attempts.map(({ aborted }) => aborted)).toEqual([true, false]);
   });
 });
 
-describe('a lost connection', () => {
+describe('after a connection loss', () => {
   it.each<[reason: string, provoke: () => unknown]>([
     ['socket_done', () => phone.server.end()],
     ['socket_error', () => phone.server.fail()],
@@ -189,7 +189,7 @@ describe('a lost connection', () => {
         return seconds(65);
       },
     ],
-  ])('%s: is made again', async (reason, provoke) => {
+  ])('the client closes the socket and reconnects (%s)', async (reason, provoke) => {
     await connect();
     await provoke();
     expect(phone.log).toContain(`debug:IM transport lost: ${reason}, generation=0`);
@@ -204,10 +204,10 @@ describe('a lost connection', () => {
     ['handshake_timeout', () => (phone.reasonCode = undefined), 15],
     ['connect_error:Error', () => (options.address = 'host:'), 0],
     ['connect_error:Error', () => (options.address = ':5100'), 0],
-    ['connect_error:Error', () => (phone.reachable = false), 0],
+    ['connect_error:Error', () => (phone.isServerReachable = false), 0],
     ['handshake_timeout', () => (options.addressProvider = () => new Promise(() => {})), 15],
     ['connect_error:TimeoutError', () => (phone.ports.openSocket = () => new Promise(() => {})), 5],
-  ])('%s: is tried again', async (reason, prepare, after) => {
+  ])('the client retries a connection that was never established (%s)', async (reason, prepare, after) => {
     prepare();
     void manager.connect();
     await seconds(after);
@@ -217,7 +217,7 @@ describe('a lost connection', () => {
     expect(statuses.slice(2, 3)).toEqual([connecting]);
   });
 
-  it('is not made again when the server refuses the account', async () => {
+  it('the client does not reconnect by itself if the server has refused the account', async () => {
     phone.reasonCode = 2;
     await manager.connect();
     await seconds(300);
@@ -228,21 +228,22 @@ describe('a lost connection', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('is tried less and less often, and soon again after a success', async () => {
+  it('the delays between reconnects increase up to 15 s, and start again at 1.5 s after a success', async () => {
     await connect();
     phone.reasonCode = undefined;
     phone.server.end();
-    const tries = await nextTries(7);
-    const waits = tries.map((time, i) => time - (i === 0 ? 0 : tries[i - 1]! + 15)); // 15 s for each handshake
-    expect(waits.map((wait) => Math.round(wait * 10) / 10)).toEqual([1.5, 3, 6, 12, 15, 15, 15]);
+    const times = await nextConnectionTimes(7);
+    const handshakeTimeout = 15;
+    const delays = times.map((time, i) => time - (i === 0 ? 0 : times[i - 1]! + handshakeTimeout));
+    expect(delays.map((delay) => Math.round(delay * 10) / 10)).toEqual([1.5, 3, 6, 12, 15, 15, 15]);
     phone.reasonCode = 1;
     await seconds(30);
     expect(manager.isSessionReady()).toBe(true);
     phone.server.end();
-    expect(await nextTries(1)).toEqual([1.5]);
+    expect(await nextConnectionTimes(1)).toEqual([1.5]);
   });
 
-  it('hears nothing more from a connection once it is given up, and only the first yes of one that holds', async () => {
+  it('the client ignores further packets of that connection, and a second CONNACK of an open one', async () => {
     await connect();
     const refusal = {
       type: PacketType.connack,
@@ -263,7 +264,7 @@ describe('a lost connection', () => {
 });
 
 describe('heartbeat', () => {
-  it('pings each minute and ignores the pings of the server', async () => {
+  it('sends a PING every minute, and does not answer those of the server', async () => {
     await connect();
     for (let minute = 0; minute < 3; minute++) {
       await seconds(60);
@@ -275,17 +276,17 @@ describe('heartbeat', () => {
   });
 });
 
-describe('network', () => {
-  it('moves to another kind of network once it has settled, without back-off', async () => {
+describe('when the network changes', () => {
+  it('the client reconnects without backoff after the new network has been stable for 3 s', async () => {
     await connect();
     phone.network = ['mobile'];
-    expect(await nextTries(1)).toEqual([4]); // seen after 1 s, settled 3 s later
+    expect(await nextConnectionTimes(1)).toEqual([4]); // The client notices the change after 1 s, and waits 3 s.
     expect(phone.connections[0]!.closed).toBe(true);
     await seconds(0.1);
     expect(statuses).toEqual([connecting, [connected, 1], synced]);
   });
 
-  it('moves also when the new network puts the clock back', async () => {
+  it('the client reconnects even if the phone sets its clock back by an hour', async () => {
     await connect();
     phone.network = ['mobile'];
     await seconds(1);
@@ -294,7 +295,7 @@ describe('network', () => {
     expect(phone.connections).toHaveLength(2);
   });
 
-  it('lets a connection that is being made finish when the network changes', async () => {
+  it('the client does not interrupt a running handshake', async () => {
     phone.reasonCode = undefined;
     void manager.connect();
     await seconds(2);
@@ -303,7 +304,7 @@ describe('network', () => {
     expect(phone.connections.map(({ closed }) => closed)).toEqual([false]);
   });
 
-  it('forgives one look without a network, drops the connection at the second, and returns with the network', async () => {
+  it('the client disconnects after two checks without a network, and reconnects when there is one', async () => {
     await connect();
     phone.network = ['none'];
     await seconds(1);
@@ -313,16 +314,16 @@ describe('network', () => {
     phone.network = [];
     await seconds(2);
     expect(statuses).toEqual([offline]);
-    expect(manager.offline).toBe(true);
+    expect(manager.isOffline).toBe(true);
     await seconds(600);
     expect(phone.connections).toHaveLength(1);
     phone.network = ['wifi'];
-    expect(await nextTries(1)).toEqual([4]);
+    expect(await nextConnectionTimes(1)).toEqual([4]);
     await seconds(0.1);
     expect(statuses).toEqual([offline, connecting, connecting, [connected, 1], synced]);
   });
 
-  it('believes the first look when it is about to connect', async () => {
+  it('the client goes offline after a single check without a network if it is about to connect', async () => {
     phone.network = ['none'];
     await manager.connect();
     expect(statuses).toEqual([connecting, offline]);
@@ -330,21 +331,21 @@ describe('network', () => {
   });
 });
 
-describe('background', () => {
+describe('in the background', () => {
   it.each([
-    [29, 1],
-    [30, 2],
-  ])('after %i s the app returns to connection %i', async (away, connection) => {
+    ['keeps the connection', 29, 1],
+    ['replaces the connection', 30, 2],
+  ])('the client %s if the app returns after %i s', async (_, secondsAway, connectionCount) => {
     await connect();
     manager.setBackground(true);
-    await seconds(away);
+    await seconds(secondsAway);
     manager.setBackground(false);
     await seconds(1);
-    expect(phone.connections).toHaveLength(connection);
+    expect(phone.connections).toHaveLength(connectionCount);
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('makes no connection until the app returns, and then at once', async () => {
+  it('the client does not reconnect after a loss, but does so immediately when the app returns', async () => {
     await connect();
     manager.setBackground(true);
     phone.server.end();
@@ -357,7 +358,7 @@ describe('background', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('goes on listening where nobody else tells of new messages', async () => {
+  it('the client reconnects after a loss if it should stay connected', async () => {
     await connect();
     manager.setBackground(true, true);
     phone.server.end();
@@ -371,7 +372,7 @@ describe('background', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
-  it('finds out on return that the network is another or gone', async () => {
+  it('the client misses a network change, and notices it when the app returns', async () => {
     await connect();
     manager.setBackground(true);
     phone.network = ['mobile'];
@@ -388,23 +389,23 @@ describe('background', () => {
   });
 });
 
-describe('receiving', () => {
-  it('acknowledges what has been stored, all in one write, with the flags of each message', async () => {
+describe('received messages', () => {
+  it('are acknowledged with their flags after they are stored, except those with the no-persist flag', async () => {
     let stored = () => {};
     hooks.onRecv = () => new Promise((resolve) => (stored = resolve));
     await connect();
     phone.server.send(message(1, { flags: 2 }), message(2, { flags: 1 }), message(3, { flags: 6 }));
     await seconds(1);
-    expect(acks()).toEqual([]);
+    expect(sentAcks()).toEqual([]);
     stored();
     await seconds(0);
-    expect(acks()).toEqual([
+    expect(sentAcks()).toEqual([
       { type: PacketType.recvack, flags: 2, messageId: '9007199254740994', messageSeq: 1 },
       { type: PacketType.recvack, flags: 6, messageId: '9007199254740996', messageSeq: 3 },
     ]);
   });
 
-  it('hands over one batch after another, in order, whatever arrives meanwhile', async () => {
+  it('are stored in order, and collected into a batch while the previous one is being stored', async () => {
     const store = hooks.onRecv;
     hooks.onRecv = async (packets) => {
       await new Promise((resolve) => setTimeout(resolve, 100));
@@ -413,16 +414,16 @@ describe('receiving', () => {
     await connect();
     phone.server.send(message(1), message(2));
     phone.server.send(message(3));
-    phone.server.send(message(4), unknownAnswer, message(5));
+    phone.server.send(message(4), ackOfUnknownMessage, message(5));
     await seconds(1);
     expect(stored).toEqual([
       ['m1', 'm2'],
       ['m3', 'm4', 'm5'],
     ]);
-    expect(acks().map(({ messageSeq }) => messageSeq)).toEqual([1, 2, 3, 4, 5]);
+    expect(sentAcks().map(({ messageSeq }) => messageSeq)).toEqual([1, 2, 3, 4, 5]);
   });
 
-  it('keeps one bad message from spoiling the others, and leaves it to the server', async () => {
+  it('are stored one by one if their batch fails, and not acknowledged if they fail again', async () => {
     const store = hooks.onRecv;
     hooks.onRecv = async (packets) => {
       if (packets.some(({ clientMsgNo }) => clientMsgNo === 'm2')) throw new TypeError('Disk full');
@@ -432,11 +433,11 @@ describe('receiving', () => {
     phone.server.send(message(1), message(2), message(3));
     await seconds(0);
     expect(stored).toEqual([['m1'], ['m3']]);
-    expect(acks().map(({ messageSeq }) => messageSeq)).toEqual([1, 3]);
+    expect(sentAcks().map(({ messageSeq }) => messageSeq)).toEqual([1, 3]);
     expect(phone.log).toContain('error:Received message save failed: TypeError');
   });
 
-  it('neither stores nor acknowledges anything more for a connection that is gone', async () => {
+  it('are neither stored nor acknowledged once their connection is lost', async () => {
     hooks.onRecv = () => new Promise((resolve) => setTimeout(resolve, 5000));
     const onRecv = vi.spyOn(hooks, 'onRecv');
     await connect();
@@ -453,14 +454,12 @@ describe('receiving', () => {
   });
 });
 
-describe('leaving', () => {
-  it('ends the session when the server says so, and stays away', async () => {
-    await connect();
-    phone.server.send({ type: PacketType.disconnect, reasonCode: 3, reason: 'Elsewhere' });
-    await seconds(300);
-    expect(statuses).toEqual([lost, [kicked, 3]]);
-    expect(options.uid).toBe('');
-    expect(phone.connections).toHaveLength(1);
-    expect(vi.getTimerCount()).toBe(0);
-  });
+it('logs out and does not reconnect when the server sends DISCONNECT', async () => {
+  await connect();
+  phone.server.send({ type: PacketType.disconnect, reasonCode: 3, reason: 'Elsewhere' });
+  await seconds(300);
+  expect(statuses).toEqual([lost, [kicked, 3]]);
+  expect(options.uid).toBe('');
+  expect(phone.connections).toHaveLength(1);
+  expect(vi.getTimerCount()).toBe(0);
 });

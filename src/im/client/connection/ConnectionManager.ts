@@ -10,44 +10,43 @@ import {
   type SendackPacket,
 } from '../wire/packets';
 import { type AttemptListener, ConnectionAttempt } from './ConnectionAttempt';
+import type { ConnectionHooks } from './ConnectionHooks';
+import { type ConnectionInfo, ConnectionStatus } from './ConnectionStatus';
 import { loadDeviceId } from './deviceId';
-import type { ConnectionHooks } from './hooks';
 import { errorType, logFailure } from './logFailure';
 import { Network } from './Network';
 import { ReceiveQueue } from './ReceiveQueue';
 import { Reconnect } from './Reconnect';
 import { SendQueue } from './SendQueue';
-import { type ConnectionInfo, ConnectionStatus } from './status';
 
-const WATCH_INTERVAL = 1_000;
-/** After this long in the background, the server may have dropped the connection without a word. */
-const LONG_AWAY = 30_000;
-/** Before the second conversation sync, when the first one has failed. Each later one waits twice as long, up to this. */
-const SYNC_AGAIN_AFTER = 15_000;
-const LONGEST_SYNC_PAUSE = 60_000;
+const NETWORK_CHECK_INTERVAL_MS = 1_000;
+/** After a longer time in the background, the server may have closed the connection without the phone noticing. */
+const MAX_BACKGROUND_MS = 30_000;
+/** The delay after the first failed conversation sync. It doubles after each further failure. */
+const FIRST_SYNC_RETRY_MS = 15_000;
+const MAX_SYNC_RETRY_MS = 60_000;
 
-/** What follows the loss of a connection. */
-type Then = 'reconnect' | 'await network' | 'give up';
+type ReactionToLoss = 'reconnect' | 'wait for network' | 'give up';
 
-/** Keeps the one connection of the signed-in account: makes it, watches it, and makes it again. */
+/** Maintains the IM connection of the signed-in account, and reconnects after a loss or a change of network. */
 export class ConnectionManager implements AttemptListener {
-  /** A `ConnectionStatus`, and the server's reason for it where it gave one. */
+  /** `status` is a `ConnectionStatus`. `reasonCode` is set if the server gave a reason. */
   readonly statusChanged: Listeners<[status: number, reasonCode?: number, info?: ConnectionInfo]>;
-  /** Grows whenever a connection is given up, so that work that began before can tell. */
+  /** Increases whenever a connection is closed, so that asynchronous work can tell if its connection is gone. */
   generation = 0;
   private attempt?: ConnectionAttempt;
-  private background = false;
+  private isInBackground = false;
   private backgroundSince = 0;
-  /** In the background, on a phone that hears of new messages by other ways. */
-  private resting = false;
-  /** Runs as long as a connection is wanted. */
-  private watchTimer?: Timer;
-  private watching = false;
-  /** The look at the network after a return to the app; it decides whether the old connection goes on. */
-  private returnCheck?: object;
+  /** The app is in the background and doesn't reconnect until it returns. */
+  private isPaused = false;
+  /** Checks the network regularly. It runs from `connect` until the app disconnects or the server refuses it. */
+  private networkTimer?: Timer;
+  private isCheckingNetwork = false;
+  /** The running network check after the app has returned from the background, identified by an empty object. */
+  private foregroundCheck?: object;
   private readonly network: Network;
-  private readonly sends: SendQueue;
-  private readonly received: ReceiveQueue;
+  private readonly sendQueue: SendQueue;
+  private readonly receiveQueue: ReceiveQueue;
   private readonly reconnect: Reconnect;
 
   constructor(
@@ -56,18 +55,18 @@ export class ConnectionManager implements AttemptListener {
     private readonly hooks: ConnectionHooks,
   ) {
     this.network = new Network(ports);
-    this.sends = new SendQueue(ports, hooks, () => this.lose(this.attempt, 'sendack_timeout'));
-    this.received = new ReceiveQueue(hooks, ports.log);
+    this.sendQueue = new SendQueue(ports, hooks, () => this.handleLoss(this.attempt, 'sendack_timeout'));
+    this.receiveQueue = new ReceiveQueue(hooks, ports.log);
     this.reconnect = new Reconnect(ports, () => void this.connect());
     this.statusChanged = new Listeners(ports.log, 'Connection status listener');
   }
 
-  get offline(): boolean {
-    return this.network.offline;
+  get isOffline(): boolean {
+    return this.network.isOffline;
   }
 
   isSessionReady(): boolean {
-    return this.attempt?.isReady() === true && !this.returnCheck;
+    return this.attempt?.isReady() === true && !this.foregroundCheck;
   }
 
   notifyStatus(status: number, reasonCode?: number): void {
@@ -75,115 +74,115 @@ export class ConnectionManager implements AttemptListener {
     this.statusChanged.notify(status, reasonCode, info);
   }
 
-  /** Does nothing when a connection exists or is being made. */
+  /** Does nothing if the client is connected or connecting. */
   async connect(): Promise<void> {
     const { uid, token, address, addressProvider } = this.options();
     if (!uid || !token) return this.stop();
-    if (this.resting || !(address || addressProvider)) return;
-    this.startWatch();
+    if (this.isPaused || !(address || addressProvider)) return;
+    this.startNetworkChecks();
     if (this.attempt && !this.attempt.isCurrent()) this.tearDown();
-    if (this.attempt || this.returnCheck) return;
+    if (this.attempt || this.foregroundCheck) return;
 
     this.reconnect.cancel();
     const attempt = new ConnectionAttempt(this.generation, this.options, this.ports, this);
     this.attempt = attempt;
-    this.sends.keepOnly(uid);
+    this.sendQueue.removeOtherAccounts(uid);
     this.notifyStatus(ConnectionStatus.connecting);
     try {
       await this.open(attempt);
     } catch (error) {
-      this.lose(attempt, `connect_error:${errorType(error)}`);
+      this.handleLoss(attempt, `connect_error:${errorType(error)}`);
     }
   }
 
-  /** With `logout`, the account leaves too: unsent messages fail and its database is closed. */
+  /** With `logout`, also marks unsent messages as failed and closes the account's database. */
   async disconnect(logout: boolean): Promise<void> {
     this.stop();
     this.notifyStatus(ConnectionStatus.lost);
     if (!logout) return;
-    this.sends.failAll();
+    this.sendQueue.failAll();
     await this.hooks.onLogout();
   }
 
   /**
-   * The connection stays open in the background, for as long as the phone lets it. What was still going up when the
-   * phone was put away leaves over it. Only who `listens` there makes it again after a loss: nobody else would tell the
-   * user of what comes then.
+   * In the background, an existing connection stays open, so that pending messages can still be sent. After a loss, the
+   * client reconnects only with `keepConnection`.
    */
-  setBackground(background: boolean, listens = false): void {
-    if (background === this.background) return;
+  setBackground(background: boolean, keepConnection = false): void {
+    if (background === this.isInBackground) return;
     const now = this.ports.clock.now();
-    this.background = background;
-    this.resting = background && !listens;
-    this.returnCheck = undefined;
-    this.sends.setCounting(!background && !this.offline);
+    this.isInBackground = background;
+    this.isPaused = background && !keepConnection;
+    this.foregroundCheck = undefined;
+    this.sendQueue.setTimeoutsRunning(!background && !this.isOffline);
     if (background) {
       this.backgroundSince = now;
-      if (this.resting) this.reconnect.cancel();
+      if (this.isPaused) this.reconnect.cancel();
       return;
     }
-    const away = now - this.backgroundSince;
-    if (away < 0 || away >= LONG_AWAY) this.tearDown();
+    const backgroundMs = now - this.backgroundSince;
+    const wasClockSetBack = backgroundMs < 0;
+    if (wasClockSetBack || backgroundMs >= MAX_BACKGROUND_MS) this.tearDown();
     const { uid, token } = this.options();
     if (!uid || !token) return;
-    this.startWatch();
-    void this.checkAfterReturn();
+    this.startNetworkChecks();
+    void this.checkNetworkAfterReturn();
   }
 
-  /** Sends a stored message, or one with the no-persist flag that has no row. */
+  /** Sends a message when the client is connected. The message must be in the database or have the flag `noPersist`. */
   enqueueSend(message: MessageRecord): void {
-    this.sends.add(message, this.options().uid);
-    if (this.isSessionReady()) void this.sends.flush(this.attempt!);
+    this.sendQueue.add(message, this.options().uid);
+    if (this.isSessionReady()) void this.sendQueue.flush(this.attempt!);
     else void this.connect();
   }
 
-  /** Nobody wants these to arrive any more. */
-  cancelSends(isUnwanted: (message: MessageRecord) => boolean): void {
-    this.sends.cancel(isUnwanted);
+  cancelSends(shouldCancel: (message: MessageRecord) => boolean): void {
+    this.sendQueue.cancel(shouldCancel);
   }
 
   onAccepted(attempt: ConnectionAttempt): void {
     this.reconnect.onSuccess();
     this.notifyStatus(ConnectionStatus.connected, ACCEPTED);
     if (!attempt.isCurrent()) return;
-    void this.sends.flush(attempt);
-    void logFailure(this.ports.log, 'Send result persistence retry failed: ', () =>
-      this.hooks.afterConnect(),
-    );
+    void this.sendQueue.flush(attempt);
+    void logFailure(this.ports.log, 'Send result persistence retry failed: ', () => this.hooks.onConnected());
     void this.syncConversations(attempt);
   }
 
   onRejected(attempt: ConnectionAttempt, reasonCode: number): void {
-    this.lose(attempt, 'handshake_rejected', 'give up', reasonCode);
+    this.handleLoss(attempt, 'handshake_rejected', 'give up', reasonCode);
   }
 
-  onBroken(attempt: ConnectionAttempt, reason: string): void {
-    this.lose(attempt, reason);
+  onLost(attempt: ConnectionAttempt, reason: string): void {
+    this.handleLoss(attempt, reason);
   }
 
   onMessages(attempt: ConnectionAttempt, packets: RecvPacket[]): void {
-    this.received.add(attempt, packets);
+    this.receiveQueue.add(attempt, packets);
   }
 
   onPacket(packet: SendackPacket | DisconnectPacket): void {
-    if (packet.type === PacketType.disconnect) void this.leave(packet.reasonCode);
+    if (packet.type === PacketType.disconnect) void this.onKicked(packet.reasonCode);
     else {
-      this.sends.onSendack(packet);
-      void this.sends.flush(this.attempt!);
+      this.sendQueue.onSendack(packet);
+      void this.sendQueue.flush(this.attempt!);
     }
   }
 
   private async open(attempt: ConnectionAttempt): Promise<void> {
     this.applyNetwork(await attempt.whileCurrent(this.network.query()), false);
-    if (this.offline) return this.lose(attempt, 'no_network', 'await network');
+    if (this.isOffline) return this.handleLoss(attempt, 'no_network', 'wait for network');
     const { address, addressProvider } = this.options();
     const target = addressProvider ? await attempt.whileCurrent(addressProvider()) : address;
     const deviceId = await attempt.whileCurrent(loadDeviceId(attempt.uid, this.ports));
     await attempt.open(target, deviceId);
   }
 
-  /** Until it succeeds, the phone lacks what happened while it was away. */
-  private async syncConversations(attempt: ConnectionAttempt, pause = SYNC_AGAIN_AFTER): Promise<void> {
+  /** Loads what happened while the client was disconnected. Retries until it succeeds. */
+  private async syncConversations(
+    attempt: ConnectionAttempt,
+    retryDelay = FIRST_SYNC_RETRY_MS,
+  ): Promise<void> {
     if (!attempt.isCurrent()) return;
     const { log, clock } = this.ports;
     try {
@@ -193,127 +192,129 @@ export class ConnectionManager implements AttemptListener {
     } catch (error) {
       if (!attempt.isCurrent()) return;
       log.error(`Conversation sync failed: ${errorType(error)}`);
-      const next = Math.min(pause * 2, LONGEST_SYNC_PAUSE);
-      clock.setTimeout(() => void this.syncConversations(attempt, next), pause);
+      const next = Math.min(retryDelay * 2, MAX_SYNC_RETRY_MS);
+      clock.setTimeout(() => void this.syncConversations(attempt, next), retryDelay);
     }
   }
 
   /** The server ended the session. */
-  private async leave(reasonCode: number): Promise<void> {
+  private async onKicked(reasonCode: number): Promise<void> {
     await logFailure(this.ports.log, 'IM logout failed: ', () => this.disconnect(true));
     this.notifyStatus(ConnectionStatus.kicked, reasonCode);
   }
 
-  private lose(
+  private handleLoss(
     attempt: ConnectionAttempt | undefined,
     reason: string,
-    then: Then = 'reconnect',
+    reaction: ReactionToLoss = 'reconnect',
     reasonCode?: number,
   ): void {
     if (!attempt?.isCurrent()) return;
     this.ports.log.debug(`IM transport lost: ${reason}, generation=${attempt.generation}`);
-    if (then === 'give up') this.stop();
+    if (reaction === 'give up') this.stop();
     else this.tearDown();
-    if (then === 'reconnect') this.scheduleReconnect();
-    this.notifyStatus(
-      then === 'await network' ? ConnectionStatus.offline : ConnectionStatus.lost,
-      reasonCode,
-    );
-    this.sends.failExhausted();
+    if (reaction === 'reconnect') this.scheduleReconnect();
+    const status = reaction === 'wait for network' ? ConnectionStatus.offline : ConnectionStatus.lost;
+    this.notifyStatus(status, reasonCode);
+    this.sendQueue.failExhausted();
   }
 
   private tearDown(): void {
     this.generation++;
-    this.returnCheck = undefined;
+    this.foregroundCheck = undefined;
     this.attempt?.close();
     this.attempt = undefined;
-    this.sends.release();
+    this.sendQueue.onDisconnected();
   }
 
-  /** No connection is wanted until the next `connect`. */
+  /** Disconnects until the next call of `connect`. */
   private stop(): void {
-    this.ports.clock.clearInterval(this.watchTimer);
-    this.watchTimer = undefined;
+    this.ports.clock.clearInterval(this.networkTimer);
+    this.networkTimer = undefined;
     this.reconnect.cancel();
     this.tearDown();
   }
 
   private scheduleReconnect(): void {
-    if (this.watchTimer && !this.resting && !this.offline) this.reconnect.schedule();
+    if (this.networkTimer && !this.isPaused && !this.isOffline) this.reconnect.schedule();
   }
 
-  private startWatch(): void {
-    this.watchTimer ??= this.ports.clock.setInterval(() => void this.watchNetwork(), WATCH_INTERVAL);
+  private startNetworkChecks(): void {
+    this.networkTimer ??= this.ports.clock.setInterval(
+      () => void this.checkNetwork(),
+      NETWORK_CHECK_INTERVAL_MS,
+    );
   }
 
-  private async watchNetwork(): Promise<void> {
-    if (this.watching || this.resting || this.returnCheck) return;
-    this.watching = true;
+  private async checkNetwork(): Promise<void> {
+    if (this.isCheckingNetwork || this.isPaused || this.foregroundCheck) return;
+    this.isCheckingNetwork = true;
     const { generation } = this;
     try {
       const kinds = await this.network.query();
-      if (generation === this.generation && !this.resting) this.followNetwork(kinds);
+      if (generation === this.generation && !this.isPaused) this.onNetworkChecked(kinds);
     } catch (error) {
       this.ports.log.debug(`Network check failed: ${errorType(error)}`);
     }
-    this.watching = false;
+    this.isCheckingNetwork = false;
   }
 
-  private followNetwork(kinds: readonly NetworkKind[]): void {
+  private onNetworkChecked(kinds: readonly NetworkKind[]): void {
     this.applyNetwork(kinds, true);
-    if (this.offline) {
-      this.lose(this.attempt, 'network_offline', 'await network');
+    if (this.isOffline) {
+      this.handleLoss(this.attempt, 'network_offline', 'wait for network');
       this.reconnect.cancel();
-    } else if (this.network.settled) {
-      this.network.forgetChange();
-      if (this.attempt && !this.attempt.isReady()) return; // it is being made over the new network
+    } else if (this.network.hasSettled) {
+      this.network.clearChange();
+      const isConnecting = this.attempt && !this.attempt.isReady();
+      if (isConnecting) return;
       this.tearDown();
       void this.connect();
-    } else if (!this.network.changed && !this.attempt) {
+    } else if (!this.network.hasChanged && !this.attempt) {
       this.scheduleReconnect();
     }
   }
 
-  private applyNetwork(kinds: readonly NetworkKind[], watching: boolean): void {
-    const wasOffline = this.offline;
-    this.network.apply(kinds, watching);
-    if (this.network.changed) this.reconnect.cancel();
-    this.sends.setCounting(!this.background && !this.offline);
-    if (this.offline === wasOffline) return;
-    if (!this.offline)
+  private applyNetwork(kinds: readonly NetworkKind[], isRegularCheck: boolean): void {
+    const wasOffline = this.isOffline;
+    this.network.apply(kinds, isRegularCheck);
+    if (this.network.hasChanged) this.reconnect.cancel();
+    this.sendQueue.setTimeoutsRunning(!this.isInBackground && !this.isOffline);
+    if (this.isOffline === wasOffline) return;
+    if (!this.isOffline)
       this.notifyStatus(this.isSessionReady() ? ConnectionStatus.connected : ConnectionStatus.connecting);
     else if (!this.attempt) this.notifyStatus(ConnectionStatus.offline);
   }
 
-  /** Back in front: goes on with the connection if the phone is still where it was. */
-  private async checkAfterReturn(): Promise<void> {
+  /** After a return from the background, keeps the connection only if the phone is still in the same network. */
+  private async checkNetworkAfterReturn(): Promise<void> {
     const check = {};
-    this.returnCheck = check;
+    this.foregroundCheck = check;
     try {
       const kinds = await this.network.query();
-      if (this.returnCheck !== check) return;
-      this.returnCheck = undefined;
-      this.resumeOver(kinds);
+      if (this.foregroundCheck !== check) return;
+      this.foregroundCheck = undefined;
+      this.resumeOnNetwork(kinds);
     } catch (error) {
       this.ports.log.debug(`Foreground network check failed: ${errorType(error)}`);
-      if (this.returnCheck !== check) return;
+      if (this.foregroundCheck !== check) return;
       this.tearDown();
       void this.connect();
     }
   }
 
-  private resumeOver(kinds: readonly NetworkKind[]): void {
+  private resumeOnNetwork(kinds: readonly NetworkKind[]): void {
     const before = this.network.kinds;
     const { generation } = this;
     this.applyNetwork(kinds, false);
-    if (generation !== this.generation || this.background) return;
-    if (this.offline) {
-      if (this.attempt) this.lose(this.attempt, 'foreground_offline', 'await network');
+    if (generation !== this.generation || this.isInBackground) return;
+    if (this.isOffline) {
+      if (this.attempt) this.handleLoss(this.attempt, 'foreground_offline', 'wait for network');
       else this.notifyStatus(ConnectionStatus.offline);
       return;
     }
     if (this.attempt && this.network.kinds !== before) this.tearDown();
-    if (this.isSessionReady()) void this.sends.flush(this.attempt!);
+    if (this.isSessionReady()) void this.sendQueue.flush(this.attempt!);
     else void this.connect();
   }
 }

@@ -1,29 +1,29 @@
 import type { Clock, Timer } from '../ports';
 
-const PING_INTERVAL = 60_000;
-const PONG_TIMEOUT = 10_000;
+const PING_INTERVAL_MS = 60_000;
+const PONG_TIMEOUT_MS = 10_000;
 
-/** Finds out that a connection is dead although nobody has closed it. */
+/** Pings the server to detect connections that broke without being closed. */
 export class Heartbeat {
-  private beat?: Timer;
-  private deadline?: Timer;
+  private pingTimer?: Timer;
+  private pongTimer?: Timer;
 
   constructor(private readonly clock: Clock) {}
 
-  start(ping: () => void, onSilence: () => void): void {
+  start(ping: () => void, onTimeout: () => void): void {
     this.stop();
-    this.beat = this.clock.setInterval(() => {
-      this.deadline = this.clock.setTimeout(onSilence, PONG_TIMEOUT);
+    this.pingTimer = this.clock.setInterval(() => {
+      this.pongTimer = this.clock.setTimeout(onTimeout, PONG_TIMEOUT_MS);
       ping();
-    }, PING_INTERVAL);
+    }, PING_INTERVAL_MS);
   }
 
   onPong(): void {
-    this.clock.clearTimeout(this.deadline);
+    this.clock.clearTimeout(this.pongTimer);
   }
 
   stop(): void {
-    this.clock.clearInterval(this.beat);
-    this.clock.clearTimeout(this.deadline);
+    this.clock.clearInterval(this.pingTimer);
+    this.clock.clearTimeout(this.pongTimer);
   }
 }

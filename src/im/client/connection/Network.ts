@@ -1,57 +1,58 @@
 import type { ImPorts, NetworkKind } from '../ports';
 import { withTimeout } from './withTimeout';
 
-const QUERY_TIMEOUT = 5_000;
-/** A phone that changes networks goes through several states first. */
-const SETTLE_TIME = 3_000;
+const QUERY_TIMEOUT_MS = 5_000;
+/** A phone that switches to another network reports several short-lived states first. */
+const SETTLE_MS = 3_000;
 
-/** What is known of the phone's network. */
+/** Tracks which network the phone uses, and detects when it changes. */
 export class Network {
-  offline = false;
-  /** The kinds of the last answer, as one text to compare; empty before the first. */
+  isOffline = false;
+  /** The current kinds of network as sorted text, for comparison. Empty before the first check. */
   kinds = '';
-  private looksWithout = 0;
+  private offlineChecks = 0;
   private changedAt?: number;
 
   constructor(private readonly ports: ImPorts) {}
 
   query(): Promise<readonly NetworkKind[]> {
-    return withTimeout(this.ports.clock, QUERY_TIMEOUT, this.ports.networkKinds());
+    return withTimeout(this.ports.clock, QUERY_TIMEOUT_MS, this.ports.networkKinds());
   }
 
   /**
-   * Takes in an answer. While `watching`, one answer without a network may be a hiccup, and a new kind of network
-   * is a change that has to settle. Otherwise somebody is about to connect and needs to know how it is now.
+   * Records the result of `query`. In a regular check, a first result without a network is ignored, because it may be a
+   * short interruption, and another kind of network counts as a change that must settle. Other checks precede a
+   * connection, so their result applies immediately.
    */
-  apply(kinds: readonly NetworkKind[], watching: boolean): void {
+  apply(kinds: readonly NetworkKind[], isRegularCheck: boolean): void {
     if (kinds.length > 0 && !kinds.includes('none')) {
       const text = [...kinds].sort().join();
-      if (!watching) this.changedAt = undefined;
+      if (!isRegularCheck) this.changedAt = undefined;
       else if (this.kinds && this.kinds !== text) this.changedAt = this.ports.clock.now();
       this.kinds = text;
-      this.looksWithout = 0;
-      this.offline = false;
+      this.offlineChecks = 0;
+      this.isOffline = false;
       return;
     }
-    this.looksWithout++;
-    if (watching && this.looksWithout < 2) return;
-    this.offline = true;
-    this.forgetChange();
+    this.offlineChecks++;
+    if (isRegularCheck && this.offlineChecks < 2) return;
+    this.isOffline = true;
+    this.clearChange();
     this.kinds = 'none';
   }
 
-  /** Whether the connection still runs over the network that the phone had before. */
-  get changed(): boolean {
+  /** The network has changed, and the connection still uses the previous one. */
+  get hasChanged(): boolean {
     return this.changedAt !== undefined;
   }
 
-  get settled(): boolean {
+  get hasSettled(): boolean {
     if (this.changedAt === undefined) return false;
-    // A new network often sets the phone's clock, and not always forward.
-    return Math.abs(this.ports.clock.now() - this.changedAt) >= SETTLE_TIME;
+    // Phones often adjust their clock when they join a network, so the difference can be negative.
+    return Math.abs(this.ports.clock.now() - this.changedAt) >= SETTLE_MS;
   }
 
-  forgetChange(): void {
+  clearChange(): void {
     this.changedAt = undefined;
   }
 }

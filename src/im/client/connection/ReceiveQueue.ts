@@ -1,7 +1,7 @@
 import type { Log } from '../ports';
 import type { RecvPacket } from '../wire/packets';
 import type { ConnectionAttempt } from './ConnectionAttempt';
-import type { ConnectionHooks } from './hooks';
+import type { ConnectionHooks } from './ConnectionHooks';
 import { errorType } from './logFailure';
 
 interface Batch {
@@ -10,13 +10,12 @@ interface Batch {
 }
 
 /**
- * Hands received messages over for storing, one batch at a time, and acknowledges them afterwards: a message that
- * was never stored stays with the server. What arrives while a batch is being stored makes up the next one, so
- * that the batches grow with the load.
+ * Stores received messages in batches, and then acknowledges them. The server delivers messages again that weren't
+ * acknowledged. Messages that arrive while a batch is being stored form the next batch.
  */
 export class ReceiveQueue {
-  private readonly waiting: Batch[] = [];
-  private storing = false;
+  private readonly pending: Batch[] = [];
+  private isStoring = false;
 
   constructor(
     private readonly hooks: ConnectionHooks,
@@ -24,16 +23,16 @@ export class ReceiveQueue {
   ) {}
 
   add(attempt: ConnectionAttempt, packets: RecvPacket[]): void {
-    const last = this.waiting.at(-1);
+    const last = this.pending.at(-1);
     if (last?.attempt === attempt) for (const packet of packets) last.packets.push(packet);
-    else this.waiting.push({ attempt, packets });
-    if (!this.storing) void this.storeWaiting();
+    else this.pending.push({ attempt, packets });
+    if (!this.isStoring) void this.storeWaiting();
   }
 
   private async storeWaiting(): Promise<void> {
-    this.storing = true;
-    for (let batch = this.waiting.shift(); batch; batch = this.waiting.shift()) await this.store(batch);
-    this.storing = false;
+    this.isStoring = true;
+    for (let batch = this.pending.shift(); batch; batch = this.pending.shift()) await this.store(batch);
+    this.isStoring = false;
   }
 
   private async store({ attempt, packets }: Batch): Promise<void> {
@@ -42,7 +41,7 @@ export class ReceiveQueue {
       await this.hooks.onRecv(packets);
       attempt.acknowledge(packets);
     } catch (error) {
-      // One message may have spoiled the batch for the others.
+      // A single message can make the whole batch fail, so the others are stored one by one.
       if (packets.length > 1) for (const packet of packets) await this.store({ attempt, packets: [packet] });
       else if (attempt.isCurrent()) this.log.error(`Received message save failed: ${errorType(error)}`);
     }

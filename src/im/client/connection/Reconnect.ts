@@ -1,9 +1,9 @@
 import type { ImPorts, Timer } from '../ports';
 
-const BASE_DELAY = 1_500;
-const MAX_DELAY = 15_000;
+const BASE_DELAY_MS = 1_500;
+const MAX_DELAY_MS = 15_000;
 
-/** Tries again with exponential backoff. */
+/** Schedules reconnects with exponential backoff. */
 export class Reconnect {
   private failures = 0;
   private timer?: Timer;
@@ -31,8 +31,8 @@ export class Reconnect {
   }
 
   private nextDelay(): number {
-    const planned = Math.min(BASE_DELAY * 2 ** Math.min(this.failures++, 4), MAX_DELAY);
-    // Jitter, 20% either way, so that all clients of a restarted server don't return at the same moment.
-    return Math.min(MAX_DELAY, Math.round(planned * (0.8 + 0.4 * this.ports.random())));
+    const planned = Math.min(BASE_DELAY_MS * 2 ** Math.min(this.failures++, 4), MAX_DELAY_MS);
+    // 20% jitter in both directions, so that the clients of a restarted server don't all reconnect at the same moment.
+    return Math.min(MAX_DELAY_MS, Math.round(planned * (0.8 + 0.4 * this.ports.random())));
   }
 }

@@ -2,15 +2,15 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImOptions } from '../ImOptions';
 import type { MessageRecord } from '../store/records';
 import { MessageFlag } from '../wire/packets';
+import type { ConnectionHooks } from './ConnectionHooks';
 import { ConnectionManager } from './ConnectionManager';
-import type { ConnectionHooks } from './hooks';
-import { TestPhone } from './testServer';
+import { TestPhone } from './testPhone';
 
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
 
 let phone: TestPhone;
 let options: ImOptions;
-/** What became of each message, with the time in seconds since the start of the test. */
+/** The result of each message. Failures include the time in seconds since the start of the test. */
 let outcomes: string[];
 let hooks: ConnectionHooks;
 let manager: ConnectionManager;
@@ -28,7 +28,7 @@ beforeEach(async () => {
     onSendack: async ({ reasonCode }, { clientMsgNo }) =>
       void outcomes.push(`${clientMsgNo} answered ${reasonCode}`),
     onSendFailed: async ({ clientMsgNo }) => void outcomes.push(`${clientMsgNo} failed ${at()}`),
-    afterConnect: async () => {},
+    onConnected: async () => {},
     syncConversations: async () => {},
     onLogout: async () => void outcomes.push('logged out'),
   };
@@ -52,18 +52,19 @@ function outgoing(clientSeq: number, changes: Partial<MessageRecord> = {}): Mess
   } as MessageRecord;
 }
 
-/** Which messages arrived, for each connection. */
-const arrived = () => phone.connections.map(({ messages }) => messages.map(({ clientMsgNo }) => clientMsgNo));
+/** The messages that the server has received, as one list for each connection. */
+const receivedMessages = () =>
+  phone.connections.map(({ messages }) => messages.map(({ clientMsgNo }) => clientMsgNo));
 
-describe('sending', () => {
-  it('connects by itself and writes the messages in order, without waiting for answers', async () => {
+describe('SendQueue', () => {
+  it('connects and writes messages in order, without waiting for acks', async () => {
     manager.enqueueSend(outgoing(1, { setting: 8, topicId: 't', expireTime: 60 }));
     manager.enqueueSend(outgoing(2));
     await seconds(0);
     manager.enqueueSend(outgoing(3));
     manager.enqueueSend(outgoing(3));
     await seconds(0);
-    expect(arrived()).toEqual([['m1', 'm2', 'm3']]);
+    expect(receivedMessages()).toEqual([['m1', 'm2', 'm3']]);
     expect(phone.server.messages[0]).toMatchObject({
       flags: 2,
       setting: 8,
@@ -80,7 +81,7 @@ describe('sending', () => {
     expect(outcomes).toEqual(['m2 answered 1', 'm1 answered 4']);
   });
 
-  it('numbers messages without a row from the top', async () => {
+  it('numbers messages that are not stored from 0xffffffff down', async () => {
     for (const clientMsgNo of ['a', 'b'])
       manager.enqueueSend(outgoing(0, { clientMsgNo, flags: MessageFlag.noPersist }));
     await seconds(0);
@@ -90,7 +91,7 @@ describe('sending', () => {
     ]);
   });
 
-  it('refuses numbers that are taken or impossible', async () => {
+  it('rejects a client sequence number that is in use or outside 1 to 0xffffffff', async () => {
     manager.enqueueSend(outgoing(1));
     expect(() => manager.enqueueSend(outgoing(1, { clientMsgNo: 'other' }))).toThrow(
       'Duplicate pending client sequence',
@@ -100,52 +101,52 @@ describe('sending', () => {
     expect(outcomes).toEqual(['m0 failed at 0', 'm4294967296 failed at 0']);
   });
 
-  it('fails a message that cannot be encoded and keeps the connection', async () => {
+  it('reports a message that is too large as failed, and sends the next one over the same connection', async () => {
     manager.enqueueSend(outgoing(1, { content: 'A'.repeat(2_000_000) }));
     manager.enqueueSend(outgoing(2));
     await seconds(0);
     expect(outcomes).toEqual(['m1 failed at 0']);
-    expect(arrived()).toEqual([['m2']]);
+    expect(receivedMessages()).toEqual([['m2']]);
   });
 });
 
-describe('without an answer', () => {
-  it('writes on the next connection and gives up after the third write', async () => {
+describe('a message without an ack', () => {
+  it('is written again after each reconnect, and fails after the third write', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(9.9);
     expect(phone.connections).toHaveLength(1);
     await seconds(0.1);
     expect(phone.log).toContain('debug:IM transport lost: sendack_timeout, generation=0');
-    phone.connections[0]!.acknowledge(1); // too late
+    phone.connections[0]!.acknowledge(1); // The client has already closed this connection.
     await seconds(1.5);
-    expect(arrived()).toEqual([['m1'], ['m1']]);
+    expect(receivedMessages()).toEqual([['m1'], ['m1']]);
     await seconds(10 + 1.5 + 10 + 0.5);
-    expect(arrived()).toEqual([['m1'], ['m1'], ['m1']]);
+    expect(receivedMessages()).toEqual([['m1'], ['m1'], ['m1']]);
     expect(outcomes).toEqual([expect.stringMatching(/^m1 failed at 33/)]);
     await seconds(5);
-    expect(arrived()).toEqual([['m1'], ['m1'], ['m1'], []]);
+    expect(receivedMessages()).toEqual([['m1'], ['m1'], ['m1'], []]);
   });
 
-  it('has 50 messages on their way at most, so that breaks cost the others no write', async () => {
+  it('counts as written only if it is among the 50 messages in flight when the connection breaks', async () => {
     for (let n = 1; n <= 60; n++) manager.enqueueSend(outgoing(n));
-    for (let breaks = 0; breaks < 3; breaks++) {
+    for (let losses = 0; losses < 3; losses++) {
       await seconds(5);
       phone.server.end();
     }
     await seconds(10);
-    expect(arrived().map((messages) => messages.length)).toEqual([50, 50, 50, 10]);
+    expect(receivedMessages().map((messages) => messages.length)).toEqual([50, 50, 50, 10]);
     expect(outcomes).toHaveLength(50);
 
     for (let n = 61; n <= 110; n++) manager.enqueueSend(outgoing(n));
     await seconds(0);
-    expect(arrived().at(-1)?.at(-1)).toBe('m100');
+    expect(receivedMessages().at(-1)?.at(-1)).toBe('m100');
     phone.server.acknowledge(51);
     await seconds(0);
-    expect(arrived().at(-1)?.at(-1)).toBe('m101');
+    expect(receivedMessages().at(-1)?.at(-1)).toBe('m101');
   });
 
-  it('gives up after a minute online, however long the app was away in between', async () => {
-    phone.reachable = false;
+  it('fails after a minute in the foreground, not counting time in the background', async () => {
+    phone.isServerReachable = false;
     manager.enqueueSend(outgoing(1));
     await seconds(40);
     manager.setBackground(true);
@@ -157,19 +158,19 @@ describe('without an answer', () => {
     expect(outcomes).toEqual(['m1 failed at 360']);
   });
 
-  it('does not count an hour that the phone slept, or that its clock was put forward', async () => {
-    phone.reachable = false;
+  it('does not fail if the phone sleeps for an hour or its clock is set forward', async () => {
+    phone.isServerReachable = false;
     manager.enqueueSend(outgoing(1));
     await seconds(1);
     vi.setSystemTime(Date.now() + 3_600_000);
     await seconds(1);
-    phone.reachable = true;
+    phone.isServerReachable = true;
     await seconds(10);
-    expect(arrived()).toEqual([['m1']]);
+    expect(receivedMessages()).toEqual([['m1']]);
     expect(outcomes).toEqual([]);
   });
 
-  it('does not count the time away as waiting for the answer', async () => {
+  it('does not break the connection because of time in the background', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(8);
     manager.setBackground(true);
@@ -183,26 +184,26 @@ describe('without an answer', () => {
     expect(outcomes).toEqual(['m1 answered 1']);
   });
 
-  it('writes in the background over the connection that is there, and makes none', async () => {
+  it('is written in the background if the client is connected, and otherwise after the app returns', async () => {
     await manager.connect();
     manager.setBackground(true);
     manager.enqueueSend(outgoing(1));
     await seconds(0);
     phone.server.acknowledge(1);
     await seconds(0);
-    expect([arrived(), outcomes]).toEqual([[['m1']], ['m1 answered 1']]);
+    expect([receivedMessages(), outcomes]).toEqual([[['m1']], ['m1 answered 1']]);
     phone.server.end();
     manager.enqueueSend(outgoing(2));
     await seconds(100);
-    expect(arrived()).toEqual([['m1']]);
+    expect(receivedMessages()).toEqual([['m1']]);
     manager.setBackground(false);
     await seconds(0);
-    expect(arrived()).toEqual([['m1'], ['m2']]);
+    expect(receivedMessages()).toEqual([['m1'], ['m2']]);
   });
 });
 
-describe('leaving', () => {
-  it('writes nothing of what was withdrawn, and never again what may be there already', async () => {
+describe('cancelled messages and logouts', () => {
+  it('neither writes a cancelled message nor repeats one that was already written', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(0);
     manager.cancelSends(({ clientMsgNo }) => clientMsgNo === 'm1');
@@ -211,11 +212,11 @@ describe('leaving', () => {
     manager.enqueueSend(outgoing(3));
     manager.cancelSends(({ clientMsgNo }) => clientMsgNo === 'm2');
     await seconds(3);
-    expect(arrived()).toEqual([['m1'], ['m3']]);
+    expect(receivedMessages()).toEqual([['m1'], ['m3']]);
   });
 
-  it('fails everything that waits before the account is gone', async () => {
-    phone.reachable = false;
+  it('reports all pending messages as failed before the logout', async () => {
+    phone.isServerReachable = false;
     manager.enqueueSend(outgoing(1));
     manager.enqueueSend(outgoing(2));
     await seconds(1);
@@ -223,17 +224,17 @@ describe('leaving', () => {
     expect(outcomes).toEqual(['m1 failed at 1', 'm2 failed at 1', 'logged out']);
   });
 
-  it("never sends one account's message as another", async () => {
-    phone.reachable = false;
+  it("never sends one account's pending messages from another account", async () => {
+    phone.isServerReachable = false;
     manager.enqueueSend(outgoing(1, { clientMsgNo: 'of u1' }));
     options = new ImOptions('u2', 'token2', 'im.test:5100');
     manager.enqueueSend(outgoing(1, { clientMsgNo: 'of u2' }));
     await seconds(1);
     options = new ImOptions('u3', 'token3', 'im.test:5100');
-    phone.reachable = true;
+    phone.isServerReachable = true;
     await manager.connect();
     await seconds(60);
-    expect(arrived()).toEqual([[]]);
+    expect(receivedMessages()).toEqual([[]]);
     expect(outcomes).toEqual([]);
   });
 });

@@ -2,112 +2,122 @@ import type { ImPorts, Timer } from '../ports';
 import type { MessageRecord } from '../store/records';
 import { MessageFlag, PacketType, type SendackPacket, type SendPacket } from '../wire/packets';
 import type { ConnectionAttempt } from './ConnectionAttempt';
-import type { ConnectionHooks } from './hooks';
+import type { ConnectionHooks } from './ConnectionHooks';
 import { logFailure } from './logFailure';
 
 const MAX_WRITES = 3;
-/** So many messages are unanswered at a time. A break costs these a write, not everything that waits. */
+/**
+ * The maximum number of messages that wait for an ack. When the connection breaks, only these lose one of their three
+ * writes.
+ */
 const MAX_IN_FLIGHT = 50;
-/** How long a message may wait, and how long for the answer to one write. Only online time counts. */
-const MAX_AGE = 60_000;
-const ACK_TIMEOUT = 10_000;
-const TICK = 250;
-/** More doesn't pass between two ticks, unless the phone has slept or somebody has set its clock. */
-const MAX_STEP = 5_000;
+/** Messages fail if they aren't acknowledged within this time. Only time in the foreground and online counts. */
+const MAX_AGE_MS = 60_000;
+/** If a written message isn't acknowledged within this time, the connection counts as broken. */
+const ACK_TIMEOUT_MS = 10_000;
+const TICK_MS = 250;
+/** If more time has passed between two ticks, the phone has slept or its clock was changed. The excess is ignored. */
+const MAX_TICK_MS = 5_000;
 
-const LAST_SEQ = 0xffff_ffff;
-/** Messages without a row are numbered from the top down to here, out of the way of row ids. */
-const LOWEST_FREE_SEQ = 0x8000_0000;
+const MAX_SEQ = 0xffff_ffff;
+/**
+ * The client sequence number of a stored message is its row id. Messages that aren't stored get numbers from `MAX_SEQ`
+ * down to this one, which row ids don't reach.
+ */
+const MIN_TEMPORARY_SEQ = 0x8000_0000;
 
 interface PendingSend {
   readonly packet: SendPacket;
   readonly message: MessageRecord;
   readonly uid: string;
   writes: number;
-  /** Written on the present connection and not answered yet. */
-  inFlight: boolean;
-  age: number;
-  unansweredFor: number;
+  /** The message was written to the current connection, and the server hasn't acknowledged it yet. */
+  isInFlight: boolean;
+  ageMs: number;
+  unansweredMs: number;
 }
 
 /**
- * The messages on their way to the server. Each is written on one connection after another until it is answered,
- * three times at most, and given up after a minute in which the app was in front and had a network.
+ * Sends messages to the server. After a reconnect, messages without an ack are written again, up to three times in
+ * total. They fail after a minute, counting only time in which the app was in the foreground and online.
  */
 export class SendQueue {
   private readonly pending = new Map<number, PendingSend>();
-  private nextFreeSeq = LAST_SEQ;
-  private flushing?: ConnectionAttempt;
+  private nextTemporarySeq = MAX_SEQ;
+  private flushingAttempt?: ConnectionAttempt;
   private ticker?: Timer;
-  private isCounting = true;
-  private countedUntil = 0;
+  private areTimeoutsRunning = true;
+  private lastTickAt = 0;
 
   constructor(
     private readonly ports: ImPorts,
     private readonly hooks: ConnectionHooks,
-    private readonly onUnanswered: () => void,
+    private readonly onAckTimeout: () => void,
   ) {}
 
   add(message: MessageRecord, uid: string): void {
-    this.countTime();
-    this.keepOnly(uid);
-    if (this.holds(message)) return;
+    this.addElapsedTime();
+    this.removeOtherAccounts(uid);
+    if (this.has(message)) return;
     const hasRow = !(message.flags & MessageFlag.noPersist);
-    const clientSeq = hasRow ? message.clientSeq : this.freeSeq();
-    if (clientSeq < 1 || clientSeq > LAST_SEQ) {
+    const clientSeq = hasRow ? message.clientSeq : this.takeTemporarySeq();
+    if (clientSeq < 1 || clientSeq > MAX_SEQ) {
       this.reportFailure(message, 'Invalid client sequence failure update failed: ');
       return;
     }
     if (this.pending.has(clientSeq)) throw new Error('Duplicate pending client sequence');
-    const packet = packetOf(message, clientSeq);
-    const send = { packet, message, uid, writes: 0, inFlight: false, age: 0, unansweredFor: 0 };
+    const packet = toPacket(message, clientSeq);
+    const send = { packet, message, uid, writes: 0, isInFlight: false, ageMs: 0, unansweredMs: 0 };
     this.pending.set(clientSeq, send);
-    this.ticker ??= this.ports.clock.setInterval(() => this.tick(), TICK);
+    this.ticker ??= this.ports.clock.setInterval(() => this.tick(), TICK_MS);
     if (!uid) this.fail(send);
   }
 
-  /** Writes what waits, one after another, without waiting for each answer. */
+  /** Writes all pending messages, without waiting for each ack. */
   async flush(attempt: ConnectionAttempt): Promise<void> {
-    if (this.flushing === attempt) return; // the running flush takes new messages along
-    this.flushing = attempt;
+    if (this.flushingAttempt === attempt) return; // The running flush also writes new messages.
+    this.flushingAttempt = attempt;
     this.failExhausted();
-    for (let send = this.nextFor(attempt); send; send = this.nextFor(attempt)) {
+    for (let send = this.nextToWrite(attempt); send; send = this.nextToWrite(attempt)) {
       const next = send;
-      await attempt.write(() => this.frameOf(next, attempt));
+      await attempt.write(() => this.encode(next, attempt));
     }
-    if (this.flushing === attempt) this.flushing = undefined;
+    if (this.flushingAttempt === attempt) this.flushingAttempt = undefined;
   }
 
   onSendack(packet: SendackPacket): void {
     const send = this.pending.get(packet.clientSeq);
-    if (!send?.inFlight) return; // an answer to a write that was given up
+    if (!send?.isInFlight) return;
     this.remove(send);
     void logFailure(this.ports.log, 'ACK persistence failed: ', () =>
       this.hooks.onSendack(packet, send.message),
     );
   }
 
-  /** Time counts only while the app is in front and has a network. */
-  setCounting(isCounting: boolean): void {
-    this.countTime();
-    this.isCounting = isCounting;
+  /** The timeouts of messages run only while the app is in the foreground and online. */
+  setTimeoutsRunning(areRunning: boolean): void {
+    this.addElapsedTime();
+    this.areTimeoutsRunning = areRunning;
   }
 
-  /** The connection is gone: everything unanswered waits for the next one. */
-  release(): void {
-    for (const send of this.pending.values()) send.inFlight = false;
+  /** The connection was closed. Messages without an ack wait for the next one. */
+  onDisconnected(): void {
+    for (const send of this.pending.values()) send.isInFlight = false;
   }
 
   failExhausted(): void {
     for (const send of [...this.pending.values()]) {
-      if (!send.inFlight && send.writes >= MAX_WRITES) this.fail(send);
+      if (!send.isInFlight && send.writes >= MAX_WRITES) this.fail(send);
     }
   }
 
-  /** What was written on this connection may be there already: the answer tells, but it isn't written again. */
-  cancel(isUnwanted: (message: MessageRecord) => boolean): void {
-    for (const send of [...this.pending.values()].filter(({ message }) => isUnwanted(message))) {
-      if (send.inFlight) send.writes = MAX_WRITES;
+  /**
+   * The server may already have received a message that was written to this connection. Such a message still waits for
+   * its ack, but isn't written again.
+   */
+  cancel(shouldCancel: (message: MessageRecord) => boolean): void {
+    for (const send of [...this.pending.values()].filter(({ message }) => shouldCancel(message))) {
+      if (send.isInFlight) send.writes = MAX_WRITES;
       else this.remove(send);
     }
   }
@@ -116,28 +126,28 @@ export class SendQueue {
     for (const send of [...this.pending.values()]) this.fail(send);
   }
 
-  /** Forgets what another account left behind; that account's database marks it failed. */
-  keepOnly(uid: string): void {
+  /** Removes messages of other accounts. They are marked as failed when the account's database is opened again. */
+  removeOtherAccounts(uid: string): void {
     for (const send of [...this.pending.values()]) if (send.uid !== uid) this.remove(send);
   }
 
-  private nextFor(attempt: ConnectionAttempt): PendingSend | undefined {
+  private nextToWrite(attempt: ConnectionAttempt): PendingSend | undefined {
     if (!attempt.isReady()) return undefined;
-    let inFlight = 0;
+    let inFlightCount = 0;
     for (const send of this.pending.values()) {
-      if (!send.inFlight) return send;
-      if (++inFlight === MAX_IN_FLIGHT) return undefined;
+      if (!send.isInFlight) return send;
+      if (++inFlightCount === MAX_IN_FLIGHT) return undefined;
     }
     return undefined;
   }
 
-  private frameOf(send: PendingSend, attempt: ConnectionAttempt): Uint8Array | undefined {
+  private encode(send: PendingSend, attempt: ConnectionAttempt): Uint8Array | undefined {
     if (!this.isPending(send)) return undefined;
     try {
-      const frame = attempt.seal(send.packet);
+      const frame = attempt.encodeMessage(send.packet);
       send.writes++;
-      send.inFlight = true;
-      send.unansweredFor = 0;
+      send.isInFlight = true;
+      send.unansweredMs = 0;
       return frame;
     } catch {
       this.fail(send);
@@ -146,32 +156,32 @@ export class SendQueue {
   }
 
   private tick(): void {
-    this.countTime();
+    this.addElapsedTime();
     const sends = [...this.pending.values()];
-    for (const send of sends) if (send.age >= MAX_AGE) this.fail(send);
-    if (sends.some((send) => send.inFlight && send.unansweredFor >= ACK_TIMEOUT)) this.onUnanswered();
+    for (const send of sends) if (send.ageMs >= MAX_AGE_MS) this.fail(send);
+    if (sends.some((send) => send.isInFlight && send.unansweredMs >= ACK_TIMEOUT_MS)) this.onAckTimeout();
   }
 
-  private countTime(): void {
+  private addElapsedTime(): void {
     const now = this.ports.clock.now();
-    const passed = this.isCounting ? Math.min(Math.max(0, now - this.countedUntil), MAX_STEP) : 0;
-    this.countedUntil = now;
+    const passed = this.areTimeoutsRunning ? Math.min(Math.max(0, now - this.lastTickAt), MAX_TICK_MS) : 0;
+    this.lastTickAt = now;
     for (const send of this.pending.values()) {
-      send.age += passed;
-      send.unansweredFor += passed;
+      send.ageMs += passed;
+      send.unansweredMs += passed;
     }
   }
 
-  private holds(message: MessageRecord): boolean {
+  private has(message: MessageRecord): boolean {
     for (const send of this.pending.values())
       if (send.packet.clientMsgNo === message.clientMsgNo) return true;
     return false;
   }
 
-  private freeSeq(): number {
-    let seq = this.nextFreeSeq;
-    while (this.pending.has(seq)) seq = seq > LOWEST_FREE_SEQ ? seq - 1 : LAST_SEQ;
-    this.nextFreeSeq = seq - 1;
+  private takeTemporarySeq(): number {
+    let seq = this.nextTemporarySeq;
+    while (this.pending.has(seq)) seq = seq > MIN_TEMPORARY_SEQ ? seq - 1 : MAX_SEQ;
+    this.nextTemporarySeq = seq - 1;
     return seq;
   }
 
@@ -186,7 +196,7 @@ export class SendQueue {
   }
 
   private remove(send: PendingSend): void {
-    send.inFlight = false;
+    send.isInFlight = false;
     this.pending.delete(send.packet.clientSeq);
     if (this.pending.size > 0) return;
     this.ports.clock.clearInterval(this.ticker);
@@ -198,7 +208,7 @@ export class SendQueue {
   }
 }
 
-function packetOf(message: MessageRecord, clientSeq: number): SendPacket {
+function toPacket(message: MessageRecord, clientSeq: number): SendPacket {
   return {
     type: PacketType.send,
     flags: message.flags,

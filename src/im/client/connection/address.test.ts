@@ -11,11 +11,11 @@ it.each([
   ['https://im.test', ''],
   ['://', ''],
   ['', ''],
-])('takes "%s" as "%s"', (given, address) => {
+])('validateImTcpAddress returns for "%s": "%s"', (given, address) => {
   expect(validateImTcpAddress(given)).toBe(address);
 });
 
-it('splits an address at its port', () => {
+it('splitAddress separates host and port, and rejects addresses without one of them', () => {
   expect(splitAddress('[::1]:5100')).toEqual({ host: '::1', port: 5100 });
   expect(splitAddress('im.test:5100')).toEqual({ host: 'im.test', port: 5100 });
   for (const wrong of [':5100', 'host:', 'host', '', 'host:http']) {

@@ -1,4 +1,4 @@
-/** What the back end gave as host:port; empty when it isn't the address of a TCP server. */
+/** Normalizes an address from the gateway to `host:port`. Returns '' if it has another protocol than TCP. */
 export function validateImTcpAddress(text: string): string {
   const address = text.trim();
   if (!address.includes('://')) return address;
@@ -7,7 +7,7 @@ export function validateImTcpAddress(text: string): string {
   return url.protocol === 'tcp:' ? url.host : '';
 }
 
-/** The host and port to connect to. An IPv6 host stands in brackets. */
+/** An IPv6 host must be in brackets, as in `[::1]:5100`. */
 export function splitAddress(address: string): { host: string; port: number } {
   const [, bracketed, plain, port] = /^(?:\[(.+)\]|(.+)):(\d+)$/.exec(address) ?? [];
   const host = bracketed ?? plain;

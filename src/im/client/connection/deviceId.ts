@@ -4,15 +4,15 @@ import type { ImPorts } from '../ports';
 import { randomUuid } from '../randomUuid';
 
 /**
- * By which the server knows this phone, for each account another and always the same: a logout leaves the phone's own
- * number, which tells of nobody.
+ * Returns the id by which the server recognizes this phone. Each account gets its own, derived from a random number
+ * that stays on the phone after a logout. The number alone doesn't reveal which accounts were used.
  */
 export async function loadDeviceId(uid: string, { preferences, randomBytes }: ImPorts): Promise<string> {
-  let phone = await preferences.get('im_phone');
-  if (!phone) {
-    phone = randomUuid(randomBytes);
-    await preferences.set('im_phone', phone);
+  let installationId = await preferences.get('im_phone');
+  if (!installationId) {
+    installationId = randomUuid(randomBytes);
+    await preferences.set('im_phone', installationId);
   }
-  const hash = sha256(utf8ToBytes(`${phone} ${uid}`));
+  const hash = sha256(utf8ToBytes(`${installationId} ${uid}`));
   return `${randomUuid((length) => hash.slice(0, length))}F`;
 }

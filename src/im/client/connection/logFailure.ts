@@ -1,11 +1,11 @@
 import type { Log } from '../ports';
 
-/** Names an error without its text, which could hold what the log must not. */
+/** The error's name. Its message isn't logged, because it could contain private data. */
 export function errorType(error: unknown): string {
   return error instanceof Error ? error.name : typeof error;
 }
 
-/** Runs work that nobody waits for; a failure ends in the log. */
+/** For background work that no caller waits for: an error is only logged. */
 export async function logFailure(log: Log, text: string, work: () => Promise<unknown>): Promise<void> {
   try {
     await work();

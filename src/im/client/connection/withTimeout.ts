@@ -4,7 +4,7 @@ class TimeoutError extends Error {
   override name = 'TimeoutError';
 }
 
-/** The result of the work, unless it takes longer than allowed. */
+/** Rejects with a `TimeoutError` if the work takes longer than `ms`. The work itself isn't cancelled. */
 export async function withTimeout<T>(
   clock: Clock,
   ms: number,
@@ -12,11 +12,11 @@ export async function withTimeout<T>(
   message = `No answer within ${ms} ms`,
 ): Promise<T> {
   let timer: Timer | undefined;
-  const late = new Promise<never>((_, reject) => {
+  const timeout = new Promise<never>((_, reject) => {
     timer = clock.setTimeout(() => reject(new TimeoutError(message)), ms);
   });
   try {
-    return await Promise.race([work, late]);
+    return await Promise.race([work, timeout]);
   } finally {
     clock.clearTimeout(timer);
   }

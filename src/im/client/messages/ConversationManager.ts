@@ -1,4 +1,4 @@
-import { ConnectionStatus } from '../connection/status';
+import { ConnectionStatus } from '../connection/ConnectionStatus';
 import { withTimeout } from '../connection/withTimeout';
 import type { ChannelKey, ConversationItem } from '../store/records';
 import type { ManagerContext } from './ManagerContext';

@@ -4,7 +4,7 @@ import type { MessageRecord } from '../store/records';
 import { systemAccounts } from '../systemAccounts';
 
 /** From anybody else a command is only a message that says nothing. */
-const COMMANDER = systemAccounts.house;
+const COMMANDER = systemAccounts.admin;
 
 /** How the server steers the app. */
 export interface CmdRecord {

@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
-import { memoryPreferences } from '../connection/testServer';
+import { memoryPreferences } from '../connection/testPhone';
 import { ImOptions } from '../ImOptions';
 import { systemClock } from '../ports';
 import { ImDatabase } from '../store/ImDatabase';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
-import { memoryPreferences } from '../connection/testServer';
+import { memoryPreferences } from '../connection/testPhone';
 import { ImOptions } from '../ImOptions';
 import { ImDatabase } from './ImDatabase';
 import { memoryStores } from './memoryStore';

@@ -1,4 +1,4 @@
-/** The other side sent bytes that break the protocol, or we were about to. */
+/** Received bytes, or a packet that was about to be sent, violate the protocol. */
 export class FormatError extends Error {
   override name = 'FormatError';
 }

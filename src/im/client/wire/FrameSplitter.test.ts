@@ -3,53 +3,58 @@ import { fromClient, fromServer } from './codec';
 import { FrameSplitter } from './FrameSplitter';
 import { bytes, hexOf } from './testBytes';
 
-function frames(splitter: Pick<FrameSplitter<never>, 'next'>): string[] {
-  const cut: string[] = [];
-  for (let frame = splitter.next(); frame; frame = splitter.next()) cut.push(hexOf(frame));
-  return cut;
+function readFrames(splitter: Pick<FrameSplitter<never>, 'next'>): string[] {
+  const frames: string[] = [];
+  for (let frame = splitter.next(); frame; frame = splitter.next()) frames.push(hexOf(frame));
+  return frames;
 }
 
 describe('FrameSplitter', () => {
-  it('gives the same frames wherever the network cuts the stream', () => {
+  it('returns the same frames for every chunk size', () => {
     const expected = ['80', '7000', '90050200026f6b', `4011${'ab'.repeat(17)}`, '80'];
     const stream = bytes(expected.join(''));
     for (let size = 1; size <= stream.length; size++) {
       const splitter = new FrameSplitter(fromServer);
-      const cut: string[] = [];
+      const frames: string[] = [];
       for (let at = 0; at < stream.length; at += size) {
         splitter.push(stream.slice(at, at + size));
-        cut.push(...frames(splitter));
+        frames.push(...readFrames(splitter));
       }
-      expect(cut, `chunks of ${size}`).toEqual(expected);
+      expect(frames, `chunks of ${size}`).toEqual(expected);
     }
   });
 
-  it('takes a client PING as one byte and a server PING with its length', () => {
+  it('reads a PING of the client as one byte, and a PING of the server as two bytes', () => {
     const client = new FrameSplitter(fromClient);
     client.push(bytes('70 70 60 01 00'));
-    expect(frames(client)).toEqual(['70', '70', '600100']);
+    expect(readFrames(client)).toEqual(['70', '70', '600100']);
     const server = new FrameSplitter(fromServer);
     server.push(bytes('70 00 80 70'));
-    expect(frames(server)).toEqual(['7000', '80']);
+    expect(readFrames(server)).toEqual(['7000', '80']);
   });
 
   it.each([
     ['0f', 'Invalid packet type'],
     ['a0', 'Invalid packet type'],
-    ['10', undefined],
-    ['9f', undefined],
-    ['50 80808001', undefined],
     ['50 81808001', 'Packet too large'],
     ['50 ffffffff', 'Packet too large'],
     ['50 80808080', 'Invalid packet length'],
-  ])('%s: %s', (start, error) => {
+  ])('rejects a frame that starts with the bytes %s: %s', (start, error) => {
     const splitter = new FrameSplitter(fromServer);
     splitter.push(bytes(start));
-    if (error) expect(() => splitter.next()).toThrow(error);
-    else expect(splitter.next()).toBeUndefined();
+    expect(() => splitter.next()).toThrow(error);
   });
 
-  it('joins the longest frame from tiny chunks without copying it each time', () => {
+  it.each(['10', '9f', '50 80808001'])(
+    'waits for the rest of a frame that starts with the bytes %s',
+    (start) => {
+      const splitter = new FrameSplitter(fromServer);
+      splitter.push(bytes(start));
+      expect(splitter.next()).toBeUndefined();
+    },
+  );
+
+  it('assembles a frame of the maximum length from chunks of 16 bytes', () => {
     const splitter = new FrameSplitter(fromServer);
     const body = new Uint8Array(0x200000).map((_, i) => i);
     splitter.push(bytes('50 80808001'));

@@ -1,11 +1,11 @@
-import { MAX_BODY, type Sender } from './codec';
+import { MAX_BODY_BYTES, type Sender } from './codec';
 import { FormatError } from './FormatError';
 import { type Packet, PacketType } from './packets';
 
 const MAX_LENGTH_BYTES = 4;
 const EMPTY = new Uint8Array(0);
 
-/** Cuts the received byte stream into frames, whichever way the network has split it. */
+/** Extracts frames from the received byte stream. A chunk may end in the middle of a frame. */
 export class FrameSplitter<P extends Packet> {
   private buffer: Uint8Array = EMPTY;
   private start = 0;
@@ -13,21 +13,24 @@ export class FrameSplitter<P extends Packet> {
 
   constructor(private readonly sender: Sender<P>) {}
 
-  /** Takes over the chunk. Frames cut earlier become invalid, because the memory behind them is used again. */
+  /**
+   * The splitter takes ownership of the chunk's memory. Frames that `next` returned earlier become invalid, because
+   * their memory is reused.
+   */
   push(chunk: Uint8Array): void {
-    const waiting = this.end - this.start;
-    if (waiting === 0) {
+    const pending = this.end - this.start;
+    if (pending === 0) {
       this.buffer = chunk;
       this.start = 0;
       this.end = chunk.length;
       return;
     }
-    this.makeRoom(waiting, chunk.length);
+    this.makeRoom(pending, chunk.length);
     this.buffer.set(chunk, this.end);
     this.end += chunk.length;
   }
 
-  /** The next complete frame, or none until more bytes arrive. */
+  /** Returns the next frame, or undefined if its bytes haven't all arrived. */
   next(): Uint8Array | undefined {
     const length = this.frameLength();
     if (length === undefined || this.end - this.start < length) return undefined;
@@ -41,25 +44,25 @@ export class FrameSplitter<P extends Packet> {
     const type = this.buffer[this.start]! >> 4;
     if (type < PacketType.connect || type > PacketType.disconnect)
       throw new FormatError('Invalid packet type');
-    if (type === this.sender.single) return 1;
+    if (type === this.sender.oneByteType) return 1;
     let body = 0;
     for (let i = 0; this.start + 1 + i < this.end; i++) {
       const byte = this.buffer[this.start + 1 + i]!;
       body += (byte & 0x7f) << (7 * i);
-      if (body > MAX_BODY) throw new FormatError('Packet too large');
+      if (body > MAX_BODY_BYTES) throw new FormatError('Packet too large');
       if (byte < 0x80) return 1 + (i + 1) + body;
       if (i + 1 === MAX_LENGTH_BYTES) throw new FormatError('Invalid packet length');
     }
     return undefined;
   }
 
-  /** Doubles the buffer when it is full, so that a long frame in many small chunks is copied only a few times. */
-  private makeRoom(waiting: number, added: number): void {
+  /** Doubles a full buffer, so that a long frame in many small chunks is copied only a few times. */
+  private makeRoom(pending: number, added: number): void {
     if (this.end + added <= this.buffer.length) return;
-    const roomy = new Uint8Array(2 * (waiting + added));
-    roomy.set(this.buffer.subarray(this.start, this.end));
-    this.buffer = roomy;
+    const grown = new Uint8Array(2 * (pending + added));
+    grown.set(this.buffer.subarray(this.start, this.end));
+    this.buffer = grown;
     this.start = 0;
-    this.end = waiting;
+    this.end = pending;
   }
 }

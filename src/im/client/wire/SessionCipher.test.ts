@@ -1,10 +1,16 @@
 import { describe, expect, it } from 'vitest';
 import { fromBase64, toBase64 } from './base64';
 import { PacketType, type RecvPacket, type SendPacket } from './packets';
-import { deriveSessionCipher, makeKeyPair, openPacket, SessionCipher, sealPacket } from './SessionCipher';
+import {
+  decryptPacket,
+  deriveSessionCipher,
+  encryptPacket,
+  makeKeyPair,
+  SessionCipher,
+} from './SessionCipher';
 import { bytes } from './testBytes';
 
-// The two key pairs are those of RFC 7748, section 6.1; the other values were made with OpenSSL.
+// The key pairs are from RFC 7748, section 6.1. The other expected values were computed with OpenSSL.
 const alice = '77076d0a7318a57d3c16c17251b26645df4c2f87ebc0992ab177fba51db92c2a';
 const alicePublic = 'hSDwCYkwp1R0i33ctD73Wg2/Og0mOBr066SpjqqbTmo=';
 const bob = '5dab087e624a8a4b79e17f8b83800ee66f3bb1292618b6fd1c2f8b27ff88e0eb';
@@ -43,20 +49,20 @@ const send: SendPacket = {
   payload,
 };
 
-describe('session cipher', () => {
+describe('SessionCipher', () => {
   const cipher = deriveSessionCipher(bytes(alice), bobPublic, salt);
 
-  it('is the same on both sides and on other implementations', () => {
+  it('encrypts and signs exactly like OpenSSL, with the keys of either side', () => {
     expect(toBase64(makeKeyPair(() => bytes(alice)).publicKey)).toBe(alicePublic);
     for (const side of [cipher, deriveSessionCipher(bytes(bob), alicePublic, salt)]) {
       expect(side.encrypt(content)).toBe(payload);
       expect(side.decrypt(payload)).toBe(content);
-      expect(sealPacket({ ...send, payload: content, msgKey: '' }, side)).toEqual(send);
-      expect(openPacket(recv, side)).toEqual({ ...recv, payload: content });
+      expect(encryptPacket({ ...send, payload: content, msgKey: '' }, side)).toEqual(send);
+      expect(decryptPacket(recv, side)).toEqual({ ...recv, payload: content });
     }
   });
 
-  it('notices every change of what the key covers', () => {
+  it('rejects a received packet if a signed field has changed', () => {
     const changes: Partial<RecvPacket>[] = [
       { messageId: '18446744073709551614' },
       { messageSeq: 8 },
@@ -68,10 +74,10 @@ describe('session cipher', () => {
       { payload: payload.replace('o', 'p') },
     ];
     for (const change of changes)
-      expect(openPacket({ ...recv, ...change }, cipher), JSON.stringify(change)).toBeUndefined();
+      expect(decryptPacket({ ...recv, ...change }, cipher), JSON.stringify(change)).toBeUndefined();
   });
 
-  it('refuses an empty payload but carries an empty content', () => {
+  it('encrypts and decrypts an empty text, but rejects an empty ciphertext', () => {
     expect(() => cipher.decrypt('')).toThrow();
     expect(cipher.decrypt(cipher.encrypt(''))).toBe('');
   });
@@ -93,13 +99,13 @@ describe('session cipher', () => {
       () => deriveSessionCipher(bytes(alice), toBase64(new Uint8Array(32)), salt),
     ],
     ['Invalid SVProto AES key or IV', () => new SessionCipher('', '')],
-  ])('%s', (message, derive) => {
+  ])('rejects invalid keys with the error "%s"', (message, derive) => {
     expect(derive).toThrow(message);
   });
 });
 
 describe('Base64', () => {
-  it('agrees with another implementation at every length', () => {
+  it('encodes and decodes 0 to 49 bytes like Node.js', () => {
     for (let length = 0; length < 50; length++) {
       const data = Uint8Array.from({ length }, (_, i) => i * 89 + length);
       const text = Buffer.from(data).toString('base64');
@@ -109,7 +115,7 @@ describe('Base64', () => {
   });
 
   it.each(['QQ', 'QQ=', 'Q===', '=', 'QR==', 'QUF=', 'Q Q=', 'QQ-_', 'QQ==QQ==', 'QQĀA'])(
-    'refuses %s',
+    'rejects the invalid text %s',
     (text) => {
       expect(() => fromBase64(text)).toThrow('Invalid Base64');
     },

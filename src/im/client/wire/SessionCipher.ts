@@ -13,7 +13,7 @@ const ASCII_16 = /^[\0-\x7f]{16}$/;
 const utf8 = new TextEncoder();
 const lenientUtf8 = new TextDecoder('utf-8', { ignoreBOM: true });
 
-/** An X25519 key pair, made anew for every connection. */
+/** An X25519 key pair. Each connection uses its own. */
 export interface KeyPair {
   privateKey: Uint8Array;
   publicKey: Uint8Array;
@@ -24,7 +24,7 @@ export function makeKeyPair(randomBytes: (length: number) => Uint8Array): KeyPai
   return { privateKey, publicKey: x25519.getPublicKey(privateKey) };
 }
 
-/** The cipher that both sides reach from their own private key and the other's public key. */
+/** Client and server derive the same cipher, each from its own private key and the other side's public key. */
 export function deriveSessionCipher(privateKey: Uint8Array, peerKey: string, salt: string): SessionCipher {
   if (privateKey.length !== KEY_LENGTH) throw new FormatError('Invalid SVProto handshake private key');
   const shared = sharedSecret(privateKey, readPeerKey(peerKey, salt));
@@ -36,7 +36,7 @@ function readPeerKey(text: string, salt: string): Uint8Array {
   try {
     key = fromBase64(text);
   } catch {
-    // Text that isn't Base64 is as wrong as a key of another length.
+    // Invalid Base64 leads to the same error as a key of the wrong length.
   }
   if (key?.length !== KEY_LENGTH || !ASCII_16.test(salt)) {
     throw new FormatError('Invalid SVProto server key or IV');
@@ -48,12 +48,12 @@ function sharedSecret(privateKey: Uint8Array, peerKey: Uint8Array): Uint8Array {
   try {
     return x25519.getSharedSecret(privateKey, peerKey);
   } catch {
-    // The only refusal left for keys of the right length: the secret would be all zeros.
+    // X25519 rejects keys of the right length only if the shared secret would be all zeros.
     throw new FormatError('Invalid SVProto shared secret');
   }
 }
 
-/** Encrypts contents and signs packets with the key of one connection. */
+/** Encrypts and signs the messages of one connection. */
 export class SessionCipher {
   private readonly key: Uint8Array;
   private readonly iv: Uint8Array;
@@ -72,7 +72,7 @@ export class SessionCipher {
     return lenientUtf8.decode(cbc(this.key, this.iv).decrypt(fromBase64(base64)));
   }
 
-  /** 32 hexadecimal digits that only somebody with the key can find for the text. */
+  /** The signature of a packet: 32 hexadecimal digits that can be computed only with the session's key. */
   msgKey(text: string): string {
     return bytesToHex(md5(toBase64Bytes(this.encryptBytes(text))));
   }
@@ -82,15 +82,15 @@ export class SessionCipher {
   }
 }
 
-/** A packet with its content encrypted and signed. */
-export function sealPacket<P extends SendPacket | RecvPacket>(packet: P, cipher: SessionCipher): P {
-  const sealed = { ...packet, payload: cipher.encrypt(packet.payload) };
-  sealed.msgKey = computeMsgKey(sealed, cipher);
-  return sealed;
+/** Encrypts the payload and signs the packet. */
+export function encryptPacket<P extends SendPacket | RecvPacket>(packet: P, cipher: SessionCipher): P {
+  const encrypted = { ...packet, payload: cipher.encrypt(packet.payload) };
+  encrypted.msgKey = computeMsgKey(encrypted, cipher);
+  return encrypted;
 }
 
-/** A packet with its content in clear, or none when it wasn't signed with this key. */
-export function openPacket<P extends SendPacket | RecvPacket>(
+/** Decrypts the payload. Returns undefined if the packet's signature is wrong. */
+export function decryptPacket<P extends SendPacket | RecvPacket>(
   packet: P,
   cipher: SessionCipher,
 ): P | undefined {
@@ -100,9 +100,9 @@ export function openPacket<P extends SendPacket | RecvPacket>(
 
 function computeMsgKey(packet: SendPacket | RecvPacket, cipher: SessionCipher): string {
   const { clientMsgNo, channelId, channelType, payload } = packet;
-  const identity =
+  const messageFields =
     packet.type === PacketType.send
       ? `${packet.clientSeq}${clientMsgNo}`
       : `${packet.messageId}${packet.messageSeq}${clientMsgNo}${packet.messageTime}${packet.fromUID}`;
-  return cipher.msgKey(`${identity}${channelId}${channelType}${payload}`);
+  return cipher.msgKey(`${messageFields}${channelId}${channelType}${payload}`);
 }

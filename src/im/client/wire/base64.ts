@@ -1,16 +1,16 @@
 import { FormatError } from './FormatError';
 
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/';
-const FILL = 61; // '='
+const PADDING = 61; // '='
 const DIGIT_CODES = Uint8Array.from(ALPHABET, (digit) => digit.charCodeAt(0));
-/** -1 for what isn't a digit, which makes the whole group of digits negative. */
+/** The value of each character code. Invalid characters are -1, which makes `groupAt` return a negative number. */
 const DIGIT_VALUES = new Int8Array(256).fill(-1);
 DIGIT_CODES.forEach((code, value) => {
   DIGIT_VALUES[code] = value;
 });
 const latin1 = new TextDecoder('latin1');
 
-/** Base64 as ASCII bytes, the form in which most of it is hashed or sent on. */
+/** Returns Base64 as ASCII bytes, which callers can hash without converting a string. */
 export function toBase64Bytes(bytes: Uint8Array): Uint8Array {
   const out = new Uint8Array(Math.ceil(bytes.length / 3) * 4);
   let o = 0;
@@ -22,7 +22,7 @@ export function toBase64Bytes(bytes: Uint8Array): Uint8Array {
     out[o++] = DIGIT_CODES[group & 63]!;
   }
   const missing = (3 - (bytes.length % 3)) % 3;
-  out.fill(FILL, out.length - missing);
+  out.fill(PADDING, out.length - missing);
   return out;
 }
 
@@ -30,12 +30,12 @@ export function toBase64(bytes: Uint8Array): string {
   return latin1.decode(toBase64Bytes(bytes));
 }
 
-/** Reads strictly: every byte sequence has exactly one text that is accepted for it. */
+/** Accepts only canonical Base64: missing padding and non-zero unused bits are errors. */
 export function fromBase64(text: string): Uint8Array {
   if (text.length % 4 !== 0) throw new FormatError('Invalid Base64 length');
-  const fill = text.endsWith('==') ? 2 : text.endsWith('=') ? 1 : 0;
-  const out = new Uint8Array((text.length / 4) * 3 - fill);
-  const whole = fill > 0 ? text.length - 4 : text.length;
+  const padding = text.endsWith('==') ? 2 : text.endsWith('=') ? 1 : 0;
+  const out = new Uint8Array((text.length / 4) * 3 - padding);
+  const whole = padding > 0 ? text.length - 4 : text.length;
   let o = 0;
   for (let i = 0; i < whole; i += 4) {
     const group = groupAt(text, i);
@@ -43,16 +43,16 @@ export function fromBase64(text: string): Uint8Array {
     out[o++] = group >> 8;
     out[o++] = group;
   }
-  if (fill > 0) {
-    const group = groupAt(`${text.slice(whole, -fill)}AA`, 0);
+  if (padding > 0) {
+    const group = groupAt(`${text.slice(whole, -padding)}AA`, 0);
     out[o++] = group >> 16;
-    if (fill === 1) out[o++] = group >> 8;
-    if (group & (fill === 1 ? 0xff : 0xffff)) throw new FormatError('Invalid Base64 ending');
+    if (padding === 1) out[o++] = group >> 8;
+    if (group & (padding === 1 ? 0xff : 0xffff)) throw new FormatError('Invalid Base64 ending');
   }
   return out;
 }
 
-/** The 24 bits of four digits. */
+/** Decodes four digits to 24 bits. */
 function groupAt(text: string, at: number): number {
   const group =
     (digitAt(text, at) << 18) |

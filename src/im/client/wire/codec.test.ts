@@ -3,8 +3,8 @@ import { decodePacket, encodeFrame, fromClient, fromServer } from './codec';
 import { type Packet, type PacketFromClient, PacketType, type RecvPacket } from './packets';
 import { bytes, hexOf } from './testBytes';
 
-// Client and server share this codec, so that only bytes written by hand show a mistake that both would make.
-// The blanks part the fields.
+// The tests compare with frames written by hand, because the simulated server uses the same codec and would
+// repeat its mistakes. Spaces separate the fields.
 const recv: RecvPacket = {
   type: PacketType.recv,
   flags: 7,
@@ -71,7 +71,7 @@ const cases: [name: string, version: number, frame: string, packet: Packet][] = 
     { type: PacketType.connack, serverVersion: 3, reasonCode: 1, serverKey: '', salt: '', nodeId: '0' },
   ],
   [
-    'refusing CONNACK without server version',
+    'CONNACK that refuses the client, without server version',
     4,
     `20 15  ${zeros} 02 0000 0000 ${zeros}`,
     {
@@ -85,7 +85,7 @@ const cases: [name: string, version: number, frame: string, packet: Packet][] = 
   ],
   ['SEND', 4, '32 1d  08 00000005 00026d31 00027531 01 0000003c 00026b31 000174 51513d3d', send],
   [
-    'SEND of version 2 with the stream bit: no expiry, an empty stream number',
+    'SEND of protocol version 2 with the stream bit, an empty stream number and no lifetime',
     2,
     '32 18  04 00000005 00026d31 0000 00027531 01 00026b31 51513d3d',
     { ...send, setting: 4, expire: 0, topic: '' },
@@ -103,14 +103,14 @@ const cases: [name: string, version: number, frame: string, packet: Packet][] = 
     },
   ],
   [
-    'RECV with every flag and setting',
+    'RECV with all flags and settings',
     4,
     `57 34  8c 00016b 00027532 00027531 02 0000003c 00016d 0000 00000000 00
      0020000000000001 00000007 6553f100 0003e4bda0 51513d3d`,
     recv,
   ],
   [
-    'RECV of version 2 with no setting',
+    'RECV of protocol version 2 without settings',
     2,
     '50 24  00 00016b 00027532 00027531 01 00016d 0000000000000009 00000007 6553f100 51513d3d',
     { ...recv, flags: 0, setting: 0, channelType: 1, expire: 0, messageId: '9', topic: '' },
@@ -127,27 +127,27 @@ const cases: [name: string, version: number, frame: string, packet: Packet][] = 
 ];
 
 const anySender = {
-  packets: new Set([...fromClient.packets, ...fromServer.packets]),
-  single: PacketType.ping,
+  types: new Set([...fromClient.types, ...fromServer.types]),
+  oneByteType: PacketType.ping,
 };
 const decode = (frame: string, version = 4) => decodePacket<Packet>(bytes(frame), version, anySender);
 
-describe('packets', () => {
-  it.each(cases)('%s', (_name, version, frame, packet) => {
+describe('packet codec', () => {
+  it.each(cases)('encodes and decodes %s', (_name, version, frame, packet) => {
     expect(hexOf(encodeFrame(packet, version))).toBe(frame.replace(/\s/g, ''));
     expect(decode(frame, version)).toEqual(packet);
   });
 
-  it('ignores bits without a meaning', () => {
+  it('ignores undefined bits in the header and the setting', () => {
     const plain = '00 00016b 00027532 00027531 01 00000000 00016d 0000000000000009 00000007 6553f100 51';
     expect(decode(`5a 25 ${plain.replace('00', '73')}`)).toEqual(decode(`52 25 ${plain}`));
   });
 
-  it("reads the server's PING, which carries a length", () => {
+  it('decodes a PING of the server, which includes a length byte', () => {
     expect(decodePacket(bytes('70 00'), 4, fromServer)).toEqual({ type: PacketType.ping });
   });
 
-  it('keeps a byte order mark, because the message key covers it', () => {
+  it('preserves a byte order mark at the start of a string', () => {
     expect(decode('90 06 01 0003 efbbbf')).toMatchObject({ reason: '\ufeff' });
   });
 
@@ -156,11 +156,11 @@ describe('packets', () => {
     ['a packet shorter than its fields', '40 03 000000', 'Packet too short'],
     ['a string longer than its packet', '90 04 01 0005 61', 'Packet too short'],
     ['text that is not UTF-8', '90 04 01 0001 ff', /UTF-8/],
-  ])('refuses %s', (_name, frame, message) => {
+  ])('rejects %s', (_name, frame, message) => {
     expect(() => decodePacket(bytes(frame), 4, fromServer)).toThrow(message);
   });
 
-  it('refuses to send what no receiver would take', () => {
+  it('refuses to encode a body over 2 MB or a string over 64 kB', () => {
     const body = { ...send, setting: 0, clientMsgNo: '', channelId: '', msgKey: '' };
     const fields = 1 + 4 + 2 + 2 + 1 + 4 + 2;
     const longest = 'A'.repeat(0x200000 - fields);

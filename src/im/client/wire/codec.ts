@@ -15,23 +15,22 @@ import {
   type SendPacket,
 } from './packets';
 
-/** The longest body of a frame in bytes. */
-export const MAX_BODY = 0x200000;
+export const MAX_BODY_BYTES = 0x200000;
 
 const FLAG_BITS = 0x07;
-const SETTING_BITS = MessageSetting.carried | MessageSetting.topic | MessageSetting.stream;
-/** On CONNACK, the header's lowest bit announces the server's version. */
+const SETTING_BITS = MessageSetting.reserved | MessageSetting.topic | MessageSetting.stream;
+/** The lowest header bit of CONNACK: the packet starts with the server's protocol version. */
 const HAS_SERVER_VERSION = 1;
 
-/** What may arrive from one side of the connection. */
+/** The packets that one side of the connection may send. */
 export interface Sender<P extends Packet> {
-  readonly packets: ReadonlySet<PacketType>;
-  /** The packet that this side sends as a single byte, without a length. */
-  readonly single: P['type'];
+  readonly types: ReadonlySet<PacketType>;
+  /** The packet type that this side sends as a single byte, without a length. */
+  readonly oneByteType: P['type'];
 }
 
 export const fromServer: Sender<PacketFromServer> = {
-  packets: new Set([
+  types: new Set([
     PacketType.connack,
     PacketType.sendack,
     PacketType.recv,
@@ -39,20 +38,19 @@ export const fromServer: Sender<PacketFromServer> = {
     PacketType.ping,
     PacketType.pong,
   ]),
-  single: PacketType.pong,
+  oneByteType: PacketType.pong,
 };
 
 export const fromClient: Sender<PacketFromClient> = {
-  packets: new Set([PacketType.connect, PacketType.send, PacketType.recvack, PacketType.ping]),
-  single: PacketType.ping,
+  types: new Set([PacketType.connect, PacketType.send, PacketType.recvack, PacketType.ping]),
+  oneByteType: PacketType.ping,
 };
 
-/** The version that both sides speak. */
 export function negotiatedVersion(clientVersion: number, serverVersion = clientVersion): number {
   return Math.min(clientVersion, serverVersion);
 }
 
-/** The whole frame of a packet. `version` is the one in force; for CONNACK, the one that the client offered. */
+/** `version` is the negotiated protocol version, or for CONNACK the version that the client offered. */
 export function encodeFrame(packet: Packet, version: number): Uint8Array {
   if (packet.type === PacketType.ping || packet.type === PacketType.pong) {
     return Uint8Array.of(packet.type << 4);
@@ -60,15 +58,15 @@ export function encodeFrame(packet: Packet, version: number): Uint8Array {
   const writer = new PacketWriter();
   const codec = codecs[packet.type] as Codec<typeof packet>;
   codec.encode(writer, packet, version);
-  return writer.frame((packet.type << 4) | headerFlags(packet), MAX_BODY);
+  return writer.frame((packet.type << 4) | headerFlags(packet), MAX_BODY_BYTES);
 }
 
-/** The packet in one complete frame, as FrameSplitter cuts it. */
+/** Decodes one complete frame. `FrameSplitter` extracts frames from the byte stream. */
 export function decodePacket<P extends Packet>(frame: Uint8Array, version: number, sender: Sender<P>): P {
   const reader = new PacketReader(frame);
   const header = reader.uint8();
   const type = header >> 4;
-  if (!sender.packets.has(type)) throw new FormatError(`不支持的协议包->${type}`);
+  if (!sender.types.has(type)) throw new FormatError(`不支持的协议包->${type}`);
   if (type === PacketType.ping || type === PacketType.pong) return { type } as P;
   reader.skipVarint();
   return codecs[type as keyof typeof codecs].decode(reader, header & FLAG_BITS, version) as P;
@@ -79,7 +77,7 @@ function headerFlags(packet: Packet): number {
   return 'flags' in packet ? packet.flags & FLAG_BITS : 0;
 }
 
-/** The fields of one packet type in wire order, written and read side by side. */
+/** Writes and reads the fields of one packet type in the order of the protocol. */
 interface Codec<P extends Packet> {
   encode(writer: PacketWriter, packet: P, version: number): void;
   decode(reader: PacketReader, flags: number, version: number): P;
@@ -110,7 +108,7 @@ const connect: Codec<ConnectPacket> = {
 const connack: Codec<ConnackPacket> = {
   encode(writer, packet, version) {
     if (packet.serverVersion !== undefined) writer.uint8(packet.serverVersion);
-    writer.uint64(0); // a time difference that nobody uses
+    writer.uint64(0); // The time difference between server and client, which clients don't use.
     writer.uint8(packet.reasonCode);
     writer.string(packet.serverKey);
     writer.string(packet.salt);

@@ -1,19 +1,19 @@
 import { FormatError } from './FormatError';
 
 const MAX_STRING_BYTES = 0xffff;
-/** Room before the body for the header byte and the longest length. */
-const FRAME_HEAD = 5;
-/** Above this, a 64-bit value no longer fits a JavaScript number. */
-const SAFE_HIGH_WORD = 0x1fffff;
+/** The type byte and up to four bytes for the length of the body. */
+const MAX_HEADER_BYTES = 5;
+/** If the upper 32 bits of an integer are greater, a JavaScript number can't hold it exactly. */
+const MAX_SAFE_HIGH_WORD = 0x1fffff;
 
 const utf8 = new TextEncoder();
 const strictUtf8 = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true });
 
-/** Appends the fields of one packet; integers are big-endian. */
+/** Writes the fields of one packet. Integers are big-endian. */
 export class PacketWriter {
   private bytes = new Uint8Array(256);
   private view = new DataView(this.bytes.buffer);
-  private end = FRAME_HEAD;
+  private end = MAX_HEADER_BYTES;
 
   uint8(value: number): void {
     this.reserve(1);
@@ -41,19 +41,19 @@ export class PacketWriter {
     this.end += 2 + written;
   }
 
-  /** Text without a length: it ends with the packet. */
+  /** Writes text without a length prefix. The payload is always the last field and ends with the frame. */
   payload(text: string): void {
     this.reserve(text.length * 3);
     this.end += utf8.encodeInto(text, this.bytes.subarray(this.end)).written;
   }
 
-  /** The fields with the header byte and their length before them. */
-  frame(header: number, maxBody: number): Uint8Array {
-    const length = this.end - FRAME_HEAD;
-    if (length > maxBody) throw new FormatError('Packet too large');
-    const head = [header, ...encodeVarint(length)];
-    const start = FRAME_HEAD - head.length;
-    this.bytes.set(head, start);
+  /** Returns the written fields as a frame: the header byte, the length of the body, and the body. */
+  frame(header: number, maxBodyBytes: number): Uint8Array {
+    const length = this.end - MAX_HEADER_BYTES;
+    if (length > maxBodyBytes) throw new FormatError('Packet too large');
+    const prefix = [header, ...encodeVarint(length)];
+    const start = MAX_HEADER_BYTES - prefix.length;
+    this.bytes.set(prefix, start);
     return this.bytes.subarray(start, this.end);
   }
 
@@ -66,7 +66,7 @@ export class PacketWriter {
   }
 }
 
-/** Seven bits a byte, lowest first; a value of 0 takes no byte at all. */
+/** Encodes seven bits per byte, lowest bits first. The value 0 is encoded as no bytes at all. */
 export function encodeVarint(value: number): number[] {
   const groups: number[] = [];
   for (let rest = value; rest > 0; rest >>= 7) groups.push((rest & 0x7f) | (rest >> 7 > 0 ? 0x80 : 0));
@@ -81,7 +81,7 @@ function decode(bytes: Uint8Array): string {
   }
 }
 
-/** Reads the fields of one frame; reading past its end fails. */
+/** Reads the fields of one frame. Throws a `FormatError` at the end of the frame. */
 export class PacketReader {
   private readonly view: DataView;
   private position = 0;
@@ -98,11 +98,11 @@ export class PacketReader {
     return this.view.getUint32(this.advance(4));
   }
 
-  /** Decimal text, because a number can't hold every 64-bit value. */
+  /** Returns decimal text, because a JavaScript number can't hold every 64-bit integer. */
   uint64(): string {
     const at = this.advance(8);
     const high = this.view.getUint32(at);
-    if (high > SAFE_HIGH_WORD) return String(this.view.getBigUint64(at));
+    if (high > MAX_SAFE_HIGH_WORD) return String(this.view.getBigUint64(at));
     return String(high * 0x1_0000_0000 + this.view.getUint32(at + 4));
   }
 

@@ -6,7 +6,7 @@ import { type PacketFromServer, PacketType } from './packets';
 const FRAMES = 1_000_000;
 const VERSION = 4;
 
-/** xorshift32: the same numbers for the same seed. */
+/** A xorshift32 generator, so that a failure can be repeated with its seed. */
 function randomFrom(seed: number): (below: number) => number {
   let state = seed;
   return (below) => {
@@ -33,7 +33,7 @@ const message = {
   topic: 't',
   payload: 'QQ==',
 } as const;
-const models = (
+const samples = (
   [
     message,
     { ...message, setting: 0 },
@@ -43,25 +43,25 @@ const models = (
   ] satisfies PacketFromServer[]
 ).map((packet) => encodeFrame(packet, VERSION));
 
-it('a million random and damaged frames neither crash nor hang the decoder, nor stay in memory', () => {
+it('decodes or rejects a million random and damaged frames without crashing or leaking memory', () => {
   const seed = Number(process.env.FUZZ_SEED) || Date.now() & 0x7fffffff || 1;
   console.log(`FUZZ_SEED=${seed}`);
   const random = randomFrom(seed);
   let splitter = new FrameSplitter(fromServer);
-  let [decoded, refused] = [0, 0];
+  let [decoded, rejected] = [0, 0];
   const before = process.memoryUsage();
 
   const damaged = () => {
     const frame =
       random(8) === 0
         ? new Uint8Array(1 + random(64)).map(() => random(256))
-        : models[random(models.length)]!.slice();
+        : samples[random(samples.length)]!.slice();
     for (let hits = random(3); hits > 0; hits--) frame[random(frame.length)] = random(256);
     return random(16) === 0 ? frame.slice(0, random(frame.length)) : frame;
   };
 
   for (let i = 0; i < FRAMES; i++) {
-    // A damaged length can swallow megabytes of good frames; mostly, start afresh before that.
+    // After a damaged length, the splitter may wait for megabytes. Replacing it often gives more frames a chance.
     if (random(8) === 0 && i % 100_000 > 10_000) splitter = new FrameSplitter(fromServer);
     splitter.push(damaged());
     try {
@@ -72,15 +72,15 @@ it('a million random and damaged frames neither crash nor hang the decoder, nor 
           expect(decodePacket(encodeFrame(packet, VERSION), VERSION, fromServer)).toEqual(packet);
       }
     } catch (error) {
-      const refusal = error instanceof Error && /^(FormatError|TypeError)$/.test(error.name);
-      if (!refusal || (error instanceof TypeError && !/encoded data/.test(error.message))) throw error;
-      refused++;
-      splitter = new FrameSplitter(fromServer); // as after the loss of the connection
+      const isExpected = error instanceof Error && /^(FormatError|TypeError)$/.test(error.name);
+      if (!isExpected || (error instanceof TypeError && !/encoded data/.test(error.message))) throw error;
+      rejected++;
+      splitter = new FrameSplitter(fromServer); // The client reconnects after an invalid frame.
     }
   }
 
   const after = process.memoryUsage();
   expect(decoded).toBeGreaterThan(FRAMES / 10);
-  expect(refused).toBeGreaterThan(FRAMES / 10);
+  expect(rejected).toBeGreaterThan(FRAMES / 10);
   expect(after.heapUsed + after.arrayBuffers - before.heapUsed - before.arrayBuffers).toBeLessThan(200e6);
 }, 300_000);

@@ -1,8 +1,6 @@
 /**
- * The packets of the IM protocol, as both sides see them.
- *
- * 64-bit ids are decimal text everywhere: a JavaScript number would lose their last digits, and the
- * database, the message key and the app want text anyway.
+ * The packet types of the IM protocol. The packets below contain 64-bit ids as decimal text, because a JavaScript
+ * number would round them.
  */
 export enum PacketType {
   connect = 1,
@@ -16,13 +14,13 @@ export enum PacketType {
   disconnect = 9,
 }
 
-/** Flags of a message, in the low bits of the header byte of SEND, RECV and RECVACK. */
+/** Flags of a message: the low bits of the header byte of SEND, RECV and RECVACK. */
 export const MessageFlag = {
   /** The message is neither stored nor acknowledged. */
   noPersist: 1,
   /** The message counts as unread. */
   unread: 2,
-  /** Kept with the message and echoed, without an effect of its own. */
+  /** Has no meaning in this app. It is stored with the message and returned to the server in RECVACK. */
   third: 4,
 } as const;
 
@@ -30,11 +28,11 @@ export const MessageFlag = {
 export const MessageSetting = {
   stream: 0x04,
   topic: 0x08,
-  /** Carried unchanged. */
-  carried: 0x80,
+  /** Has no meaning in this app, and is stored with the message. */
+  reserved: 0x80,
 } as const;
 
-/** The reason code of CONNACK and SENDACK that means yes. */
+/** The reason code of a successful CONNACK or SENDACK. All other codes mean that the server refused. */
 export const ACCEPTED = 1;
 
 export interface ConnectPacket {
@@ -44,21 +42,21 @@ export interface ConnectPacket {
   deviceID: string;
   uid: string;
   token: string;
-  /** Milliseconds since 1970. */
+  /** In milliseconds since 1970. */
   clientTimestamp: number;
-  /** Base64 of the client's public key. */
+  /** The client's public key in Base64. */
   clientKey: string;
 }
 
 export interface ConnackPacket {
   type: PacketType.connack;
-  /** Left out by servers that speak whatever the client offered. */
+  /** Missing if the server accepts the version that the client offered. */
   serverVersion?: number;
   reasonCode: number;
-  /** Base64 of the server's public key. */
+  /** The server's public key in Base64. */
   serverKey: string;
   salt: string;
-  /** '0' below version 4, which doesn't carry it. */
+  /** '0' before protocol version 4, which introduced this field. */
   nodeId: string;
 }
 
@@ -70,11 +68,11 @@ export interface SendPacket {
   clientMsgNo: string;
   channelId: string;
   channelType: number;
-  /** Seconds; 0 means never. */
+  /** The message's lifetime in seconds; 0 means that the message doesn't expire. */
   expire: number;
   msgKey: string;
   topic: string;
-  /** Base64 of the encrypted content. */
+  /** The message content as JSON; after `encryptPacket`, the encrypted content in Base64. */
   payload: string;
 }
 
@@ -98,10 +96,10 @@ export interface RecvPacket {
   clientMsgNo: string;
   messageId: string;
   messageSeq: number;
-  /** Seconds since 1970. */
+  /** In seconds since 1970. */
   messageTime: number;
   topic: string;
-  /** On the wire, Base64 of the encrypted content; once verified, the content itself. */
+  /** The encrypted content in Base64; after `decryptPacket`, the message content as JSON. */
   payload: string;
 }
 

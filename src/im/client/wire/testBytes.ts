@@ -1,4 +1,4 @@
-/** Bytes written by hand as hexadecimal digits; blanks part the fields. */
+/** Parses hexadecimal digits. Spaces between them are ignored. */
 export function bytes(hex: string): Uint8Array {
   return Uint8Array.from(hex.replace(/\s/g, '').match(/../g) ?? [], (pair) => Number.parseInt(pair, 16));
 }

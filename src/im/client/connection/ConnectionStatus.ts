@@ -1,7 +1,7 @@
 export const ConnectionStatus = {
   lost: 0,
   connected: 1,
-  /** The server ended the session, as when the account logs in elsewhere. */
+  /** The server ended the session, for example because the account has logged in on another device. */
   kicked: 2,
   syncing: 3,
   connecting: 4,
@@ -10,6 +10,6 @@ export const ConnectionStatus = {
 } as const;
 
 export interface ConnectionInfo {
-  /** Of the server's node that holds the connection. */
+  /** The id of the server node at the other end of the connection. */
   nodeId: string;
 }

@@ -17,25 +17,25 @@ import {
   type SendPacket,
 } from '../wire/packets';
 import {
+  decryptPacket,
   deriveSessionCipher,
+  encryptPacket,
   makeKeyPair,
-  openPacket,
   type SessionCipher,
-  sealPacket,
 } from '../wire/SessionCipher';
 
 const SALT = 'quonquonquonquon';
 const randomBytes = (length: number) => crypto.getRandomValues(new Uint8Array(length));
 
-/** A phone and a server in one process: the network between them does what a test tells it. */
+/** Fake phone functions (network, clock, storage) for the IM client, with a simulated server behind its sockets. */
 export class TestPhone {
   readonly connections: TestConnection[] = [];
   readonly log: string[] = [];
   network: NetworkKind[] = ['wifi'];
-  /** How the server answers CONNECT; silence when undefined. */
+  /** The server's reply to CONNECT. If undefined, the server doesn't reply. */
   reasonCode: number | undefined = ACCEPTED;
   serverVersion = 4;
-  reachable = true;
+  isServerReachable = true;
   readonly ports = {
     clock: systemClock,
     random: () => 0.5,
@@ -46,15 +46,15 @@ export class TestPhone {
       debug: (text: string) => void this.log.push(`debug:${text}`),
       error: (text: string) => void this.log.push(`error:${text}`),
     },
-    openSocket: async (host: string, port: number, _givenUp: AbortSignal) => {
-      if (!this.reachable) throw new Error('Unreachable');
+    openSocket: async (host: string, port: number, _signal: AbortSignal) => {
+      if (!this.isServerReachable) throw new Error('Unreachable');
       const connection = new TestConnection(this, `${host} ${port}`);
       this.connections.push(connection);
       return connection;
     },
   };
 
-  /** The latest connection. */
+  /** The server's end of the latest connection. */
   get server(): TestConnection {
     return this.connections.at(-1)!;
   }
@@ -69,11 +69,14 @@ export function memoryPreferences(): Preferences {
   };
 }
 
-/** One connection, seen from the server; the client holds it as its socket. It goes on talking to a closed one. */
+/**
+ * The server's end of one connection, which the client uses as its socket. The server can still send data after the
+ * client has closed the socket.
+ */
 export class TestConnection implements ImSocket {
   readonly received: PacketFromClient[] = [];
   closed = false;
-  /** Settles the client's writes; replaced by a test to hold them up. */
+  /** Tests replace this function to delay the client's writes. */
   onWrite: () => Promise<void> = async () => {};
   private readonly keys = makeKeyPair(randomBytes);
   private readonly frames = new FrameSplitter(fromClient);
@@ -111,16 +114,16 @@ export class TestConnection implements ImSocket {
     this.listeners?.error(new Error('Broken pipe'));
   }
 
-  /** Everything in one chunk. */
+  /** Sends all packets in one chunk. */
   send(...packets: PacketFromServer[]): void {
     this.sendBytes(this.bytesOf(packets));
   }
 
-  /** The packets as they travel, messages sealed for the client. */
+  /** Encodes the packets as frames. Messages without a `msgKey` are encrypted and signed. */
   bytesOf(packets: readonly PacketFromServer[]): Uint8Array {
     const frames = packets.map((packet) =>
       encodeFrame(
-        packet.type === PacketType.recv && !packet.msgKey ? sealPacket(packet, this.cipher!) : packet,
+        packet.type === PacketType.recv && !packet.msgKey ? encryptPacket(packet, this.cipher!) : packet,
         this.phone.serverVersion,
       ),
     );
@@ -131,14 +134,14 @@ export class TestConnection implements ImSocket {
     this.listeners?.data(chunk);
   }
 
-  /** The SENDs that have arrived, with their contents in clear. */
+  /** The received SEND packets, decrypted. */
   get messages(): SendPacket[] {
     return this.received
       .filter((packet) => packet.type === PacketType.send)
       .map((packet) => {
-        const opened = openPacket(packet, this.cipher!);
-        if (!opened) throw new Error('Wrong message key');
-        return opened;
+        const decrypted = decryptPacket(packet, this.cipher!);
+        if (!decrypted) throw new Error('Wrong message key');
+        return decrypted;
       });
   }
 
