@@ -1,15 +1,15 @@
 import type { RootTab } from '@/app/navigation/RootTab';
 import type { Services } from '@/app/services';
 
-const loadMe = () => import('./main/Me');
-const arrive = async (services: Services) => (await loadMe()).meOf(services).arrive();
+const loadMe = () => import('./main/MeController');
+const refresh = async (services: Services) => (await loadMe()).meOf(services).refresh();
 
 export const meTab: RootTab = {
   label: 'meTab',
   icon: 'me',
   load: () => import('./main/MePage'),
   preload: loadMe,
-  onSelected: arrive,
-  onAppResumed: arrive,
+  onSelected: refresh,
+  onAppResumed: refresh,
   scrollToTop: async (services) => (await loadMe()).meOf(services).scrollToTop?.(),
 };

@@ -18,20 +18,22 @@ import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
 import { TabLabels } from '@/ui_kit/panels/TabLabels';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { PostGrid, PostTile } from '../likes/PostGrid';
-import { Footprints } from './Footprints';
+import { FootprintsController } from './FootprintsController';
 import styles from './FootprintsPage.module.css';
 import { VisitedPeople } from './VisitedPeople';
 
 export default observer(function FootprintsPage() {
-  const footprints = usePageController((services, signal) => new Footprints(services, signal));
-  const { tab, select, users, posts, places, copies } = footprints;
+  const footprints = usePageController((services, signal) => new FootprintsController(services, signal));
+  const { tab, select, users, posts, places, revalidator } = footprints;
   return (
     <Page title={t('footprints')} scrolls={false} testId="foot_history">
       <div className={styles.page}>
         <TabLabels wide labels={[t('users'), t('posts'), t('places')]} selected={tab} onSelect={select} />
         <SwipeTabs selected={tab} onSelect={select}>
           <Tab items={users}>{(visited, scroller) => <VisitedPeople {...{ visited, scroller }} />}</Tab>
-          <Tab items={posts}>{(opened, scroller) => <OpenedPosts {...{ opened, scroller, copies }} />}</Tab>
+          <Tab items={posts}>
+            {(opened, scroller) => <OpenedPosts {...{ opened, scroller, revalidator }} />}
+          </Tab>
           <Tab items={places}>
             {(visited, scroller) => (
               <VirtualList rows={visited} scroller={scroller}>
@@ -65,28 +67,28 @@ function Tab<Item>({ items, children }: TabProps<Item>) {
 
 interface OpenedPostsProps {
   opened: readonly Footprint<'post'>[];
-  copies: PostRevalidator;
+  revalidator: PostRevalidator;
   scroller: RefObject<HTMLElement | null>;
 }
 
-function OpenedPosts({ opened, copies, scroller }: OpenedPostsProps) {
+function OpenedPosts({ opened, revalidator, scroller }: OpenedPostsProps) {
   const posts = new Map(opened.map((post) => [post.post_id, post]));
   return (
     <PostGrid postIds={[...posts.keys()]} scroller={scroller}>
-      {(postId) => <OpenedPost key={postId} opened={posts.get(postId)!} copies={copies} />}
+      {(postId) => <OpenedPost key={postId} opened={posts.get(postId)!} revalidator={revalidator} />}
     </PostGrid>
   );
 }
 
 interface OpenedPostProps {
   opened: Footprint<'post'>;
-  copies: PostRevalidator;
+  revalidator: PostRevalidator;
 }
 
-/** Whoever has liked it since finds his like counted. */
-const OpenedPost = observer(function OpenedPost({ opened, copies }: OpenedPostProps) {
+/** Shows the stored copy of a post, but with its current number of likes. */
+const OpenedPost = observer(function OpenedPost({ opened, revalidator }: OpenedPostProps) {
   const { post_id: postId, type, image, content, like_count } = opened;
-  useEffect(() => void copies.revalidate(postId), [copies, postId]);
+  useEffect(() => void revalidator.revalidate(postId), [revalidator, postId]);
   const { likeCount } = usePostStore().post(postId) ?? { likeCount: like_count };
   return <PostTile {...{ postId, type, content, likeCount }} picture={image} />;
 });

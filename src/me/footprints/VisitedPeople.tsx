@@ -11,35 +11,40 @@ import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
 
-type Visited = Footprint<'user'>;
+type VisitedUser = Footprint<'user'>;
 
-/** Whose pages the user has opened. What the app has heard of them since goes before what they were then. */
-export async function readVisitedPeople(services: Services): Promise<Visited[]> {
+/**
+ * Reads the users whose pages the user has opened. Newer data in `People` takes precedence over the stored
+ * names.
+ */
+export async function readVisitedPeople(services: Services): Promise<VisitedUser[]> {
   const visited = await readFootprints(services, 'user');
   const people = peopleOf(services);
-  const forgetGone = async () => {
+  const removeHidden = async () => {
     await blockListOf(services).refresh();
-    // Whoever is shut out for a while comes back.
-    const gone = visited.map(({ user_id }) => people.get(user_id)).filter((p) => p.isBlocking || p.isDeleted);
-    await Promise.all(gone.map(({ userId }) => removeFootprint(services, 'user', userId)));
+    // Suspended accounts stay stored, because they may return.
+    const hidden = visited
+      .map(({ user_id }) => people.get(user_id))
+      .filter((person) => person.isBlocking || person.isDeleted);
+    await Promise.all(hidden.map(({ userId }) => removeFootprint(services, 'user', userId)));
   };
-  // Else they would be there again the next time, until the server has named them.
-  forgetGone().catch(services.reportError);
+  // Without this, they would appear again at the next start until the server answers.
+  removeHidden().catch(services.reportError);
   for (const { user_id, im_uid, nickname, avatar, vip_level, is_verified } of visited) {
-    const known = { userId: user_id, imUid: im_uid, nickname, avatar };
-    people.merge({ ...known, vipLevel: vip_level, isVerified: is_verified }, FROM_CACHE);
+    const names = { userId: user_id, imUid: im_uid, nickname, avatar };
+    people.merge({ ...names, vipLevel: vip_level, isVerified: is_verified }, FROM_CACHE);
   }
   return visited;
 }
 
-/** Without those whom the user has blocked since, or found gone. */
-export function withoutGone(services: Services, visited?: readonly Visited[]) {
+/** Leaves out blocked people and unavailable accounts. */
+export function withoutHidden(services: Services, visited?: readonly VisitedUser[]) {
   const people = peopleOf(services);
   return visited?.filter(({ user_id }) => !people.isHidden(user_id));
 }
 
 interface VisitedPeopleProps {
-  visited: readonly Visited[];
+  visited: readonly VisitedUser[];
   scroller: RefObject<HTMLElement | null>;
 }
 
@@ -51,10 +56,10 @@ export function VisitedPeople({ visited, scroller }: VisitedPeopleProps) {
   );
 }
 
-const VisitedRow = observer(function VisitedRow({ visit }: { visit: Visited }) {
+const VisitedRow = observer(function VisitedRow({ visit }: { visit: VisitedUser }) {
   const person = usePeople().get(visit.user_id);
   return (
-    // Whether he is here now was not asked.
+    // The online status isn't loaded for this list.
     <PersonRow person={{ ...person, isOnline: false }} height={76} edge={15} testId="visited_user">
       <PersonFact>{bodyAndRole(visit, ' - ')}</PersonFact>
       <PersonFact>{t('sawHimAt', { x: relativeTimeText(visit.timestamp) })}</PersonFact>

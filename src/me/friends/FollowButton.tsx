@@ -3,7 +3,10 @@ import { t } from '@/app/texts/texts';
 import { usePeople } from '@/people/People';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 
-/** Tells how the user and somebody stand to each other, and lets him follow. To end it he goes to his page. */
+/**
+ * Shows whether the user follows a person, and follows them. Unfollowing is possible only on the person's
+ * page.
+ */
 export const FollowButton = observer(function FollowButton({ userId }: { userId: number }) {
   const people = usePeople();
   const { isFollowing, isFollower } = people.get(userId);

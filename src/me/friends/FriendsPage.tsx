@@ -15,10 +15,10 @@ import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { bodyFacts } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
 import { FollowButton } from './FollowButton';
-import { Friends } from './Friends';
+import { FriendsController } from './FriendsController';
 
 export default observer(function FriendsPage({ pageIndex }: PageProps<'/me_friend_list'>) {
-  const friends = usePageController((services) => new Friends(services, pageIndex));
+  const friends = usePageController((services) => new FriendsController(services, pageIndex));
   const { tab, select } = friends;
   return (
     <Page
@@ -27,14 +27,14 @@ export default observer(function FriendsPage({ pageIndex }: PageProps<'/me_frien
       testId="friend_list"
     >
       <SwipeTabs selected={tab} onSelect={select}>
-        <People list={friends.following} empty={t('noFollowing')} />
-        <People list={friends.fans} empty={t('noFans')} />
+        <PeopleList list={friends.following} empty={t('noFollowing')} />
+        <PeopleList list={friends.fans} empty={t('noFans')} />
       </SwipeTabs>
     </Page>
   );
 });
 
-const People = observer(function People({ list, empty }: { list: PagedList<number>; empty: string }) {
+const PeopleList = observer(function PeopleList({ list, empty }: { list: PagedList<number>; empty: string }) {
   const scroller = useRef<HTMLDivElement>(null);
   return (
     <RefreshListView

@@ -7,11 +7,11 @@ import { usePostStore } from '@/feed/store/postStoreOf';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { LikedPosts } from './LikedPosts';
+import { LikedPostsController } from './LikedPostsController';
 import { PostGrid, PostGridSkeleton, PostTile } from './PostGrid';
 
 export default observer(function LikedPostsPage() {
-  const { list } = usePageController((services) => new LikedPosts(services));
+  const { list } = usePageController((services) => new LikedPostsController(services));
   const scroller = useRef<HTMLDivElement>(null);
   return (
     <Page title={t('myLikes')} scrolls={false} testId="me_like">

@@ -78,7 +78,7 @@ export const PostTile = observer(function PostTile(props: PostTileProps) {
 export const PostGridSkeleton = () => (
   <div className={styles.row} aria-busy>
     {Array.from({ length: 5 * COLUMNS }, (_, index) => (
-      // biome-ignore lint/suspicious/noArrayIndexKey: the tiles are all alike
+      // biome-ignore lint/suspicious/noArrayIndexKey: the tiles are identical
       <SkeletonBox key={index} className={styles.waiting} radius={0} />
     ))}
   </div>

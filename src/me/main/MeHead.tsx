@@ -14,7 +14,10 @@ import { openUserPage } from '@/ui_kit/users/openUserPage';
 import { VerifiedBadge, VipBadge } from '@/ui_kit/users/VipBadge';
 import styles from './MeHead.module.css';
 
-/** Who the user is, on his cover, and the ways to his page and to the check of his face. */
+/**
+ * The top of the Me tab, over the cover picture: avatar, name, and links to the user's page and face
+ * verification.
+ */
 export const MeHead = observer(function MeHead() {
   const { userId, profile } = useServices().currentUser;
   const { nickname, avatar, vipLevel, isVerified } = usePeople().get(userId);
@@ -37,7 +40,7 @@ export const MeHead = observer(function MeHead() {
         </h1>
         <p className={styles.joined}>
           <Icon name="assets/images/icon_calendar_16.svg" width={16} />
-          {t('joinedQuon', { x: dateOf(profile.registerDate) })}
+          {t('joinedQuon', { x: dateLabel(profile.registerDate) })}
         </p>
         <div className={styles.links}>
           <Pressable className={styles.link} onClick={openOwnPage}>
@@ -55,8 +58,8 @@ export const MeHead = observer(function MeHead() {
   );
 });
 
-/** Empty when the server's text is none. */
-function dateOf(text: string): string {
+/** Empty if the text isn't a date. */
+function dateLabel(text: string): string {
   const date = parseDate(text);
   return Number.isNaN(date.getTime()) ? '' : calendarDay(date);
 }

@@ -11,7 +11,7 @@ import { CoverPage } from '@/ui_kit/cover/CoverPage';
 import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { prefetchIcons, prefetchPictures } from '@/ui_kit/images/assets';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
-import { meOf } from './Me';
+import { meOf } from './MeController';
 import { MeHead } from './MeHead';
 import { MePanel } from './MePanel';
 import { OwnPosts } from './OwnPosts';
@@ -34,7 +34,7 @@ prefetchPictures(
 prefetchIcons(drawer.icon, share.icon, ...icons.map((name) => `assets/images/${name}.svg`));
 
 /** In design units. */
-const HEAD = 126;
+const HEAD_HEIGHT = 126;
 
 export default observer(function MePage() {
   const me = usePageController(meOf);
@@ -53,7 +53,7 @@ export default observer(function MePage() {
       cover={<Cover picture={person.backgroundImage} />}
       tint={tint}
       head={<MeHead />}
-      headHeight={HEAD}
+      headHeight={HEAD_HEIGHT}
       title={<UserAvatar avatar={person.avatar} size={28} />}
       start={{ label: t('more'), ...drawer, onClick: () => root?.drawer.toggle() }}
       end={{ label: t('share'), ...share, onClick: () => void shareUser(person.userId) }}

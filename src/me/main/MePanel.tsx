@@ -7,7 +7,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import { ExpandableText } from '@/ui_kit/richtext/ExpandableText';
-import type { Me } from './Me';
+import type { MeController } from './MeController';
 import styles from './MePanel.module.css';
 import { PartnerBanner } from './PartnerBanner';
 import { VipCard } from './VipCard';
@@ -19,8 +19,8 @@ const menu = [
   { icon: 'near', label: 'nearbyPeople', route: '/me_me_near' },
 ] satisfies { icon: string; label: TextKey; route: RouteName }[];
 
-/** What the user has, and the ways to it: figures, lists, membership. */
-export const MePanel = observer(function MePanel({ me }: { me: Me }) {
+/** The user's numbers and bio, links to their lists, and their membership. */
+export const MePanel = observer(function MePanel({ me }: { me: MeController }) {
   const { intro } = me.home.person;
   return (
     <section className={styles.panel}>
@@ -44,7 +44,7 @@ export const MePanel = observer(function MePanel({ me }: { me: Me }) {
   );
 });
 
-const Figures = observer(function Figures({ me: { home } }: { me: Me }) {
+const Figures = observer(function Figures({ me: { home } }: { me: MeController }) {
   const { homepage } = home;
   const { reply: follows } = home.followCounts;
   const openFriends = async (pageIndex: number) => {

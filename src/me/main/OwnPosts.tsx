@@ -16,7 +16,7 @@ interface OwnPostsProps {
   scroller: RefObject<HTMLElement | null>;
 }
 
-/** What the user has posted, day by day, with the way to post more. */
+/** The user's own posts by day, with a button to publish a new one. */
 export const OwnPosts = observer(function OwnPosts({ home, scroller }: OwnPostsProps) {
   const { postList: list } = home;
   return (

@@ -8,13 +8,13 @@ import { openPartner } from './openPartner';
 import styles from './PartnerBanner.module.css';
 import { TextCarousel } from './TextCarousel';
 
-/** The app has this one with it. */
-const KNOWN = 'health_biz_partner.png';
+/** The app contains a copy of this icon. */
+const BUNDLED_ICON = 'health_biz_partner.png';
 
 export const PartnerBanner = observer(function PartnerBanner({ partner }: { partner: CooperationData }) {
   const services = useServices();
   const { icon, name, carouselItems } = partner;
-  const picture = icon.includes(KNOWN)
+  const picture = icon.includes(BUNDLED_ICON)
     ? ({ source: 'asset', path: 'assets/source/biz_partner.svg' } as const)
     : ({ source: 'network', path: icon } as const);
   return (

@@ -1,16 +1,16 @@
 import { useEffect, useState } from 'react';
 import styles from './TextCarousel.module.css';
 
-const SHOWN_FOR = 3000;
+const DURATION_MS = 3000;
 
-/** One short text after the other, each coming from below. */
+/** Shows one text after the other. Each one slides in from below. */
 export function TextCarousel({ texts }: { texts: readonly string[] }) {
   const [turn, setTurn] = useState(0);
   const shown = texts.filter(Boolean);
   const rotates = shown.length > 1;
   useEffect(() => {
     if (!rotates) return;
-    const timer = setInterval(() => setTurn((last) => last + 1), SHOWN_FOR);
+    const timer = setInterval(() => setTurn((last) => last + 1), DURATION_MS);
     return () => clearInterval(timer);
   }, [rotates]);
   const textAt = (index: number) => shown[index % shown.length];

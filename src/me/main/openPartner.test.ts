@@ -12,17 +12,20 @@ it.each([
   ['success', true, true],
   ['fail', true, false],
   ['no_wechat', false, false],
-])('a partner’s pages end in %s, and who doesn’t see them learns whom to ask', async (result, has, takes) => {
-  const { services } = await startTestApp();
-  const report = vi.spyOn(services.analytics, 'reportAnalyticsEvent');
-  Object.assign(services.device.weChat, {
-    isWeChatInstalled: async () => has,
-    launchMiniProgram: async () => takes,
-  });
-  await openPartner(services, { miniProgramId: 'gh_1', jumpUrl: 'index' } as CooperationData);
-  expect(navigator.openLayers.map(({ kind }) => kind)).toEqual(takes ? [] : ['dialog']);
-  expect(report.mock.calls.map(([name, { result }]) => result ?? name)).toEqual([
-    'c_health_service_click',
-    result,
-  ]);
-});
+])(
+  'reports the launch of a partner’s mini program as %s, and shows a dialog if it fails',
+  async (result, isInstalled, isLaunched) => {
+    const { services } = await startTestApp();
+    const report = vi.spyOn(services.analytics, 'reportAnalyticsEvent');
+    Object.assign(services.device.weChat, {
+      isWeChatInstalled: async () => isInstalled,
+      launchMiniProgram: async () => isLaunched,
+    });
+    await openPartner(services, { miniProgramId: 'gh_1', jumpUrl: 'index' } as CooperationData);
+    expect(navigator.openLayers.map(({ kind }) => kind)).toEqual(isLaunched ? [] : ['dialog']);
+    expect(report.mock.calls.map(([name, { result }]) => result ?? name)).toEqual([
+      'c_health_service_click',
+      result,
+    ]);
+  },
+);

@@ -8,7 +8,7 @@ import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { TextLink } from '@/ui_kit/richtext/TextLink';
 import styles from './openPartner.module.css';
 
-/** A partner's pages run within WeChat. Without it the user learns whom he can ask. */
+/** Opens a partner's mini program in WeChat. If that fails, a dialog refers the user to the support. */
 export async function openPartner(services: Services, partner: CooperationData): Promise<void> {
   const { analytics, currentUser, device } = services;
   const { miniProgramId: userName, jumpUrl: path } = partner;
@@ -17,18 +17,18 @@ export async function openPartner(services: Services, partner: CooperationData):
   const hasWeChat = await device.weChat.isWeChatInstalled();
   const isOpen = hasWeChat && (await device.weChat.launchMiniProgram({ userName, path }));
   if (!isOpen) {
-    void showTipDialog(<Unavailable />, { title: t('importantNotes'), buttonText: t('guideGotIt') });
+    void showTipDialog(<UnavailableMessage />, { title: t('importantNotes'), buttonText: t('guideGotIt') });
   }
   const result = isOpen ? 'success' : hasWeChat ? 'fail' : 'no_wechat';
   analytics.reportAnalyticsEvent('s_weapp_launch_result', { ...user, result });
 }
 
-const Unavailable = observer(function Unavailable() {
+const UnavailableMessage = observer(function UnavailableMessage() {
   const services = useServices();
   const close = useClose();
   const link = t('contactSupport');
   const [before, after] = t('healthServiceUnavailable', { x: link }).split(link);
-  const ask = () => {
+  const contactSupport = () => {
     close();
     void openSupport(services);
   };
@@ -36,7 +36,7 @@ const Unavailable = observer(function Unavailable() {
     <span className={styles.message}>
       {before}
       {after !== undefined && (
-        <TextLink className={styles.link} onOpen={ask}>
+        <TextLink className={styles.link} onOpen={contactSupport}>
           {link}
         </TextLink>
       )}

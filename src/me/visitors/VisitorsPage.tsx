@@ -12,10 +12,10 @@ import { TabLabels } from '@/ui_kit/panels/TabLabels';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { VisitedPeople } from '../footprints/VisitedPeople';
-import { MeVisitors } from './MeVisitors';
+import { MeVisitorsController } from './MeVisitorsController';
 
 export default observer(function VisitorsPage() {
-  const visitors = usePageController((services, signal) => new MeVisitors(services, signal));
+  const visitors = usePageController((services, signal) => new MeVisitorsController(services, signal));
   const { tab, select } = visitors;
   return (
     <Page
@@ -24,18 +24,18 @@ export default observer(function VisitorsPage() {
       testId="me_visit"
     >
       <SwipeTabs selected={tab} onSelect={select}>
-        <Recent visitors={visitors} />
-        <History visitors={visitors} />
+        <RecentVisitors page={visitors} />
+        <VisitHistory page={visitors} />
       </SwipeTabs>
     </Page>
   );
 });
 
 interface TabProps {
-  visitors: MeVisitors;
+  page: MeVisitorsController;
 }
 
-const Recent = observer(function Recent({ visitors: { recent } }: TabProps) {
+const RecentVisitors = observer(function RecentVisitors({ page: { visitors: recent } }: TabProps) {
   const scroller = useRef<HTMLDivElement>(null);
   return (
     <RefreshListView
@@ -50,7 +50,7 @@ const Recent = observer(function Recent({ visitors: { recent } }: TabProps) {
   );
 });
 
-const History = observer(function History({ visitors: { visited } }: TabProps) {
+const VisitHistory = observer(function VisitHistory({ page: { visited } }: TabProps) {
   const scroller = useRef<HTMLDivElement>(null);
   if (!visited) return null;
   return (

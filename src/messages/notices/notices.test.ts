@@ -9,7 +9,7 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { previewText } from '@/im/service/previews';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
-import { MeVisitors } from '@/me/visitors/MeVisitors';
+import { MeVisitorsController } from '@/me/visitors/MeVisitorsController';
 import { commentStoreOf } from '@/post/comments/Comment';
 import { PostComments } from '@/post/comments/PostComments';
 import { follow } from '../../../backend/people/follow';
@@ -124,10 +124,10 @@ it('keeps notices unread if the user leaves before the list is loaded', async ()
   const pages = [newFans(app.services), new SystemNotices(app.services, systemAccounts.admin)];
   for (const page of pages) page.onVisible()();
   const visitors = openController((signal) => new Visitors(app.services, signal));
-  const ownVisitors = openController((signal) => new MeVisitors(app.services, signal));
+  const ownVisitors = openController((signal) => new MeVisitorsController(app.services, signal));
   for (const { end } of [visitors, ownVisitors]) end();
   await eventually(() => expect(pages.map(({ list }) => list.items.length)).toEqual([1, 1]));
-  const visits = [visitors.controller.list, ownVisitors.controller.recent];
+  const visits = [visitors.controller.list, ownVisitors.controller.visitors];
   await eventually(() => expect(visits.map(({ loaded }) => loaded)).toEqual([true, true]));
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect([...(await unread()), app.im.visits.count]).toEqual([1, 1, 1]);
@@ -137,9 +137,9 @@ it('updates open visitor lists and their times when the app returns after hours'
   const visit = (name: string) => world.backend.visits.record(world.person(name).id, ann.id);
   visit('本');
   const visitors = openController((signal) => new Visitors(app.services, signal));
-  const ownVisitors = openController((signal) => new MeVisitors(app.services, signal));
+  const ownVisitors = openController((signal) => new MeVisitorsController(app.services, signal));
   endings.push(visitors.end, ownVisitors.end);
-  const lists = [visitors.controller.list, ownVisitors.controller.recent];
+  const lists = [visitors.controller.list, ownVisitors.controller.visitors];
   const shown = () =>
     lists.map(({ items }) => items.map(({ nickname, lastVisitTime }) => `${nickname} ${lastVisitTime}`));
   await eventually(() => expect(shown()).toEqual([['本 刚刚'], ['本 刚刚']]));

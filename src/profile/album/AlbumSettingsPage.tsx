@@ -17,8 +17,8 @@ import { SwipeRow } from '@/ui_kit/lists/SwipeRow';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
+import { AlbumSettingsController } from './AlbumSettingsController';
 import styles from './AlbumSettingsPage.module.css';
-import { AllowedPeople } from './AllowedPeople';
 import { usePrivateAlbum } from './PrivateAlbum';
 
 const MAX_PHOTOS = { member: 12, nonMember: 6 };
@@ -35,21 +35,22 @@ const switches: SwitchRowData[] = [
 
 /** The settings of the user's own private album: its photos, and who may see them. */
 export default observer(function AlbumSettingsPage() {
-  const allowed = usePageController((services) => new AllowedPeople(services));
-  const { list } = allowed;
+  const { allowedPeople, revoke } = usePageController((services) => new AlbumSettingsController(services));
   // Without this, the list's skeleton or placeholder would replace the photos and switches.
-  const hasPeople = list.loaded && !list.empty;
+  const hasPeople = allowedPeople.loaded && !allowedPeople.empty;
   return (
     <Page title={t('privateAlbum')} scrolls={false} testId="edit_album">
-      <RefreshListView list={hasPeople ? list : {}} refreshes={false}>
+      <RefreshListView list={hasPeople ? allowedPeople : {}} refreshes={false}>
         <Photos />
         <div className={styles.switches}>
           <SwitchRows rows={switches} />
         </div>
-        {list.items.map((userId) => (
-          <AllowedRow key={userId} userId={userId} onRevoke={(hasLeft) => allowed.revoke(userId, hasLeft)} />
+        {allowedPeople.items.map((userId) => (
+          <AllowedRow key={userId} userId={userId} onRevoke={(hasLeft) => revoke(userId, hasLeft)} />
         ))}
-        {list.failed && !list.loaded && <FailedPlaceholder onRetry={list.refresh} />}
+        {allowedPeople.failed && !allowedPeople.loaded && (
+          <FailedPlaceholder onRetry={allowedPeople.refresh} />
+        )}
       </RefreshListView>
     </Page>
   );

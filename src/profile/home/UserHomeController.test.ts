@@ -20,7 +20,7 @@ import { AppWorld, eventually } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
-import { AllowedPeople } from '../album/AllowedPeople';
+import { AlbumSettingsController } from '../album/AlbumSettingsController';
 import { privateAlbumOf } from '../album/PrivateAlbum';
 import { UserPostsController } from '../posts/UserPostsController';
 import { joinedSinceLabel } from './joinedSinceLabel';
@@ -152,13 +152,13 @@ it('gives another user access to the album only if the server confirms it', asyn
 
 it('updates the list of allowed users when access is given or ended on a profile', async () => {
   const { home, services } = await openHome(3);
-  const { controller: allowed, uncover } = openController(() => new AllowedPeople(services));
-  await expect.poll(() => allowed.list.items).toEqual([3]);
+  const { controller: allowed, uncover } = openController(() => new AlbumSettingsController(services));
+  await expect.poll(() => allowed.allowedPeople.items).toEqual([3]);
   await home.album.allow(false);
   uncover();
-  expect(allowed.list.items).toEqual([]);
+  expect(allowed.allowedPeople.items).toEqual([]);
   await home.album.allow(true);
-  await expect.poll(() => allowed.list.items).toEqual([3]);
+  await expect.poll(() => allowed.allowedPeople.items).toEqual([3]);
 });
 
 it('sends one album request per day, and another one only if the first failed', async () => {

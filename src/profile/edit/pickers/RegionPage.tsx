@@ -55,7 +55,7 @@ interface AreasProps {
   onChoose: (area: Area) => void;
 }
 
-const WorldAreas = observer(function World({ areas, onChoose }: AreasProps) {
+const WorldAreas = observer(function WorldAreas({ areas, onChoose }: AreasProps) {
   const list = useRef<HTMLDivElement>(null);
   const groups = groupByLetter(sortedByName(areas));
   return (
@@ -89,7 +89,7 @@ function sortedByName(areas: readonly Area[]): { name: string; area: Area }[] {
   return texts.language === 'zh' ? named : named.sort((one, other) => (one.name < other.name ? -1 : 1));
 }
 
-const AreaRows = observer(function Rows({ areas, onChoose }: AreasProps) {
+const AreaRows = observer(function AreaRows({ areas, onChoose }: AreasProps) {
   return sortedByName(areas).map(({ name, area }) => (
     <Pressable key={area.code + area.name} className={styles.row} press="row" onClick={() => onChoose(area)}>
       {name}
@@ -101,7 +101,7 @@ const AreaRows = observer(function Rows({ areas, onChoose }: AreasProps) {
  * The user's current country, province and city, each as a button. The space is reserved from the start, so
  * that the list below doesn't move when the location is known.
  */
-const CurrentLocation = observer(function Located({ onChoose }: Pick<AreasProps, 'onChoose'>) {
+const CurrentLocation = observer(function CurrentLocation({ onChoose }: Pick<AreasProps, 'onChoose'>) {
   const services = useServices();
   const [path, setPath] = useState<Area[]>([]);
   const { position, isAllowed } = services.location;

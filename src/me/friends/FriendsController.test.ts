@@ -3,18 +3,18 @@ import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { openController } from '@/app/navigation/testPage';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/startTestApp';
-import { Friends } from './Friends';
+import { FriendsController } from './FriendsController';
 
-it('whose account has ended is left out and parted, and is not parted any more once he is back', async () => {
-  const parted: string[] = [];
-  const part =
-    (how: string) =>
+it('removes deleted accounts and unfollows them, but not because of a cached reply', async () => {
+  const removals: string[] = [];
+  const recordRemoval =
+    (kind: string) =>
     ({ sourceId }: { sourceId: number }) => {
-      parted.push(`${how} ${sourceId}`);
+      removals.push(`${kind} ${sourceId}`);
       return {};
     };
-  const back = { userId: 2, isInvalid: true };
-  const list = [{ userId: 1, nickname: '南风', isFollower: true }, back];
+  const deletedUser = { userId: 2, isInvalid: true };
+  const list = [{ userId: 1, nickname: '南风', isFollower: true }, deletedUser];
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
@@ -22,13 +22,13 @@ it('whose account has ended is left out and parted, and is not parted any more o
       router.service(Relation, {
         getFollowing: () => ({ list, last: 0 }),
         getFollower: ({ last }) => (last === 0 ? { list, last: 5 } : { list: [list[0]!, { userId: 3 }] }),
-        unfollow: part('unfollow'),
-        unfollowReverse: part('remove'),
+        unfollow: recordRemoval('unfollow'),
+        unfollowReverse: recordRemoval('remove'),
       });
     },
   });
   const visit = async () => {
-    const { following, fans } = new Friends(services, 0);
+    const { following, fans } = new FriendsController(services, 0);
     await Promise.all([following.start(), fans.start()]);
     return { following, fans };
   };
@@ -36,32 +36,32 @@ it('whose account has ended is left out and parted, and is not parted any more o
   expect([following.items, fans.items]).toEqual([[1], [1]]);
   await fans.loadMore();
   expect([fans.items, fans.more]).toEqual([[1, 3], 'ended']);
-  await vi.waitFor(() => expect(parted).toHaveLength(2));
-  expect(parted.splice(0).sort()).toEqual(['remove 2', 'unfollow 2']);
+  await vi.waitFor(() => expect(removals).toHaveLength(2));
+  expect(removals.splice(0).sort()).toEqual(['remove 2', 'unfollow 2']);
   expect(peopleOf(services).get(1)).toMatchObject({ nickname: '南风', isFollower: true });
 
-  // The phone still keeps the last answer.
-  back.isInvalid = false;
+  // The account is restored, but the cached reply still calls it deleted.
+  deletedUser.isInvalid = false;
   const later = await visit();
-  expect([later.following.items, parted]).toEqual([[1, 2], []]);
+  expect([later.following.items, removals]).toEqual([[1, 2], []]);
 });
 
-it('whoever left the page open reads hours later who is there now, and finds his new fans', async () => {
-  let told = [{ userId: 1, isOnline: true, distance: '0.2km' }];
+it('updates the list of fans when the app returns after an hour', async () => {
+  let fanList = [{ userId: 1, isOnline: true, distance: '0.2km' }];
   const { services, enterState } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
     backEnd: (router) => {
       router.service(Relation, {
-        getFollowing: () => ({ list: told.slice(0, 1) }),
-        getFollower: () => ({ list: told }),
+        getFollowing: () => ({ list: fanList.slice(0, 1) }),
+        getFollower: () => ({ list: fanList }),
       });
     },
   });
-  const { fans } = openController(() => new Friends(services, 0)).controller;
+  const { fans } = openController(() => new FriendsController(services, 0)).controller;
   await vi.waitFor(() => expect(fans.items).toEqual([1]));
   enterState('hidden');
-  told = [
+  fanList = [
     { userId: 1, isOnline: false, distance: '9km' },
     { userId: 2, isOnline: true, distance: '' },
   ];
@@ -72,7 +72,7 @@ it('whoever left the page open reads hours later who is there now, and finds his
   expect(peopleOf(services).get(1)).toMatchObject({ isOnline: false, distance: '9km' });
 });
 
-it('whom the user has just followed, here or on a page above, stands at once among those whom he follows', async () => {
+it('adds a fan to the followed people as soon as the user follows back', async () => {
   const followed: number[] = [];
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
@@ -88,7 +88,7 @@ it('whom the user has just followed, here or on a page above, stands at once amo
       });
     },
   });
-  const friends = new Friends(services, 1);
+  const friends = new FriendsController(services, 1);
   friends.ready();
   await vi.waitFor(() => expect([friends.fans.items, friends.following.empty]).toEqual([[1], true]));
   void peopleOf(services).follow(1);

@@ -2,9 +2,9 @@ import { expect, it } from 'vitest';
 import { Post, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { startTestApp } from '@/start/startTestApp';
-import { LikedPosts } from './LikedPosts';
+import { LikedPostsController } from './LikedPostsController';
 
-it('what is no longer liked leaves, and what turned out to be deleted when it was opened', async () => {
+it('removes posts that are deleted or no longer liked', async () => {
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
@@ -15,7 +15,7 @@ it('what is no longer liked leaves, and what turned out to be deleted when it wa
       });
     },
   });
-  const { list } = new LikedPosts(services);
+  const { list } = new LikedPostsController(services);
   await list.start();
   expect(list.items).toEqual([1, 2, 3]);
   const posts = postStoreOf(services);

@@ -7,16 +7,16 @@ import { peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
-/** The people who may see the private album while it isn't open to everybody. */
-export class AllowedPeople implements PageController {
-  readonly list: PagedList<number>;
+/** Manages the list of people who may see the private album while it isn't open to everybody. */
+export class AlbumSettingsController implements PageController {
+  readonly allowedPeople: PagedList<number>;
   private readonly mutationQueue: MutationQueue;
   /** When the latest page of the list was requested. */
   private requestedAt = FROM_CACHE;
 
   constructor(private readonly services: Services) {
     this.mutationQueue = mutationQueueOf(services);
-    this.list = new PagedList({
+    this.allowedPeople = new PagedList({
       ...peopleListOptions(
         peopleOf(services),
         (last = 0) => UserAlbumPermission.getAllowedUserList(last),
@@ -31,26 +31,29 @@ export class AllowedPeople implements PageController {
   }
 
   ready(): Disposer[] {
-    void this.list.start();
+    void this.allowedPeople.start();
     return [
       // The user may give access in a chat that they open from a notification on this page.
-      this.mutationQueue.onSettled('albumAccess', (_, isAllowed) => isAllowed && this.list.prependNew()),
-      this.services.device.lifecycle.afterLongAway(this.list.refetchLoaded),
+      this.mutationQueue.onSettled(
+        'albumAccess',
+        (_, isAllowed) => isAllowed && this.allowedPeople.prependNew(),
+      ),
+      this.services.device.lifecycle.afterLongAway(this.allowedPeople.refetchLoaded),
     ];
   }
 
   /** Removes people whose access the user has just ended on their page. */
   onVisible(): undefined {
-    const revoked = this.list.items.filter((userId) => !this.isAllowed(userId));
-    for (const userId of revoked) this.list.remove(userId);
+    const revoked = this.allowedPeople.items.filter((userId) => !this.isAllowed(userId));
+    for (const userId of revoked) this.allowedPeople.remove(userId);
   }
 
   /** Ends a person's access. If the server refuses, the person stays in the list. */
-  async revoke(userId: number, hasLeft?: Promise<unknown>): Promise<void> {
+  readonly revoke = async (userId: number, hasLeft?: Promise<unknown>): Promise<void> => {
     const isRevoked = await this.mutationQueue.mutate('albumAccess', userId, false, true);
     await hasLeft;
-    if (isRevoked) this.list.remove(userId);
-  }
+    if (isRevoked) this.allowedPeople.remove(userId);
+  };
 
   private readonly isAllowed = (userId: number) =>
     this.mutationQueue.reconcile('albumAccess', userId, true, this.requestedAt);

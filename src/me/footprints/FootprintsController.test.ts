@@ -6,26 +6,26 @@ import { addFootprint, readFootprints } from '@/app/stores/footprints';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/startTestApp';
-import { MeVisitors } from '../visitors/MeVisitors';
-import { Footprints } from './Footprints';
+import { MeVisitorsController } from '../visitors/MeVisitorsController';
+import { FootprintsController } from './FootprintsController';
 
-it('know after a new start whom the user blocks, and forget him, but nobody who is shut out for a while', async () => {
+it('removes blocked people from the stored footprints, and only hides suspended accounts', async () => {
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7 }, '7_history_user': [{ user_id: 3 }, { user_id: 4 }, { user_id: 5 }] },
     backEnd: (router) => router.service(Blacklist, { getList: () => ({ list: [{ userId: 3 }] }) }),
   });
   peopleOf(services).merge({ userId: 4, isUnavailable: true });
-  const footprints = new Footprints(services, new AbortController().signal);
+  const footprints = new FootprintsController(services, new AbortController().signal);
   await footprints.ready();
   await expect.poll(() => footprints.users?.map(({ user_id }) => user_id)).toEqual([5]);
   await expect.poll(() => readFootprints(services, 'user')).toMatchObject([{ user_id: 4 }, { user_id: 5 }]);
-  // With the last of them the list is empty, and says so.
+  // An empty list, unlike an undefined one, shows a placeholder.
   peopleOf(services).patch({ userId: 5, isBlocking: true });
   expect(footprints.users).toEqual([]);
 });
 
-it('lose a post that its author deletes, also for the next start', async () => {
+it('removes deleted posts from the footprints', async () => {
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7 }, '7_history_post': [{ post_id: 1 }, { post_id: 2 }] },
@@ -37,23 +37,23 @@ it('lose a post that its author deletes, also for the next start', async () => {
   const posts = postStoreOf(services);
   await posts.delete(1);
   await expect.poll(() => readFootprints(services, 'post')).toMatchObject([{ post_id: 2 }]);
-  const footprints = new Footprints(services, new AbortController().signal);
+  const footprints = new FootprintsController(services, new AbortController().signal);
   await footprints.ready();
   expect(footprints.posts).toHaveLength(1);
-  // Its page, opened from here, has found it gone.
+  // The user opens the other post, which its author has deleted.
   await posts.loadDetail(2);
   expect(footprints.posts).toEqual([]);
 });
 
-it('tell beside the visitors at once with whom of them the user has just been', async () => {
+it('adds a visitor to the visit history after the user has opened their page', async () => {
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
   });
-  const { controller: visitors, end } = openController((signal) => new MeVisitors(services, signal));
-  await expect.poll(() => visitors.visited).toEqual([]);
+  const { controller: page, end } = openController((signal) => new MeVisitorsController(services, signal));
+  await expect.poll(() => page.visited).toEqual([]);
   await addFootprint(services, 'user', { user_id: 5 });
-  visitors.select(1);
-  await expect.poll(() => visitors.visited).toMatchObject([{ user_id: 5 }]);
+  page.select(1);
+  await expect.poll(() => page.visited).toMatchObject([{ user_id: 5 }]);
   end();
 });

@@ -9,7 +9,7 @@ import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/te
 import { peopleOf } from '@/people/People';
 import { removeBackground } from '@/profile/home/ownBackground';
 import { startTestApp } from '@/start/startTestApp';
-import { Me } from './Me';
+import { MeController } from './MeController';
 
 let world: AppWorld;
 let ann: Person;
@@ -22,9 +22,9 @@ beforeEach(async () => {
 });
 afterEach(() => world.end());
 
-const openMe = ({ services }: TestApp) => openController(() => new Me(services)).controller;
+const openMe = ({ services }: TestApp) => openController(() => new MeController(services)).controller;
 
-it('whoever comes back to it finds what others and he himself have done meanwhile', async () => {
+it('updates likes and follow counts when the user returns to the tab', async () => {
   const { postId } = await world.call(Post, ann).publish({ content: '早上好' });
   world.backend.reviews.decide('post', postId, true);
   const app = await world.startApp(ann);
@@ -34,11 +34,11 @@ it('whoever comes back to it finds what others and he himself have done meanwhil
   await world.call(Post, ben).likePost({ postId });
   world.backend.faults.add({ path: '/sns.v1.Relation/Follow', delayMs: 300, count: 1 });
   void peopleOf(app.services).follow(ben.id);
-  await me.arrive();
+  await me.refresh();
   expect([likes(), me.home.followCounts.reply?.followingCount]).toEqual([[1, 1], 1]);
 });
 
-it('what the user has changed of himself stays so while the server has not heard of it', async () => {
+it('keeps profile changes that the server hasn’t received yet when the profile is reloaded', async () => {
   world.backend.users.patchProfile(ann.id, { backgroundImage: 'seed/photos/brook.jpg', intro: '你好' });
   const app = await world.startApp(ann);
   const me = openMe(app);
@@ -55,7 +55,7 @@ it('what the user has changed of himself stays so while the server has not heard
   expect(shown()).toEqual(['', '周末徒步']);
 });
 
-it('counts at once whom the user follows on the pages above it, and who begins or ceases to follow him', async () => {
+it('updates the follow counts when the user follows somebody or gains or loses a fan', async () => {
   const app = await world.startApp(ann);
   await app.services.im.ensureStarted();
   const me = openMe(app);
@@ -72,14 +72,14 @@ it('counts at once whom the user follows on the pages above it, and who begins o
   await eventually(() => expect(counts()).toEqual([1, 0]));
 });
 
-it('asks once for what it shows when it opens, though what the last visit left is there before', async () => {
+it('sends each request only once when the tab opens, even if cached data is shown first', async () => {
   const { services, calls } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' }, userhome_7: { userId: 7 } },
   });
-  const { controller: me, end } = openController(() => new Me(services));
+  const { controller: me, end } = openController(() => new MeController(services));
   await when(() => me.home.homepage !== undefined);
-  await me.arrive();
+  await me.refresh();
   const expectedCalls = ['GetHomepage', 'GetStatistics', 'GetListBySelf'];
   expect(calls.filter((call) => expectedCalls.includes(call)).sort()).toEqual(expectedCalls.sort());
   end();

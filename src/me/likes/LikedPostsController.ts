@@ -6,24 +6,27 @@ import { makePostList } from '@/feed/store/makePostList';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 
-const PAGE = 21;
+const PAGE_SIZE = 21;
 
-/** What the user likes. Whatever he no longer does leaves at once, and so does what its author has deleted. */
-export class LikedPosts implements PageController {
+/**
+ * The posts that the user likes. A post disappears at once when the user removes the like or the post is
+ * deleted.
+ */
+export class LikedPostsController implements PageController {
   readonly list: PagedList<number>;
 
   constructor(private readonly services: Services) {
     const posts = postStoreOf(services);
     const { userId } = services.currentUser;
     this.list = makePostList(posts, {
-      load: (last) => FeedPost.getListByLike(PAGE, userId, last),
+      load: (last) => FeedPost.getListByLike(PAGE_SIZE, userId, last),
       includes: (postId) => posts.isShown(postId) && (posts.post(postId)?.like ?? false),
     });
   }
 
-  /** The server must have heard of what the user liked on his way here. */
   ready(): void {
     void this.list.restore();
+    // The list must include the likes from just before.
     void mutationQueueOf(this.services).flush('like').then(this.list.refresh);
   }
 }

@@ -9,20 +9,20 @@ import { texts } from '@/app/texts/texts';
 import { peopleOf } from '@/people/People';
 import { UserHomeController } from '@/profile/home/UserHomeController';
 
-const ACTIVE = 1;
-/** In ms: whoever was away hears of many followers at once, and needs one count. */
-const FOLLOWERS_PAUSE = 500;
+const ACTIVE_STATUS = 1;
+/** After a reconnect, many follows may be reported at once. They cause only one request. */
+const FOLLOWER_COUNT_DELAY_MS = 500;
 
-/** The Me tab: the user's own page with what only he sees of it. */
-export class Me implements PageController {
+/** The controller of the Me tab: the user's own page, with content that others don't see. */
+export class MeController implements PageController {
   readonly home: UserHomeController;
-  /** There while its page is drawn. */
+  /** Undefined until the tab has been rendered. */
   scrollToTop?: () => void;
-  private readonly cooperation = new CachedQuery(System.getCooperationData);
+  private readonly partnerQuery = new CachedQuery(System.getCooperationData);
 
   constructor(private readonly services: Services) {
     const { currentUser } = services;
-    // After a start without the server it may take a while until anybody knows the number.
+    // The user id may still be unknown here if the app was started offline.
     this.home = new UserHomeController(services, {
       get userId() {
         return currentUser.userId;
@@ -32,33 +32,33 @@ export class Me implements PageController {
   }
 
   ready(): Disposer[] {
-    void this.showPartner();
+    void this.loadPartner();
     void this.services.currentUser.refreshMemberInfo();
     return [
       ...this.home.ready(),
-      reaction(() => texts.language, this.cooperation.load),
+      reaction(() => texts.language, this.partnerQuery.load),
       reaction(() => peopleOf(this.services).followerChanges.get(), this.home.loadFollowCounts, {
-        delay: FOLLOWERS_PAUSE,
+        delay: FOLLOWER_COUNT_DELAY_MS,
       }),
     ];
   }
 
-  /** A company whose service is recommended just now. */
+  /** The company whose service is currently promoted. */
   get partner(): CooperationData | undefined {
-    const { reply } = this.cooperation;
-    return reply?.status === ACTIVE ? reply : undefined;
+    const { reply } = this.partnerQuery;
+    return reply?.status === ACTIVE_STATUS ? reply : undefined;
   }
 
-  /** The user comes back to this tab: what he and others have done elsewhere changes his figures and posts. */
-  async arrive(): Promise<void> {
+  /** Updates the numbers and posts when the user returns to this tab. */
+  async refresh(): Promise<void> {
     const { homepage, hasFailed } = this.home;
-    // The first time it loads anyway.
+    // Before that, the first load is still running.
     if (homepage || hasFailed) await this.home.update();
   }
 
-  private async showPartner(): Promise<void> {
+  private async loadPartner(): Promise<void> {
     const { analytics, currentUser } = this.services;
-    if (!(await this.cooperation.open())) return;
+    if (!(await this.partnerQuery.open())) return;
     analytics.reportAnalyticsEvent('p_health_service', {
       user_id: String(currentUser.userId),
       os: 'Android',
@@ -66,4 +66,4 @@ export class Me implements PageController {
   }
 }
 
-export const meOf = sessionScoped((services) => new Me(services));
+export const meOf = sessionScoped((services) => new MeController(services));

@@ -9,19 +9,19 @@ import { type People, peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
-/** Those whom the user follows, and those who follow him. */
-export class Friends implements PageController {
+/** The people whom the user follows, and the user's fans. */
+export class FriendsController implements PageController {
   readonly following: PagedList<number>;
   readonly fans: PagedList<number>;
 
   constructor(
     private readonly services: Services,
-    /** 0 for those whom he follows. */
+    /** 0 for followed people, 1 for fans. */
     public tab: number,
   ) {
     const people = peopleOf(services);
-    this.following = listOf(people, SnsRelation.getFollowing, (userId) => people.unfollow(userId));
-    this.fans = listOf(people, SnsRelation.getFollower, (userId) => people.removeFollower(userId));
+    this.following = makePeopleList(people, SnsRelation.getFollowing, (userId) => people.unfollow(userId));
+    this.fans = makePeopleList(people, SnsRelation.getFollower, (userId) => people.removeFollower(userId));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -29,7 +29,7 @@ export class Friends implements PageController {
     const { following, fans, services } = this;
     for (const list of [following, fans]) void list.start();
     return [
-      // On his way here, among his fans, or on a page that lies over this one.
+      // The user can also follow people in the list of fans, or on a page above this one.
       mutationQueueOf(services).onSettled('follow', (userId, { isFollowing }) => {
         if (isFollowing && !following.items.includes(userId)) void following.prependNew();
       }),
@@ -42,15 +42,19 @@ export class Friends implements PageController {
   }
 }
 
-type Ask = (last: number) => Promise<Pick<GetFollowerReply, 'list' | 'last'> | undefined>;
+type FetchPage = (last: number) => Promise<Pick<GetFollowerReply, 'list' | 'last'> | undefined>;
 
-function listOf(people: People, ask: Ask, part: (userId: number) => Promise<boolean>): PagedList<number> {
+function makePeopleList(
+  people: People,
+  fetchPage: FetchPage,
+  unfollow: (userId: number) => Promise<boolean>,
+): PagedList<number> {
   return new PagedList<number>({
     ...peopleListOptions(
       people,
-      (last = 0) => ask(last),
+      (last = 0) => fetchPage(last),
       (reply) => ({
-        items: filterDeletedAccounts(reply, part).map(({ userId }) => userId),
+        items: filterDeletedAccounts(reply, unfollow).map(({ userId }) => userId),
         nextCursor: reply.last || undefined,
       }),
     ),
