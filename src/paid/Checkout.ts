@@ -4,21 +4,20 @@ import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { purchasesOf } from './Purchases';
-import type { PayWay } from './paymentServices';
+import type { PaymentMethod } from './paymentServices';
 
-/** What every page with something to buy knows: how this phone can pay, and whether the terms were agreed to. */
+/** The state that all pages with a purchase share: the payment methods and the consent to the terms. */
 export class Checkout {
   hasAgreed = false;
-  /** Until the phone has said otherwise. */
+  /** True until the phone has checked, so that the buttons usually don't change. */
   hasWeChat = true;
-  /** Grows whenever the user has to be reminded of the terms: they shake. */
-  reminders = 0;
+  /** Increases each time the user must be reminded of the terms. Their checkbox then shakes. */
+  reminderCount = 0;
 
   constructor(private readonly services: Services) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** What the page shows from its beginning. */
   async ready(): Promise<void> {
     const hasWeChat = await this.services.device.weChat.isWeChatInstalled();
     runInAction(() => {
@@ -26,21 +25,21 @@ export class Checkout {
     });
   }
 
-  agree(hasAgreed: boolean): void {
+  setAgreed(hasAgreed: boolean): void {
     this.hasAgreed = hasAgreed;
   }
 
   remindOfTerms(): void {
     if (this.hasAgreed) return;
     showToast(t('agreeToServiceTerms'));
-    this.reminders++;
+    this.reminderCount++;
   }
 
-  async pay(way: PayWay, product: string): Promise<void> {
+  async pay(method: PaymentMethod, product: string): Promise<void> {
     this.remindOfTerms();
     if (!this.hasAgreed) return;
     try {
-      await purchasesOf(this.services).buy(way, product);
+      await purchasesOf(this.services).buy(method, product);
     } catch (error) {
       showAndReportError(error, this.services.reportError);
     }

@@ -7,51 +7,57 @@ import { LoadingButton } from '@/ui_kit/buttons/LoadingButton';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Checkout } from './Checkout';
 import styles from './PayButtons.module.css';
-import type { PayWay } from './paymentServices';
-import { TermsName, TermsRow } from './TermsRow';
+import type { PaymentMethod } from './paymentServices';
+import { TermsCheckbox, TermsLink } from './TermsCheckbox';
 
 interface PayButtonsProps {
   product: string;
-  /** What the user agrees to, before the name of the terms. */
+  /** The text before the link to the terms. */
   consent: string;
-  /** The payment begins. */
-  onStart?: () => void;
+  onPaymentStart?: () => void;
 }
 
-/** The ways to pay for something at once, and the terms that go with it. */
-export const PayButtons = observer(function PayButtons({ product, consent, onStart }: PayButtonsProps) {
+/** Buttons that buy a product immediately, one per payment method, with the terms below. */
+export const PayButtons = observer(function PayButtons({
+  product,
+  consent,
+  onPaymentStart: onStart,
+}: PayButtonsProps) {
   const services = useServices();
   const [checkout] = useState(() => new Checkout(services));
   useEffect(() => void checkout.ready().catch(services.reportError), [checkout, services]);
-  const pay = (way: PayWay) => {
-    void checkout.pay(way, product);
+  const pay = (method: PaymentMethod) => {
+    void checkout.pay(method, product);
     if (checkout.hasAgreed) onStart?.();
   };
   return (
     <>
-      <PayWays checkout={checkout} onPay={pay} />
-      <TermsRow checkout={checkout} className={styles.below}>
+      <PaymentMethodButtons checkout={checkout} onPay={pay} />
+      <TermsCheckbox checkout={checkout} className={styles.below}>
         {consent}
-        <TermsName text="valueAddedTermsLink" title="valueAddedTerms" url={website.valueAddedTerms} />
-      </TermsRow>
+        <TermsLink text="valueAddedTermsLink" title="valueAddedTerms" url={website.valueAddedTerms} />
+      </TermsCheckbox>
     </>
   );
 });
 
-interface PayWaysProps {
+interface PaymentMethodButtonsProps {
   checkout: Checkout;
-  onPay: (way: PayWay) => void;
+  onPay: (method: PaymentMethod) => void;
 }
 
-export const PayWays = observer(function PayWays({ checkout, onPay }: PayWaysProps) {
+export const PaymentMethodButtons = observer(function PaymentMethodButtons({
+  checkout,
+  onPay,
+}: PaymentMethodButtonsProps) {
   return (
-    <div className={styles.ways}>
-      <LoadingButton className={styles.way} data-way="alipay" onClick={() => onPay('alipay')}>
+    <div className={styles.methods}>
+      <LoadingButton className={styles.method} data-method="alipay" onClick={() => onPay('alipay')}>
         <AppImage source="asset" path="assets/images/pay_alipay_22.svg" width={22} />
         {t('payWithAlipay')}
       </LoadingButton>
       {checkout.hasWeChat && (
-        <LoadingButton className={styles.way} data-way="wechat" onClick={() => onPay('wechat')}>
+        <LoadingButton className={styles.method} data-method="wechat" onClick={() => onPay('wechat')}>
           <AppImage source="asset" path="assets/images/pay_wechat_22.svg" width={22} />
           {t('payWithWechat')}
         </LoadingButton>

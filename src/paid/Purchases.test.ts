@@ -15,33 +15,36 @@ import { VipPurchaseController } from './vip/VipPurchaseController';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A shop that gives each order a number; the user pays, or leaves WeChat without a word. */
-async function shop(answer: () => Promise<{ errCode: number }>) {
+/**
+ * Starts the app with a fake server that numbers the orders "no-1", "no-2" and so on. `payWithWeChat` is the
+ * response of the WeChat app.
+ */
+async function openShop(payWithWeChat: () => Promise<{ errCode: number }>) {
   const paid = new Set<string>();
   const expired = new Set<string>();
-  const line = { isDown: false };
-  const reach = () => {
-    if (line.isDown) throw new ConnectError('', Code.Unavailable);
+  const server = { isDown: false };
+  const checkConnection = () => {
+    if (server.isDown) throw new ConnectError('', Code.Unavailable);
   };
   let orders = 0;
   const backEnd = (router: ConnectRouter) => {
     router.service(Wechat, {
       appPay: () => ({ orderNum: `no-${++orders}`, orderInfo: { timestamp: '1700000000' } }),
       query({ orderNum }) {
-        reach();
+        checkConnection();
         if (expired.has(orderNum)) throw new ConnectError('订单不存在', Code.NotFound);
         return { isPaid: paid.has(orderNum) };
       },
     });
     router.service(Login, {
       getPublicKey() {
-        reach();
+        checkConnection();
         return {};
       },
     });
     router.service(User, {
       getProfile() {
-        reach();
+        checkConnection();
         return { userId: 7, imUid: 'quon-7', shadowCount: 1 + paid.size };
       },
     });
@@ -58,75 +61,75 @@ async function shop(answer: () => Promise<{ errCode: number }>) {
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
     backEnd,
   });
-  Object.assign(services.device.weChat, { pay: answer, isWeChatInstalled: async () => true });
-  /** True once it is paid. */
+  Object.assign(services.device.weChat, { pay: payWithWeChat, isWeChatInstalled: async () => true });
+  /** Returns whether the product is paid. */
   const buy = async (product = 'quon_coin_6') => {
     const purchases = purchasesOf(services);
     await purchases.buy('wechat', product);
-    return purchases.sold.get()?.product === product;
+    return purchases.lastPaidOrder.get()?.product === product;
   };
   return {
     services,
     paid,
     expired,
-    line,
+    server,
     buy,
-    orders: () => orders,
+    orderCount: () => orders,
     storedOrders: () => services.store.getString('7_open_order'),
   };
 }
 
-/** The user has read that his payment is completed. */
-async function closeDialog() {
+/** Waits for the dialog "Payment completed", and closes it. */
+async function closePaidDialog() {
   await vi.waitFor(() => expect(navigator.openLayers).toHaveLength(1));
   navigator.close(navigator.top);
 }
 
-it('believes the payment service, not the phone', async () => {
-  const { buy, paid, orders } = await shop(async () => ({ errCode: -1 }));
+it('an order counts as paid if the server says so, even if WeChat has reported an error', async () => {
+  const { buy, paid, orderCount } = await openShop(async () => ({ errCode: -1 }));
   expect(await buy()).toBe(false);
   paid.add('no-1');
   expect(await buy()).toBe(true);
-  expect(orders()).toBe(1);
+  expect(orderCount()).toBe(1);
 });
 
-it('makes a member of whoever has paid for it, though the back end’s message doesn’t arrive', async () => {
-  const { services, paid, buy } = await shop(async () => ({ errCode: 0 }));
+it("a paid membership becomes active even if the server's notification doesn't arrive", async () => {
+  const { services, paid, buy } = await openShop(async () => ({ errCode: 0 }));
   paid.add('no-1');
   expect(await buy('Quon_vip_auto_1')).toBe(true);
   await vi.advanceTimersByTimeAsync(2000);
   await vi.waitFor(() => expect(services.currentUser.isVip).toBe(true));
-  await closeDialog();
+  await closePaidDialog();
 });
 
-it('tells whoever comes back from a payment on a dead line that it has gone through', async () => {
-  const { services, paid, line, buy } = await shop(async () => ({ errCode: 0 }));
+it('a payment while the server is unreachable is confirmed once the server answers again', async () => {
+  const { services, paid, server, buy } = await openShop(async () => ({ errCode: 0 }));
   paid.add('no-1');
-  line.isDown = true;
+  server.isDown = true;
   expect(await buy('Quon_vip_auto_1')).toBe(false);
   await vi.advanceTimersByTimeAsync(5000);
-  line.isDown = false;
+  server.isDown = false;
   await vi.advanceTimersByTimeAsync(15_000);
   expect(services.currentUser.isVip).toBe(true);
-  await closeDialog();
+  await closePaidDialog();
 });
 
-it('shows another pin that was paid for as soon as the server can tell of it', async () => {
-  const { services, paid, line, buy } = await shop(async () => ({ errCode: 0 }));
+it('a paid pin is added to the profile as soon as the server answers again', async () => {
+  const { services, paid, server, buy } = await openShop(async () => ({ errCode: 0 }));
   services.currentUser.profile.shadowCount = 1;
   paid.add('no-1');
   expect(await buy('quon_shadow')).toBe(true);
-  line.isDown = true;
+  server.isDown = true;
   await vi.advanceTimersByTimeAsync(2000);
-  await closeDialog();
+  await closePaidDialog();
   await vi.advanceTimersByTimeAsync(5000);
-  line.isDown = false;
+  server.isDown = false;
   await vi.advanceTimersByTimeAsync(15_000);
   expect(services.currentUser.profile.shadowCount).toBe(2);
 });
 
-it('offers nobody again what newcomers get once, also before the server has said that he has had it', async () => {
-  const { services, paid, buy } = await shop(async () => ({ errCode: 0 }));
+it("the offer for new users disappears after its purchase, even if the server doesn't answer", async () => {
+  const { services, paid, buy } = await openShop(async () => ({ errCode: 0 }));
   const open = async () => {
     const { controller } = openController(() => new VipPurchaseController(services, () => {}));
     await vi.advanceTimersByTimeAsync(500);
@@ -138,62 +141,62 @@ it('offers nobody again what newcomers get once, also before the server has said
   expect(await open()).toEqual(plans);
 });
 
-it('finds an order that was paid without an answer, tells of it once, and never sells it twice', async () => {
-  const { services, paid, buy, orders, storedOrders } = await shop(() => new Promise(() => {}));
+it('an order whose payment returned no result is found later, announced once and never sold twice', async () => {
+  const { services, paid, buy, orderCount, storedOrders } = await openShop(() => new Promise(() => {}));
   void buy();
   await vi.waitFor(() => expect(storedOrders()).not.toBe(''));
   const purchases = purchasesOf(services);
   await purchases.refresh();
-  expect(purchases.sold.get()).toBeUndefined();
+  expect(purchases.lastPaidOrder.get()).toBeUndefined();
   paid.add('no-1');
   expect(await buy('Quon_vip_auto_1')).toBe(false);
   const [, isBought] = await Promise.all([purchases.refresh(), buy()]);
   expect(isBought).toBe(true);
-  expect(orders()).toBe(1);
+  expect(orderCount()).toBe(1);
   await vi.advanceTimersByTimeAsync(2000);
   await vi.waitFor(() => expect(navigator.openLayers.map(({ kind }) => kind)).toEqual(['dialog']));
-  // A notification may lead him on before he has closed that.
+  // The user may open another page from a notification while the dialog is still open.
   void buy('Quon_vip_auto_1');
-  await vi.waitFor(() => expect(orders()).toBe(2));
+  await vi.waitFor(() => expect(orderCount()).toBe(2));
   navigator.close(navigator.top);
   await vi.waitFor(() => expect(storedOrders()).not.toContain('no-1'));
 });
 
-it('sells nothing again that the phone says is paid, also after a restart, until the server has heard of it', async () => {
-  const { services, paid, buy, orders, storedOrders } = await shop(async () => ({ errCode: 0 }));
-  const isTold = async () => {
+it('a product that only the phone reports as paid is not sold again until the server has answered', async () => {
+  const { services, paid, buy, orderCount, storedOrders } = await openShop(async () => ({ errCode: 0 }));
+  const expectPending = async () => {
     overlay.closeToast();
     expect(await buy('quon_shadow')).toBe(false);
     expect(overlay.toast?.text).toBe(t('paymentBeingConfirmed'));
   };
-  await isTold();
-  // The app is closed and opened again.
+  await expectPending();
+  // Restart the app.
   await services.currentUser.session.end(services.reportError);
   await services.currentUser.setToken('token-8');
-  await isTold();
+  await expectPending();
   expect(await buy('Quon_vip_auto_1')).toBe(false);
-  expect(orders()).toBe(2);
+  expect(orderCount()).toBe(2);
   paid.add('no-1').add('no-2');
-  // Both payments are told, though nobody taps any more.
+  // The app announces both payments by itself.
   await vi.advanceTimersByTimeAsync(15_000);
-  await closeDialog();
+  await closePaidDialog();
   await vi.advanceTimersByTimeAsync(5000);
-  await closeDialog();
+  await closePaidDialog();
   await vi.waitFor(() => expect(storedOrders()).toBe(''));
 });
 
-it('finds an order that an older version of the app has kept', async () => {
-  const { services, paid, storedOrders } = await shop(async () => ({ errCode: 0 }));
+it('an order that an older version of the app has stored is announced when it is paid', async () => {
+  const { services, paid, storedOrders } = await openShop(async () => ({ errCode: 0 }));
   await services.store.setString('7_open_order', '{"way":"wechat","product":"quon_shadow","number":"no-0"}');
   paid.add('no-0');
   await purchasesOf(services).refresh();
   await vi.advanceTimersByTimeAsync(2000);
-  await closeDialog();
+  await closePaidDialog();
   await vi.waitFor(() => expect(storedOrders()).toBe(''));
 });
 
-it('knows an order again whose user was logged out before he heard that it was paid', async () => {
-  const { services, paid, buy, orders, storedOrders } = await shop(() => new Promise(() => {}));
+it('an open order survives a logout, and is recognized as paid after the next login', async () => {
+  const { services, paid, buy, orderCount, storedOrders } = await openShop(() => new Promise(() => {}));
   void buy();
   await vi.waitFor(() => expect(storedOrders()).not.toBe(''));
   const { currentUser } = services;
@@ -201,12 +204,12 @@ it('knows an order again whose user was logged out before he heard that it was p
   await currentUser.setUserId(7);
   await currentUser.setToken('token-8');
   paid.add('no-1');
-  expect([await buy(), orders()]).toEqual([true, 1]);
+  expect([await buy(), orderCount()]).toEqual([true, 1]);
 });
 
-it('takes a double tap for one order, and a late answer for its own', async () => {
+it('a double tap creates only one order, and a late result of one payment does not affect the next', async () => {
   const answers: ((errCode: number) => void)[] = [];
-  const { buy, orders, storedOrders } = await shop(
+  const { buy, orderCount, storedOrders } = await openShop(
     () => new Promise((resolve) => answers.push((errCode) => resolve({ errCode }))),
   );
   const [first, second] = [buy(), buy()];
@@ -216,22 +219,22 @@ it('takes a double tap for one order, and a late answer for its own', async () =
   await vi.waitFor(() => expect(answers).toHaveLength(2));
   answers[0]!(-2);
   expect(await first).toBe(false);
-  expect([orders(), storedOrders()]).toEqual([2, expect.stringContaining('no-2')]);
+  expect([orderCount(), storedOrders()]).toEqual([2, expect.stringContaining('no-2')]);
 });
 
-it('sells nothing twice to whoever left the payment while it still went through', async () => {
-  const { buy, paid, orders } = await shop(async () => ({ errCode: -2 }));
+it('a cancelled payment that went through after all is recognized, and the product is not sold again', async () => {
+  const { buy, paid, orderCount } = await openShop(async () => ({ errCode: -2 }));
   expect(await buy()).toBe(false);
   expect(await buy()).toBe(false);
   paid.add('no-2');
-  expect([await buy(), orders()]).toEqual([true, 2]);
+  expect([await buy(), orderCount()]).toEqual([true, 2]);
 });
 
-it('sells again what somebody left unpaid, once that order has expired', async () => {
-  const { buy, paid, expired, orders } = await shop(async () => ({ errCode: -2 }));
+it('a product can be ordered again when its unpaid order has expired', async () => {
+  const { buy, paid, expired, orderCount } = await openShop(async () => ({ errCode: -2 }));
   expect(await buy()).toBe(false);
   expired.add('no-1');
-  expect([await buy(), orders()]).toEqual([false, 2]);
+  expect([await buy(), orderCount()]).toEqual([false, 2]);
   paid.add('no-2');
-  expect([await buy(), orders()]).toEqual([true, 2]);
+  expect([await buy(), orderCount()]).toEqual([true, 2]);
 });

@@ -9,34 +9,41 @@ import { serverNow } from '@/device/serverClock';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { type OpenOrder, OpenOrders } from './OpenOrders';
-import { type PayWay, paymentServices } from './paymentServices';
+import { OpenOrders, type StoredOrder } from './OpenOrders';
+import { type PaymentMethod, paymentServices } from './paymentServices';
 
-/** In ms: payment services repeat their notice for so long. What the server hasn't heard of by then was never paid. */
-const NOTICES_END = 25 * 60 * 60 * 1000;
-/** In ms: by then the page mostly shows what was bought. */
-const TOLD_AFTER = 2000;
+/** Payment services notify the server for this long. Orders that are still unpaid then were never paid. */
+const MAX_PENDING_MS = 25 * 60 * 60 * 1000;
+/** The server usually delivers the product within this time after the payment. */
+const DELIVERY_MS = 2000;
 
-/** What the user buys for money, such as "quon_shadow". The goods come by a message of the back end. */
+/**
+ * Sells products for money, such as "quon_shadow". The server delivers them after the payment. Orders are
+ * stored until their payment is settled. The user therefore never pays twice, even if the app is closed.
+ */
 export class Purchases {
-  /** The order that was confirmed last: the page that sold it closes, however long that took. */
-  readonly sold = observable.box<OpenOrder>(undefined, { deep: false });
+  /** The last order that the server has confirmed as paid. The page that sells this product closes then. */
+  readonly lastPaidOrder = observable.box<StoredOrder>(undefined, { deep: false });
   private readonly orders: OpenOrders;
-  /** One thing is bought at a time, whatever else is tapped meanwhile. */
   private readonly action: BlockingAction;
-  /** The number of the order that a dialog tells of just now: a notification may lead the user on before he closes that. */
-  private shown = '';
+  /** The number of the paid order whose dialog is open. */
+  private announcedNumber = '';
 
-  /** The server mostly hears of a payment within seconds. On a dead line it tells once that is back. */
-  private readonly following = new SingleFlight(async () => {
+  /** Repeats `refresh` until the server has answered for all orders. */
+  private readonly polling = new SingleFlight(async () => {
     const backoff = new Backoff();
     do await backoff.wait();
     while (!this.signal.aborted && (await this.refresh()).length > 0);
   });
 
-  private readonly telling = new SingleFlight(async () => {
-    await new Promise((resolve) => setTimeout(resolve, TOLD_AFTER));
-    for (let order = this.untold; order && !this.signal.aborted; order = this.untold) await this.tell(order);
+  /** Shows a dialog for each paid order, one after the other. */
+  private readonly announcing = new SingleFlight(async () => {
+    await new Promise((resolve) => setTimeout(resolve, DELIVERY_MS));
+    let order = this.findUnannounced();
+    while (order && !this.signal.aborted) {
+      await this.announce(order);
+      order = this.findUnannounced();
+    }
   });
 
   constructor(
@@ -48,87 +55,95 @@ export class Purchases {
     this.action = new BlockingAction(reportError);
   }
 
-  /** Lets the user pay for a product, and tells him what has become of that. */
-  async buy(way: PayWay, product: string): Promise<void> {
+  /** Lets the user pay for a product, and shows them the result. */
+  async buy(method: PaymentMethod, product: string): Promise<void> {
     const payment = await this.action.run(async () =>
-      (await this.settle(product)) ? this.order(way, product) : undefined,
+      (await this.checkOpenOrders(product)) ? this.createOrder(method, product) : undefined,
     );
     if (!payment) return;
-    const isPaid = await payment.pay();
-    if (isPaid) await this.orders.notePaid(payment.orderNumber, 'phone');
-    if (isPaid !== false && !this.signal.aborted) await this.action.run(() => this.settle(product));
+    const result = await payment.pay();
+    if (result === 'paid') await this.orders.markPaid(payment.orderNumber, 'phone');
+    if (result === 'cancelled' || this.signal.aborted) return;
+    await this.action.run(() => this.checkOpenOrders(product));
   }
 
   /**
-   * Looks after orders of whose payment nobody has heard: the app was closed, or the payment service fell silent. Gives
-   * those for which the server's word is awaited.
+   * Asks the server which open orders are paid, and announces those. Returns the orders that are still
+   * pending. They are checked again later.
    */
-  async refresh(): Promise<OpenOrder[]> {
-    const unpaid = this.orders.all.filter(({ paidBy }) => paidBy !== 'server');
-    const areAwaited = await Promise.all(unpaid.map((order) => this.ask(order)));
-    const awaited = unpaid.filter((_, index) => areAwaited[index]);
-    if (awaited.length > 0) this.following.run().catch(this.services.reportError);
-    if (this.untold) this.telling.run().catch(this.services.reportError);
-    return awaited;
+  async refresh(): Promise<StoredOrder[]> {
+    const unconfirmed = this.orders.all.filter(({ paidBy }) => paidBy !== 'server');
+    const arePending = await Promise.all(unconfirmed.map((order) => this.checkPayment(order)));
+    const pending = unconfirmed.filter((_, index) => arePending[index]);
+    if (pending.length > 0) this.polling.run().catch(this.services.reportError);
+    if (this.findUnannounced()) this.announcing.run().catch(this.services.reportError);
+    return pending;
   }
 
-  /** Paid, and its user hasn't read that yet. */
-  private get untold(): OpenOrder | undefined {
-    return this.orders.all.find(({ paidBy, number }) => paidBy === 'server' && number !== this.shown);
+  private findUnannounced(): StoredOrder | undefined {
+    return this.orders.all.find(
+      ({ paidBy, number }) => paidBy === 'server' && number !== this.announcedNumber,
+    );
   }
 
   /**
-   * Tells the user how his payments stand. False while one is in the way of another for this product: nobody pays twice
-   * because there was no word of the first time, and what turns out to be paid he hears before he buys anything else.
+   * Returns whether the user may order this product now. They may not while an earlier order of it is
+   * pending, or while they don't know yet that an order has been paid.
    */
-  private async settle(product: string): Promise<boolean> {
-    const awaited = (await this.refresh()).filter((order) => order.product === product);
-    if (awaited.some(({ paidBy }) => paidBy)) showToast(t('paymentBeingConfirmed'));
-    return awaited.length === 0 && !this.untold;
+  private async checkOpenOrders(product: string): Promise<boolean> {
+    const pending = (await this.refresh()).filter((order) => order.product === product);
+    if (pending.some(({ paidBy }) => paidBy)) showToast(t('paymentBeingConfirmed'));
+    return pending.length === 0 && !this.findUnannounced();
   }
 
-  private async order(way: PayWay, product: string) {
-    const payment = await paymentServices[way].prepare(this.services.device, product);
-    if (payment) await this.orders.add({ way, product, number: payment.orderNumber, at: serverNow() });
+  private async createOrder(method: PaymentMethod, product: string) {
+    const payment = await paymentServices[method].prepare(this.services.device, product);
+    if (payment) {
+      await this.orders.add({ way: method, product, number: payment.orderNumber, at: serverNow() });
+    }
     return payment;
   }
 
-  /** True while the server's word is awaited: it doesn't answer, or hasn't heard yet what the phone has. */
-  private async ask(order: OpenOrder): Promise<boolean> {
+  /** Returns whether the order is pending: no reply, or only the phone has reported a payment so far. */
+  private async checkPayment(order: StoredOrder): Promise<boolean> {
     const { way, number, at, paidBy } = order;
-    let isGone = false;
+    let hasExpired = false;
     const reply = await paymentServices[way].query(number, () => {
-      isGone = true;
+      hasExpired = true;
     });
     if (reply?.isPaid) {
-      runInAction(() => this.sold.set(order));
+      runInAction(() => this.lastPaidOrder.set(order));
+      // The offer for new users is available only once.
       void Product.removeCachedActivityList();
-      await this.orders.notePaid(number, 'server');
+      await this.orders.markPaid(number, 'server');
       return false;
     }
-    if (reply) isGone = serverNow() - at > NOTICES_END;
-    if (isGone) await this.orders.remove(number);
-    return !isGone && (!reply || paidBy === 'phone');
+    if (reply) hasExpired = serverNow() - at > MAX_PENDING_MS;
+    if (hasExpired) await this.orders.remove(number);
+    return !hasExpired && (!reply || paidBy === 'phone');
   }
 
-  private async tell({ number, product }: OpenOrder): Promise<void> {
-    const goods = await this.findGoods(product);
-    this.shown = number;
-    await showTipDialog(goods ?? t('paymentCompletedHint'), { title: t('paymentCompleted') });
+  private async announce({ number, product }: StoredOrder): Promise<void> {
+    const delivery = await this.fetchDelivery(product);
+    this.announcedNumber = number;
+    await showTipDialog(delivery ?? t('paymentCompletedHint'), { title: t('paymentCompleted') });
     await this.orders.remove(number);
-    this.shown = '';
-    if (!goods) this.awaitGoods(product).catch(this.services.reportError);
+    this.announcedNumber = '';
+    if (!delivery) this.retryDelivery(product).catch(this.services.reportError);
   }
 
-  /** Perhaps they have come meanwhile. On a dead line they show once the server answers again. */
-  private async awaitGoods(product: string): Promise<void> {
-    if (await this.findGoods(product)) return;
+  /** Tries again now, and once more when the server answers. */
+  private async retryDelivery(product: string): Promise<void> {
+    if (await this.fetchDelivery(product)) return;
     await new Backoff().wait();
-    if (!this.signal.aborted) await this.findGoods(product);
+    if (!this.signal.aborted) await this.fetchDelivery(product);
   }
 
-  /** What the money has brought; nothing as long as it isn't there. */
-  private async findGoods(product: string): Promise<string | undefined> {
+  /**
+   * Refreshes the part of the account that the product changes, and returns a text about it, such as the new
+   * balance. Resolves to undefined if the product isn't delivered yet or the server doesn't answer.
+   */
+  private async fetchDelivery(product: string): Promise<string | undefined> {
     const { currentUser } = this.services;
     if (product.startsWith('quon_coin')) {
       const reply = await Product.getCoin();

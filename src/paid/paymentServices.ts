@@ -1,27 +1,30 @@
 import { PayAli, PayWechat } from '@/api/client/pay';
 import type { Services } from '@/app/services';
 
-export type PayWay = 'wechat' | 'alipay';
+export type PaymentMethod = 'wechat' | 'alipay';
 
 interface PreparedPayment {
   orderNumber: string;
-  /**
-   * Brings up the payment service's own app. Whether the user has paid, as far as that knows; false when he left, perhaps
-   * while his payment went through.
-   */
-  pay: () => Promise<boolean | undefined>;
+  /** Opens the app of WeChat or Alipay. Resolves when the user returns. */
+  pay: () => Promise<PaymentResult>;
 }
+
+/**
+ * What the phone knows about a payment. Only the server's answer is reliable: even a cancelled payment may
+ * have gone through.
+ */
+type PaymentResult = 'paid' | 'cancelled' | 'unknown';
 
 interface PaymentService {
   prepare(device: Services['device'], product: string): Promise<PreparedPayment | undefined>;
-  /** Whether the money is there; the phone's own word for it isn't enough. */
+  /** Asks the server whether the order is paid. */
   query(orderNumber: string, onMissing: () => void): Promise<{ isPaid: boolean } | undefined>;
 }
 
-const weChatAnswers: Record<number, boolean> = { 0: true, [-2]: false };
-const alipayAnswers: Record<number, boolean> = { 9000: true, 6001: false };
+const weChatResults: Record<number, PaymentResult> = { 0: 'paid', [-2]: 'cancelled' };
+const alipayResults: Record<number, PaymentResult> = { 9000: 'paid', 6001: 'cancelled' };
 
-export const paymentServices: Record<PayWay, PaymentService> = {
+export const paymentServices: Record<PaymentMethod, PaymentService> = {
   wechat: {
     query: PayWechat.query,
     async prepare({ weChat }, product) {
@@ -37,11 +40,11 @@ export const paymentServices: Record<PayWay, PaymentService> = {
         sign,
       } = reply.orderInfo;
       const timeStamp = Number(timestamp);
-      if (!Number.isInteger(timeStamp)) throw new Error('WeChat would refuse the order: it has no time');
+      if (!Number.isInteger(timeStamp)) throw new Error('The WeChat order has no timestamp');
       const order = { appId, partnerId, prepayId, packageValue, nonceStr, timeStamp, sign };
       return {
         orderNumber: reply.orderNum,
-        pay: async () => weChatAnswers[(await weChat.pay(order)).errCode],
+        pay: async () => weChatResults[(await weChat.pay(order)).errCode] ?? 'unknown',
       };
     },
   },
@@ -53,7 +56,7 @@ export const paymentServices: Record<PayWay, PaymentService> = {
       const { orderNum, orderInfo } = reply;
       return {
         orderNumber: orderNum,
-        pay: async () => alipayAnswers[(await alipay.pay(orderInfo)).resultStatus],
+        pay: async () => alipayResults[(await alipay.pay(orderInfo)).resultStatus] ?? 'unknown',
       };
     },
   },

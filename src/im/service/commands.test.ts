@@ -248,7 +248,7 @@ describe('commands for an absent phone', () => {
     world.backend.orders.confirmPayment(number);
     await im.ensureStarted();
     await eventually(() => expect(currentUser.isVip).toBe(true));
-    await eventually(() => expect(purchasesOf(services).sold.get()).toMatchObject(order));
+    await eventually(() => expect(purchasesOf(services).lastPaidOrder.get()).toMatchObject(order));
   });
 
   it('don’t verify a picture that its owner has chosen since', async () => {

@@ -21,7 +21,7 @@ export const PinPurchaseSheet = observer(function PinPurchaseSheet() {
       <h2 className={styles.price}>{t('pinPrice', { x: PRICE_YUAN })}</h2>
       <p className={styles.hint}>{t('pinGetsYouSeen')}</p>
       <div className={styles.pay}>
-        <PayButtons product="quon_shadow" consent={t('pinPurchaseConsent')} onStart={close} />
+        <PayButtons product="quon_shadow" consent={t('pinPurchaseConsent')} onPaymentStart={close} />
       </div>
     </div>
   );

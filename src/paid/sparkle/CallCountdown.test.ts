@@ -22,11 +22,11 @@ it.each([
   [3599, '59:59'],
   [3600, '01:00:00'],
   [86_400, '24:00:00'],
-])('%i seconds are shown as %s', (seconds, text) => {
+])('formatCountdown formats %i seconds as %s', (seconds, text) => {
   expect(formatCountdown(seconds)).toBe(text);
 });
 
-it('is right after the phone has slept, and another Sparkle can be started once it is over', () => {
+it('the countdown is correct after the phone has slept, and a new Sparkle can start when it reaches 0', () => {
   const countdown = new CallCountdown({ device });
   expect(countdown.canStart).toBe(false);
   countdown.applyCallInfo(sparkleFor(100));

@@ -18,21 +18,21 @@ const minutes: Record<CallDuration, number> = {
   [CallDuration.TwentyFourHours]: 1440,
 };
 
-/** The user's own Sparkle, and how long it still runs. All pages that tell of it read it here. */
+/** The state of the user's own Sparkle, with the time until it ends. Shared by all pages that show it. */
 export class CallCountdown implements SessionScoped {
-  /** As the server told last; nothing until then. */
+  /** The last response of the server. */
   callInfo?: GetCallInfoByUserReply;
   hasFailed = false;
   remainingSeconds = 0;
   private timer?: ReturnType<typeof setInterval>;
-  /** When what holds was asked for. */
+  /** When `callInfo` was requested. Responses to older requests are ignored. */
   private requestedAt = 0;
-  private readonly endFollowing: () => void;
+  private readonly removeLifecycleListener: () => void;
 
   constructor({ device }: Pick<Services, 'device'>) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-    // Timers rest while the phone sleeps, and the server may have ended it early.
-    this.endFollowing = device.lifecycle.listen((state) => {
+    // Timers pause while the phone sleeps, and the server may have ended the Sparkle early.
+    this.removeLifecycleListener = device.lifecycle.listen((state) => {
       if (state === 'resumed' && this.isRunning) void this.load();
     });
   }
@@ -41,12 +41,12 @@ export class CallCountdown implements SessionScoped {
     return this.remainingSeconds > 0;
   }
 
-  /** One could be started: the server says that none runs, or it has ended since. */
+  /** False until the server has answered, because a Sparkle may be running. */
   get canStart(): boolean {
     return this.callInfo !== undefined && !this.isRunning;
   }
 
-  /** Empty while none runs. */
+  /** Empty if no Sparkle is running. */
   get countdownText(): string {
     return this.isRunning ? formatCountdown(this.remainingSeconds) : '';
   }
@@ -62,13 +62,12 @@ export class CallCountdown implements SessionScoped {
     return info;
   }
 
-  /** It was paid for: it runs, whether or not the server can say so just now. */
-  begin(duration: CallDuration): void {
+  /** Call this when a Sparkle was paid. The countdown starts without waiting for the server. */
+  start(duration: CallDuration): void {
     const endTime = timestampFromMs(serverNow() + minutes[duration] * 60_000);
     this.applyCallInfo(create(GetCallInfoByUserReplySchema, { hasCalling: true, endTime }));
   }
 
-  /** An answer from before a Sparkle was begun says nothing of it. */
   applyCallInfo(info: GetCallInfoByUserReply, requestedAt = nextTimestamp()): void {
     if (requestedAt < this.requestedAt) return;
     this.requestedAt = requestedAt;
@@ -80,21 +79,21 @@ export class CallCountdown implements SessionScoped {
 
   end(): void {
     clearInterval(this.timer);
-    this.endFollowing();
+    this.removeLifecycleListener();
   }
 
-  /** By the clock, so that no second is lost to a timer that came late. */
+  /** Calculates the rest from the clock, because timers can be late. */
   private tick(): void {
     runInAction(() => {
       const { hasCalling, endTime } = this.callInfo!;
-      const left = hasCalling ? Number(endTime?.seconds ?? 0) - serverNow() / 1000 : 0;
-      this.remainingSeconds = Math.max(Math.ceil(left), 0);
+      const seconds = hasCalling ? Number(endTime?.seconds ?? 0) - serverNow() / 1000 : 0;
+      this.remainingSeconds = Math.max(Math.ceil(seconds), 0);
     });
     if (!this.isRunning) clearInterval(this.timer);
   }
 }
 
-/** 59:59, or 01:00:00 from an hour on. */
+/** Returns a text such as "59:59", or "01:00:00" from one hour on. */
 export function formatCountdown(seconds: number): string {
   const parts = [Math.floor(seconds / 60) % 60, seconds % 60];
   if (seconds >= 3600) parts.unshift(Math.floor(seconds / 3600));

@@ -8,7 +8,7 @@ import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { useCallCountdown } from './CallCountdown';
 import styles from './SparkleDialogs.module.css';
 
-/** How the running Sparkle does. Closes by itself when the time is over. */
+/** Shows the results of the running Sparkle so far. Closes automatically when the Sparkle ends. */
 export const SparkleStatusDialog = observer(function SparkleStatusDialog() {
   const { callInfo } = useCallCountdown();
   return (
@@ -30,7 +30,7 @@ export const SparkleStatusDialog = observer(function SparkleStatusDialog() {
   );
 });
 
-/** Right after it was begun. */
+/** Confirms that a new Sparkle has started. */
 export const SparkleActivatedDialog = observer(function SparkleActivatedDialog() {
   return <SparkleCard title={t('sparkleActivated')} hint={t('sparkleActivatedHint')} />;
 });
@@ -63,7 +63,7 @@ const SparkleCard = observer(function SparkleCard({ title, hint, children }: Spa
   );
 });
 
-/** Draws itself anew each second, and nothing else. */
+/** A separate component, so that only this text re-renders every second. */
 export const Countdown = observer(function Countdown({ className }: { className?: string }) {
   return <span className={className}>{useCallCountdown().countdownText}</span>;
 });
@@ -73,13 +73,13 @@ interface VisitorFacesProps {
   size: number;
 }
 
-/** Faces that lie over each other, later ones on top. */
+/** A row of overlapping avatars. */
 export function VisitorFaces({ faces, size }: VisitorFacesProps) {
   return (
     <span className={styles.faces} data-large={size > 20}>
-      {faces.map((face, place) => (
+      {faces.map((face, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: those without a photo all have the same face
-        <UserAvatar key={place} avatar={face} size={size} />
+        <UserAvatar key={index} avatar={face} size={size} />
       ))}
     </span>
   );

@@ -11,9 +11,9 @@ import { PagedList } from '@/ui_kit/lists/PagedList';
 import { callCountdownOf } from './CallCountdown';
 import { openSparkleSheet } from './openSparkleSheet';
 
-/** Everybody whose Sparkle runs now. */
+/** Lists all users whose Sparkle is running. */
 export class SparkleListController implements PageController {
-  /** None: all of them. */
+  /** If empty, users of all roles are shown. */
   selectedRoles: readonly UserRole[] = [];
   readonly callingUsers: PagedList<CallingUserInfo>;
 
@@ -25,7 +25,7 @@ export class SparkleListController implements PageController {
       ...peopleListOptions(
         peopleOf(services),
         (page: number = 1) => Search.getCallingList(page, [...this.selectedRoles]),
-        // Only a page without anybody ends the list.
+        // The server may return short pages. Only an empty page is the end of the list.
         ({ list }, page = 1) => ({ items: list, nextCursor: list.length > 0 ? page + 1 : undefined }),
       ),
       key: ({ userId }) => userId,
@@ -34,14 +34,14 @@ export class SparkleListController implements PageController {
   }
 
   ready(): Disposer[] {
-    // Whoever led here has asked already.
+    // If the previous page has passed the status, it was loaded just now.
     if (!this.callStatus) void callCountdownOf(this.services).load();
     void this.callingUsers.start();
     return [this.services.device.lifecycle.afterLongAway(this.callingUsers.refetchLoaded)];
   }
 
-  /** Whoever begins one stands among them. */
-  async openOwn(): Promise<void> {
+  /** Lets the user start a Sparkle. If they do, the list is refreshed to include them. */
+  async openOwnSparkle(): Promise<void> {
     await openSparkleSheet(this.services);
     if (callCountdownOf(this.services).isRunning) await this.callingUsers.refresh();
   }

@@ -67,7 +67,7 @@ export default observer(function SparkleListPage({ callStatus }: PageProps<'/con
       </RefreshListView>
       {canStart && (
         <footer className={styles.start}>
-          <GradientActionButton onClick={sparkles.openOwn}>{t('sparkleNow')}</GradientActionButton>
+          <GradientActionButton onClick={sparkles.openOwnSparkle}>{t('sparkleNow')}</GradientActionButton>
         </footer>
       )}
     </Page>

@@ -21,7 +21,7 @@ import { openSparkleSheet } from './openSparkleSheet';
 import { VisitorFaces } from './SparkleDialogs';
 import styles from './SparkleResultPage.module.css';
 
-/** What a Sparkle that has ended brought. */
+/** Loads the results of a Sparkle that has ended. */
 class SparkleResultController implements PageController {
   readonly query = new CachedQuery((onMissing) => SnsCall.getCallResult(this.callId, onMissing));
 
@@ -31,7 +31,7 @@ class SparkleResultController implements PageController {
   ) {}
 
   ready(): void {
-    // Where the user has seen it run, it has to end.
+    // Other pages may still show the Sparkle as running.
     void callCountdownOf(this.services).load();
     void this.query.open();
   }
@@ -101,10 +101,10 @@ const Megaphone = () => (
 
 const MESSAGES_TAB = 3;
 
-/** Back on the root screen, at the Messages tab, where one's own Sparkle is at home. */
+/** Returns to the Messages tab, which shows the user's own Sparkle, and offers to start a new one there. */
 function continueSparkle(services: Services): void {
   void openNamedRoute('/');
-  // Whoever has edited something beneath is asked first.
+  // If a page below has unsaved changes, it stays open and asks the user first.
   if (navigator.openLayers.length > 1) return;
   services.root?.showTab(MESSAGES_TAB);
   void openSparkleSheet(services);
@@ -142,7 +142,7 @@ const Analytics = observer(function Analytics({ result }: { result: GetCallResul
   );
 });
 
-/** A number in square brackets stands out; the brackets go. */
+/** Highlights numbers in square brackets, and removes the brackets. */
 function bracketHighlightText(text: string) {
   return text
     .split(/\[(\d+)\]/)

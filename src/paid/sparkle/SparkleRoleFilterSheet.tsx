@@ -17,7 +17,7 @@ interface SparkleRoleFilterSheetProps {
   sparkles: SparkleListController;
 }
 
-/** What is ticked counts with OK. */
+/** Lets the user filter the list by roles. The selection is applied when they tap OK. */
 export const SparkleRoleFilterSheet = observer(function SparkleRoleFilterSheet({
   sparkles,
 }: SparkleRoleFilterSheetProps) {

@@ -13,7 +13,7 @@ interface SparkleOption {
   duration: CallDuration;
   count: number;
   unit: TextKey;
-  /** In Sparks; the server decides what is charged. */
+  /** In Sparks. Only shown here: the server determines the real price. */
   price: number;
   isHighlighted?: boolean;
 }
@@ -24,7 +24,7 @@ const options: SparkleOption[] = [
   { duration: CallDuration.TwentyFourHours, count: 24, unit: 'hours', price: 18, isHighlighted: true },
 ];
 
-/** Three times to choose from; a tap pays and begins. Closes with whether one was begun. */
+/** Offers Sparkles of different lengths. Tapping one pays for it, starts it and closes the sheet with true. */
 export const StartSparkleSheet = observer(function StartSparkleSheet() {
   const close = useClose<boolean>();
   return (

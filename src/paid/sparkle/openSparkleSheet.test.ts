@@ -5,11 +5,11 @@ import { navigator } from '@/app/navigation/Navigator';
 import { startTestApp } from '@/start/startTestApp';
 import { openSparkleSheet } from './openSparkleSheet';
 
-it('opens one sheet, however often it is asked for before the server has answered', async () => {
-  const answers: (() => void)[] = [];
+it('a second tap before the server has answered opens no second Sparkle sheet', async () => {
+  const responses: (() => void)[] = [];
   const backEnd = (router: ConnectRouter) =>
     router.service(Call, {
-      getCallInfoByUser: () => new Promise((resolve) => answers.push(() => resolve({ hasCalling: false }))),
+      getCallInfoByUser: () => new Promise((resolve) => responses.push(() => resolve({ hasCalling: false }))),
     });
   const { services } = await startTestApp({
     preferences: { token: 'token-7', first_open: true },
@@ -17,8 +17,8 @@ it('opens one sheet, however often it is asked for before the server has answere
     backEnd,
   });
   const opening = [openSparkleSheet(services), openSparkleSheet(services)];
-  await vi.waitFor(() => expect(answers.length).toBeGreaterThan(0));
-  for (const answer of answers) answer();
+  await vi.waitFor(() => expect(responses.length).toBeGreaterThan(0));
+  for (const respond of responses) respond();
   await vi.waitFor(() => expect(navigator.openLayers).toHaveLength(1));
   navigator.close();
   await Promise.all(opening);

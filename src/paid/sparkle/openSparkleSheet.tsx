@@ -7,20 +7,23 @@ import { SparkleActivatedDialog, SparkleStatusDialog } from './SparkleDialogs';
 import { StartSparkleSheet } from './StartSparkleSheet';
 
 const dialog = { kind: 'dialog', barrierDismissible: false } as const;
-const ANNOUNCED_AFTER = 1000;
+const ACTIVATED_DIALOG_DELAY_MS = 1000;
 
-/** On a slow line a second tap opens no second sheet. */
-const workOf = sessionScoped(({ reportError }) => new BlockingAction(reportError));
+/** Prevents a second tap from opening a second sheet while the status is loading. */
+const blockingActionOf = sessionScoped(({ reportError }) => new BlockingAction(reportError));
 
-/** How the user's Sparkle does; while none runs, a choice of new ones. */
+/** Shows the results of the user's running Sparkle, or offers to start one if none is running. */
 export async function openSparkleSheet(services: Services): Promise<void> {
   const countdown = callCountdownOf(services);
-  if (!countdown.callInfo) await workOf(services).run(countdown.load);
+  if (!countdown.callInfo) await blockingActionOf(services).run(countdown.load);
   if (countdown.isRunning) {
-    // Its figures have grown since.
+    // Update the numbers of views and visitors while the dialog is open.
     void countdown.load();
     await navigator.openLayer({ kind: 'dialog', view: SparkleStatusDialog });
   } else if (countdown.canStart && (await navigator.openLayer({ ...dialog, view: StartSparkleSheet }))) {
-    setTimeout(() => void navigator.openLayer({ ...dialog, view: SparkleActivatedDialog }), ANNOUNCED_AFTER);
+    setTimeout(
+      () => void navigator.openLayer({ ...dialog, view: SparkleActivatedDialog }),
+      ACTIVATED_DIALOG_DELAY_MS,
+    );
   }
 }

@@ -7,7 +7,7 @@ import { overlay } from '@/ui_kit/feedback/overlay';
 import { callCountdownOf } from './CallCountdown';
 import { startSparkle } from './startSparkle';
 
-it('a Sparkle that was paid runs, though the server can’t tell of it', async () => {
+it("a paid Sparkle counts as running even if its status can't be loaded", async () => {
   let isPaid = false;
   const backEnd = (router: ConnectRouter) =>
     router.service(Call, {
@@ -29,23 +29,23 @@ it('a Sparkle that was paid runs, though the server can’t tell of it', async (
   expect(callCountdownOf(services).remainingSeconds).toBeCloseTo(7200, -1);
 });
 
-it('an answer from before a Sparkle was begun doesn’t end it', async () => {
-  let answer: (() => void) | undefined;
+it("a status that was requested before a Sparkle started doesn't end its countdown", async () => {
+  let respond: (() => void) | undefined;
   const backEnd = (router: ConnectRouter) =>
     router.service(Call, {
-      getCallInfoByUser: () => new Promise((resolve) => (answer = () => resolve({ hasCalling: false }))),
+      getCallInfoByUser: () => new Promise((resolve) => (respond = () => resolve({ hasCalling: false }))),
     });
   const { services } = await startTestApp({ backEnd });
   const countdown = callCountdownOf(services);
   const request = countdown.load();
-  countdown.begin(CallDuration.HalfHour);
-  await expect.poll(() => answer).toBeDefined();
-  answer!();
+  countdown.start(CallDuration.HalfHour);
+  await expect.poll(() => respond).toBeDefined();
+  respond!();
   await request;
   expect(countdown.isRunning).toBe(true);
 });
 
-it('a Sparkle that runs although no answer said so isn’t offered again', async () => {
+it('if the response to starting a Sparkle is lost, the Sparkle is recognized as running without an error', async () => {
   let isPaid = false;
   const backEnd = (router: ConnectRouter) =>
     router.service(Call, {

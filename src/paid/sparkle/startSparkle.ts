@@ -10,34 +10,34 @@ import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { callCountdownOf } from './CallCountdown';
 
-/** So that a second tap doesn't pay again. */
-const workOf = sessionScoped(({ reportError }) => new BlockingAction(reportError));
+/** Prevents a double tap from paying twice. */
+const blockingActionOf = sessionScoped(({ reportError }) => new BlockingAction(reportError));
 
-/** Pays for a Sparkle and begins it. False: nothing was charged, and the user knows why. */
+/** Pays for a Sparkle and starts it. If it resolves to false, nothing was charged, and the user knows why. */
 export async function startSparkle(services: Services, duration: CallDuration): Promise<boolean> {
   const countdown = callCountdownOf(services);
   let hasTooFewSparks = false;
-  const isStarted = await workOf(services).run(async () => {
-    // An earlier tap may have gone through without an answer: nobody pays for two at once.
+  const isStarted = await blockingActionOf(services).run(async () => {
+    // An earlier attempt may have succeeded although its response was lost. Don't charge the user twice.
     await countdown.load();
     if (countdown.isRunning) return true;
     const bizId = `${services.currentUser.userId}_${Date.now()}`;
     const isPaid = await SnsCall.startCall(bizId, duration, () => {
       hasTooFewSparks = true;
     });
-    if (isPaid) countdown.begin(duration);
+    if (isPaid) countdown.start(duration);
     if (!hasTooFewSparks) await countdown.load();
     return isPaid || countdown.isRunning;
   });
-  // For want of an answer the user may have read that it failed.
+  // If the response was lost, a toast says that the call has failed.
   if (isStarted) overlay.closeToast();
-  if (hasTooFewSparks) void offerSparks();
-  // The phone shows what it knew last until the server has told his balance anew.
+  if (hasTooFewSparks) void offerToBuySparks();
+  // Refreshes the displayed balance.
   if (isStarted) void Product.getCoin();
   return isStarted ?? false;
 }
 
-async function offerSparks(): Promise<void> {
+async function offerToBuySparks(): Promise<void> {
   const wantsSome = await showConfirmDialog({
     content: t('notEnoughSparks'),
     confirmText: t('recharge'),

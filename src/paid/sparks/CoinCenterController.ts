@@ -4,9 +4,9 @@ import { CachedQuery } from '@/app/CachedQuery';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { Checkout } from '../Checkout';
-import type { PayWay } from '../paymentServices';
+import type { PaymentMethod } from '../paymentServices';
 
-/** In yuan; whoever buys more gets some on top. */
+/** Prices are in yuan. One yuan buys one Spark, and larger packages include a bonus. */
 export const packages: readonly SparkPackage[] = [
   { product: 'quon_coin_1', price: 1, bonus: 0 },
   { product: 'quon_coin_6', price: 6, bonus: 0 },
@@ -22,12 +22,12 @@ export interface SparkPackage {
   bonus: number;
 }
 
-/** What the account has in Sparks, and how it gets more. */
+/** Shows the user's balance of Sparks, and sells more. */
 export class CoinCenterController implements PageController {
   readonly checkout: Checkout;
   selected = packages[0]!;
   readonly query = new CachedQuery(Product.getCoin);
-  private chosenWay?: PayWay;
+  private selectedMethod?: PaymentMethod;
 
   constructor(private readonly services: Services) {
     this.checkout = new Checkout(services);
@@ -39,26 +39,26 @@ export class CoinCenterController implements PageController {
     void this.query.load();
   }
 
-  /** Whole Sparks, as the server said last; nothing before it ever did. */
+  /** The last known balance, in whole Sparks. Undefined if it was never loaded. */
   get balance(): number | undefined {
     const { store, currentUser } = this.services;
     const key = currentUser.userKey('_spark_balance');
     return store.has(key) ? Math.floor(store.getDouble(key)) : undefined;
   }
 
-  get payWay(): PayWay {
-    return this.chosenWay ?? (this.checkout.hasWeChat ? 'wechat' : 'alipay');
+  get paymentMethod(): PaymentMethod {
+    return this.selectedMethod ?? (this.checkout.hasWeChat ? 'wechat' : 'alipay');
   }
 
   selectPackage(selected: SparkPackage): void {
     this.selected = selected;
   }
 
-  choosePayMethod(way: PayWay): void {
-    this.chosenWay = way;
+  selectPaymentMethod(method: PaymentMethod): void {
+    this.selectedMethod = method;
   }
 
   async buySparks(): Promise<void> {
-    await this.checkout.pay(this.payWay, this.selected.product);
+    await this.checkout.pay(this.paymentMethod, this.selected.product);
   }
 }

@@ -10,8 +10,8 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { TickMark } from '@/ui_kit/inputs/TickMark';
 import { Page } from '@/ui_kit/layout/Page';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
-import type { PayWay } from '../paymentServices';
-import { TermsName, TermsRow } from '../TermsRow';
+import type { PaymentMethod } from '../paymentServices';
+import { TermsCheckbox, TermsLink } from '../TermsCheckbox';
 import { CoinCenterController, packages, type SparkPackage } from './CoinCenterController';
 import styles from './CoinCenterPage.module.css';
 
@@ -39,8 +39,8 @@ export default observer(function CoinCenterPage() {
           ))}
         </div>
         <h2 className={styles.heading}>{t('paymentMethod')}</h2>
-        {checkout.hasWeChat && <PayMethod center={center} way="wechat" text="wechat" />}
-        <PayMethod center={center} way="alipay" text="alipay" />
+        {checkout.hasWeChat && <PaymentMethodOption center={center} way="wechat" text="wechat" />}
+        <PaymentMethodOption center={center} way="alipay" text="alipay" />
         <AppButton
           className={styles.buy}
           width={345}
@@ -51,12 +51,12 @@ export default observer(function CoinCenterPage() {
         >
           {t('topUpFor', { x: center.selected.price })}
         </AppButton>
-        <TermsRow checkout={checkout} className={styles.terms}>
+        <TermsCheckbox checkout={checkout} className={styles.terms}>
           {t('byContinuingYouAgree')}
-          <TermsName text="sparkTermsLink" title="sparkTerms" url={website.sparkTerms} />
+          <TermsLink text="sparkTermsLink" title="sparkTerms" url={website.sparkTerms} />
           {t('and')}
-          <TermsName text="safetyTipsLink" title="privacyPolicy" url={website.privacy} />
-        </TermsRow>
+          <TermsLink text="safetyTipsLink" title="privacyPolicy" url={website.privacy} />
+        </TermsCheckbox>
       </section>
       <div className={styles.band} />
       <section className={styles.notes}>
@@ -89,20 +89,24 @@ const Package = observer(function Package({ center, sparks }: PackageProps) {
   );
 });
 
-interface PayMethodProps {
+interface PaymentMethodOptionProps {
   center: CoinCenterController;
-  way: PayWay;
+  way: PaymentMethod;
   text: TextKey;
 }
 
-const PayMethod = observer(function PayMethod({ center, way, text }: PayMethodProps) {
-  const isChosen = center.payWay === way;
+const PaymentMethodOption = observer(function PaymentMethodOption({
+  center,
+  way,
+  text,
+}: PaymentMethodOptionProps) {
+  const isChosen = center.paymentMethod === way;
   return (
     <Pressable
       className={styles.method}
       role="radio"
       aria-checked={isChosen}
-      onClick={() => center.choosePayMethod(way)}
+      onClick={() => center.selectPaymentMethod(way)}
     >
       <AppImage source="asset" path={`assets/images/spark_${way}_22.svg`} width={22} height={22} />
       {t(text)}

@@ -12,7 +12,7 @@ import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import styles from './CoinHistoryPage.module.css';
 
-/** Every Spark that came or went. */
+/** Lists all changes to the user's balance of Sparks. */
 class CoinHistoryController implements PageController {
   readonly flows = new PagedList(
     pagedListOptions(

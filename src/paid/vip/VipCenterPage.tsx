@@ -20,7 +20,7 @@ interface Privilege {
   icon: string;
   title: TextKey;
   note: TextKey;
-  /** Members turn it on and off; the others are simply theirs. */
+  /** The switch that turns the privilege on and off. Privileges without one are always on. */
   name?: SwitchName;
 }
 

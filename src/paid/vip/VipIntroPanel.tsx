@@ -11,12 +11,12 @@ import type { VipPurchaseController } from './VipPurchaseController';
 
 interface VipIntroPanelProps {
   purchase: VipPurchaseController;
-  /** Where it opens. */
+  /** The group and the perk that are shown first. */
   group: number;
   perk: VipPerk;
 }
 
-/** Shows each perk on a slide of its own, group by group. */
+/** Explains each perk on a slide of its own. Each tab shows one group of perks. */
 export const VipIntroPanel = observer(function VipIntroPanel({
   purchase,
   perk,
@@ -24,7 +24,7 @@ export const VipIntroPanel = observer(function VipIntroPanel({
 }: VipIntroPanelProps) {
   const close = useClose();
   const [group, setGroup] = useState(props.group);
-  const slides = purchase.perksOf(group);
+  const slides = purchase.perksInGroup(group);
   const tabs = useRef<HTMLDivElement>(null);
   useEffect(() => {
     const tab = tabs.current!.children[group]!;
@@ -48,7 +48,7 @@ export const VipIntroPanel = observer(function VipIntroPanel({
           </Pressable>
         ))}
       </div>
-      <Slides key={group} perks={slides} first={Math.max(slides.indexOf(perk), 0)} />
+      <Slides key={group} perks={slides} firstIndex={Math.max(slides.indexOf(perk), 0)} />
       <GradientActionButton width={315} onClick={getNow}>
         {t('getNow')}
       </GradientActionButton>
@@ -56,32 +56,33 @@ export const VipIntroPanel = observer(function VipIntroPanel({
   );
 });
 
-const SHOWN_FOR = 10_000;
+const SLIDE_DURATION_MS = 10_000;
 
-/** One after the other by itself, unless a finger holds them. */
-const Slides = observer(function Slides({ perks, first }: { perks: readonly VipPerk[]; first: number }) {
+/** Advances to the next slide automatically, except while the user touches the slides. */
+const Slides = observer(function Slides(props: { perks: readonly VipPerk[]; firstIndex: number }) {
+  const { perks, firstIndex } = props;
   const row = useRef<HTMLDivElement>(null);
-  const isHeld = useRef(false);
+  const isTouched = useRef(false);
   useEffect(() => {
     const element = row.current!;
-    element.scrollLeft = first * element.clientWidth;
+    element.scrollLeft = firstIndex * element.clientWidth;
     const timer = setInterval(() => {
-      if (isHeld.current) return;
+      if (isTouched.current) return;
       const next = (Math.round(element.scrollLeft / element.clientWidth) + 1) % perks.length;
       element.scrollTo({ left: next * element.clientWidth, behavior: 'smooth' });
-    }, SHOWN_FOR);
+    }, SLIDE_DURATION_MS);
     return () => clearInterval(timer);
-  }, [perks.length, first]);
-  const hold = (held: boolean) => () => {
-    isHeld.current = held;
+  }, [perks.length, firstIndex]);
+  const setTouched = (touched: boolean) => () => {
+    isTouched.current = touched;
   };
   return (
     <div
       ref={row}
       className={styles.slides}
-      onTouchStart={hold(true)}
-      onTouchEnd={hold(false)}
-      onTouchCancel={hold(false)}
+      onTouchStart={setTouched(true)}
+      onTouchEnd={setTouched(false)}
+      onTouchCancel={setTouched(false)}
     >
       {perks.map((perk) => (
         <figure key={perk.icon} className={styles.slide}>

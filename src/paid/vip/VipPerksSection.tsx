@@ -9,7 +9,7 @@ import { VipIntroPanel } from './VipIntroPanel';
 import styles from './VipPerksSection.module.css';
 import type { VipPurchaseController } from './VipPurchaseController';
 
-/** What members have: a tap on one tells more. */
+/** Lists the perks of a membership. Tapping one opens its explanation. */
 export const VipPerksSection = observer(function VipPerksSection(props: { purchase: VipPurchaseController }) {
   const { purchase } = props;
   const { selectedPerkGroup: group } = purchase;
@@ -29,7 +29,7 @@ export const VipPerksSection = observer(function VipPerksSection(props: { purcha
         ))}
       </div>
       <div className={styles.perks}>
-        {purchase.perksOf(group).map((perk) => (
+        {purchase.perksInGroup(group).map((perk) => (
           <VipPerkTile
             key={perk.icon}
             perk={perk}
@@ -43,7 +43,7 @@ export const VipPerksSection = observer(function VipPerksSection(props: { purcha
   );
 });
 
-/** The picture of a perk, in the theme in force. */
+/** Returns the path of a perk's icon, which depends on the theme. */
 export function usePerkIcon(icon: string): string {
   const { isDark } = useServices().settings;
   return `assets/images/vip_info_${icon}_${isDark ? 'dark' : '25'}.svg`;

@@ -6,13 +6,15 @@ import { startTestApp } from '@/start/startTestApp';
 import { newcomerPlan, plans } from './plans';
 import { VipPurchaseController } from './VipPurchaseController';
 
-/** The page on a phone that knows of an offer; each load gets the next answer. */
-async function openPage(...answers: (bigint | 'dead line')[]) {
+/**
+ * Opens the page. For each request, the server returns the next offer with these remaining seconds, or fails.
+ */
+async function openPage(...responses: (bigint | 'unavailable')[]) {
   const backEnd = (router: ConnectRouter) =>
     router.service(Product, {
       getActivityList() {
-        const remainingSeconds = answers.shift()!;
-        if (remainingSeconds === 'dead line') throw new ConnectError('', Code.Unavailable);
+        const remainingSeconds = responses.shift()!;
+        if (remainingSeconds === 'unavailable') throw new ConnectError('', Code.Unavailable);
         return { list: [{ remainingSeconds }] };
       },
     });
@@ -25,20 +27,20 @@ async function openPage(...answers: (bigint | 'dead line')[]) {
   const { controller } = openController(() => new VipPurchaseController(services, () => {}));
   expect(controller.plans).toEqual([]);
   await expect.poll(() => controller.selectedPlan).toBeDefined();
-  controller.checkout.agree(true);
+  controller.checkout.setAgreed(true);
   return controller;
 }
 
-it('leaves all cards and the choice where they are when an offer comes late', async () => {
-  const page = await openPage('dead line', 86_400n);
+it('an offer that loads late is added at the end, and the selected plan stays selected', async () => {
+  const page = await openPage('unavailable', 86_400n);
   expect(page.selectedPlan).toBe(plans[0]);
   await page.load();
   expect(page.plans).toEqual([...plans, newcomerPlan]);
   expect([page.selectedPlan, page.checkout.hasAgreed]).toEqual([plans[0], true]);
 });
 
-it('lets nobody agree to another plan than the one he saw', async () => {
-  const page = await openPage(86_400n, 'dead line', 0n);
+it('if the selected offer expires, another plan is selected and the user has to accept the terms again', async () => {
+  const page = await openPage(86_400n, 'unavailable', 0n);
   await page.load();
   expect([page.selectedPlan, page.checkout.hasAgreed]).toEqual([newcomerPlan, true]);
   await page.load();

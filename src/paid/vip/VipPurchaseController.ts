@@ -6,19 +6,19 @@ import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { Checkout } from '../Checkout';
 import { purchasesOf } from '../Purchases';
-import type { PayWay } from '../paymentServices';
+import type { PaymentMethod } from '../paymentServices';
 import { newcomerPlan, perkGroups, plans, type VipPerk, type VipPlan } from './plans';
 
-const SECONDS_A_DAY = 86_400;
+const SECONDS_PER_DAY = 86_400;
 
-/** The membership's plans, and what each brings. */
+/** Sells memberships. Shows the plans and the perks of the selected one. */
 export class VipPurchaseController implements PageController {
   readonly checkout: Checkout;
-  /** None before it is known what newcomers get: what the user sees stays where it is. */
+  /** Empty until the offer for new users is loaded, so that the plans don't move afterwards. */
   plans: readonly VipPlan[] = [];
   selectedPlan?: VipPlan;
   selectedPerkGroup = 0;
-  /** What newcomers get isn't known. */
+  /** The offer for new users couldn't be loaded. */
   hasFailed = false;
   private newcomerOffer?: ActivityItem;
 
@@ -36,15 +36,15 @@ export class VipPurchaseController implements PageController {
     const isPlan = (product = '') => [newcomerPlan, ...plans].some((plan) => plan.product === product);
     return [
       reaction(
-        () => purchasesOf(this.services).sold.get(),
-        (sold) => isPlan(sold?.product) && this.leave(),
+        () => purchasesOf(this.services).lastPaidOrder.get(),
+        (order) => isPlan(order?.product) && this.leave(),
       ),
     ];
   }
 
-  /** Whole ones, as the offer counts them. */
+  /** Whole days until the offer for new users ends. */
   get daysLeft(): number {
-    return Math.floor(Number(this.newcomerOffer?.remainingSeconds ?? 0) / SECONDS_A_DAY);
+    return Math.floor(Number(this.newcomerOffer?.remainingSeconds ?? 0) / SECONDS_PER_DAY);
   }
 
   selectPlan(plan: VipPlan): void {
@@ -55,35 +55,38 @@ export class VipPurchaseController implements PageController {
     this.selectedPerkGroup = group;
   }
 
-  /** What the chosen plan brings. */
-  perksOf(group: number): readonly VipPerk[] {
+  /** The group's perks that the selected plan includes. */
+  perksInGroup(group: number): readonly VipPerk[] {
     const { perks } = perkGroups[group]!;
-    return perks.filter(({ isWithPlans }) => !isWithPlans || this.selectedPlan !== newcomerPlan);
+    return perks.filter(
+      ({ isExcludedForNewcomers }) => !isExcludedForNewcomers || this.selectedPlan !== newcomerPlan,
+    );
   }
 
-  async buyVipPlan(way: PayWay): Promise<void> {
-    if (this.selectedPlan) await this.checkout.pay(way, this.selectedPlan.product);
+  async buyVipPlan(method: PaymentMethod): Promise<void> {
+    if (this.selectedPlan) await this.checkout.pay(method, this.selectedPlan.product);
   }
 
   async load(): Promise<void> {
     this.hasFailed = false;
     const reply = await Product.getActivityList();
-    const known = reply ?? (await cachedReply(Product.getActivityList));
+    const offers = reply ?? (await cachedReply(Product.getActivityList));
     runInAction(() => {
       this.hasFailed = !reply;
-      this.showPlans(known?.list[0]);
+      this.showPlans(offers?.list[0]);
     });
   }
 
-  /** The best plan is selected at first. From then on only the user selects another, and what comes late stands last. */
   private showPlans(offer: ActivityItem | undefined): void {
     this.newcomerOffer = offer;
-    const isOpen = offer !== undefined && !offer.hasPurchased && offer.remainingSeconds > 0;
-    if (!isOpen) this.plans = plans;
+    const isAvailable = offer !== undefined && !offer.hasPurchased && offer.remainingSeconds > 0;
+    if (!isAvailable) this.plans = plans;
     else if (this.plans.length === 0) this.plans = [newcomerPlan, ...plans];
+    // If the page already shows the other plans, the offer must not move them.
     else if (!this.plans.includes(newcomerPlan)) this.plans = [...plans, newcomerPlan];
     if (this.selectedPlan && this.plans.includes(this.selectedPlan)) return;
     this.selectedPlan = this.plans[0];
-    this.checkout.agree(false);
+    // The user has accepted the terms for another plan.
+    this.checkout.setAgreed(false);
   }
 }

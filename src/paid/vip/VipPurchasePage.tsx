@@ -8,8 +8,8 @@ import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
-import { PayWays } from '../PayButtons';
-import { TermsName, TermsRow } from '../TermsRow';
+import { PaymentMethodButtons } from '../PayButtons';
+import { TermsCheckbox, TermsLink } from '../TermsCheckbox';
 import { newcomerPlan, plans, pricePerMonth, type VipPlan } from './plans';
 import { VipPerksSection } from './VipPerksSection';
 import { VipPurchaseController } from './VipPurchaseController';
@@ -19,31 +19,31 @@ export default observer(function VipPurchasePage() {
   const close = useClose();
   const purchase = usePageController((services) => new VipPurchaseController(services, close));
   const { checkout, hasFailed, load } = purchase;
-  const isUnknown = purchase.plans.length === 0;
+  const isLoading = purchase.plans.length === 0;
   useAutoRetry(hasFailed, load);
   const bottom = (
-    <footer className={styles.pay} inert={isUnknown}>
-      <PayWays checkout={checkout} onPay={purchase.buyVipPlan} />
+    <footer className={styles.pay} inert={isLoading}>
+      <PaymentMethodButtons checkout={checkout} onPay={purchase.buyVipPlan} />
     </footer>
   );
   return (
     <Page title={t('vipPayment')} bottom={bottom} testId="vip_pop">
       <div className={styles.content}>
-        <section inert={isUnknown}>
+        <section inert={isLoading}>
           <ul className={styles.plans}>
-            {isUnknown && <PlansSkeleton />}
+            {isLoading && <PlansSkeleton />}
             {purchase.plans.map((plan) => (
               <li key={plan.product}>
                 <VipPlanCard purchase={purchase} plan={plan} />
               </li>
             ))}
           </ul>
-          <TermsRow checkout={checkout} className={styles.terms}>
+          <TermsCheckbox checkout={checkout} className={styles.terms}>
             {t('byContinuingYouAgree')}
-            <TermsName text="valueAddedTermsLink" title="valueAddedTerms" url={website.valueAddedTerms} />
+            <TermsLink text="valueAddedTermsLink" title="valueAddedTerms" url={website.valueAddedTerms} />
             {t('listComma')}
-            <TermsName text="vipPrivacyPolicyLink" title="vipPrivacyPolicy" url={website.privacy} />
-          </TermsRow>
+            <TermsLink text="vipPrivacyPolicyLink" title="vipPrivacyPolicy" url={website.privacy} />
+          </TermsCheckbox>
         </section>
         <div className={styles.band} />
         <VipPerksSection purchase={purchase} />

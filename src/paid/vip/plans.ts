@@ -1,6 +1,9 @@
 import type { TextKey } from '@/app/texts/texts';
 
-/** What is sold is decided by the product alone; the rest is what its card says of it. Prices are in yuan. */
+/**
+ * A membership for sale. The server only gets the `product`, which determines the real price and duration.
+ * The other values are shown to the user and must match. Prices are in yuan.
+ */
 export interface VipPlan {
   product: string;
   months: number;
@@ -9,7 +12,7 @@ export interface VipPlan {
   bonusSparks?: number;
 }
 
-/** Once in a lifetime, and only for a while after the first login. */
+/** Each user can buy this plan once, and only for a limited time after their first login. */
 export const newcomerPlan: VipPlan = {
   product: 'Quon_vip_disc_1',
   months: 1,
@@ -43,21 +46,21 @@ export const plans: readonly VipPlan[] = [
 
 export const pricePerMonth = ({ price, months }: VipPlan): number => Number((price / months).toFixed(2));
 
-/** Of the cheapest plan that everybody can have. */
+/** The daily price of the cheapest plan, without the one for new users. */
 export const lowestPricePerDay = Math.min(
   ...plans.map(({ price, months }) => (price * 12) / months / 365),
 ).toFixed(2);
 
 export interface VipPerk {
-  /** Of its picture, which differs with the theme. */
+  /** Part of the icon's file name. See `usePerkIcon`. */
   icon: string;
   title: TextKey;
-  /** On its slide. */
+  /** Replaces the title in the panel with the detailed slides. */
   slideTitle?: TextKey;
   hint: TextKey;
   badge?: 'hot' | 'new';
-  /** Doesn't come with the newcomers' offer. */
-  isWithPlans?: boolean;
+  /** Not included in `newcomerPlan`. */
+  isExcludedForNewcomers?: boolean;
 }
 
 interface VipPerkGroup {
@@ -70,7 +73,13 @@ export const perkGroups: readonly VipPerkGroup[] = [
     title: 'vipGroupDating',
     perks: [
       { icon: 'nearby', title: 'vipPerkNearby', hint: 'vipPerkNearbyHint', badge: 'hot' },
-      { icon: 'spark', title: 'vipPerkSparks', hint: 'vipPerkSparksHint', badge: 'new', isWithPlans: true },
+      {
+        icon: 'spark',
+        title: 'vipPerkSparks',
+        hint: 'vipPerkSparksHint',
+        badge: 'new',
+        isExcludedForNewcomers: true,
+      },
       { icon: 'filter', title: 'vipPerkFilters', hint: 'vipPerkFiltersHint' },
       { icon: 'unfollow', title: 'vipPerkUnfollows', hint: 'vipPerkUnfollowsHint' },
       {
@@ -107,7 +116,7 @@ export const perkGroups: readonly VipPerkGroup[] = [
   },
 ];
 
-/** Its slide's picture, numbered by group and place. */
+/** Returns the path of the slide's picture. Its file name contains the numbers of the group and the perk. */
 export function slidePicture(perk: VipPerk): string {
   const group = perkGroups.findIndex(({ perks }) => perks.includes(perk));
   return `assets/source/vip_${group + 1}_${perkGroups[group]!.perks.indexOf(perk) + 1}.webp`;

@@ -6,23 +6,29 @@ import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
 import type { Checkout } from './Checkout';
 import styles from './PayButtons.module.css';
 
-interface TermsRowProps {
+interface TermsCheckboxProps {
   checkout: Checkout;
-  /** The sentence with the terms' names in it. */
+  /** A sentence that contains `TermsLink`s. */
   children: ReactNode;
   className?: string;
 }
 
-/** The terms of a purchase with their tick. Whoever buys without it is shown where it is. */
-export const TermsRow = observer(function TermsRow({ checkout, children, className = '' }: TermsRowProps) {
+/**
+ * The checkbox with which the user accepts the terms of a purchase. It shakes if they try to buy without it.
+ */
+export const TermsCheckbox = observer(function TermsCheckbox({
+  checkout,
+  children,
+  className = '',
+}: TermsCheckboxProps) {
   const row = useRef<HTMLDivElement>(null);
-  const { reminders } = checkout;
+  const { reminderCount } = checkout;
   useEffect(() => {
-    if (reminders > 0) row.current?.animate(shake, { duration: 480, easing: 'ease-in-out' });
-  }, [reminders]);
+    if (reminderCount > 0) row.current?.animate(shake, { duration: 480, easing: 'ease-in-out' });
+  }, [reminderCount]);
   return (
     <div ref={row} className={`${styles.terms} ${className}`}>
-      <AppCheckbox checked={checkout.hasAgreed} onChange={checkout.agree} size={11} top={1}>
+      <AppCheckbox checked={checkout.hasAgreed} onChange={checkout.setAgreed} size={11} top={1}>
         <span>{children}</span>
       </AppCheckbox>
     </div>
@@ -31,14 +37,14 @@ export const TermsRow = observer(function TermsRow({ checkout, children, classNa
 
 const shake = [0, 8, -8, 8, -8, 8, 0].map((x) => ({ transform: `translateX(${x}px)` }));
 
-interface TermsNameProps {
+interface TermsLinkProps {
   text: TextKey;
   title: TextKey;
   url: string;
 }
 
-/** The name of some terms within a sentence; a tap shows them. */
-export const TermsName = observer(function TermsName({ text, title, url }: TermsNameProps) {
+/** A link within a sentence, which opens the terms. */
+export const TermsLink = observer(function TermsLink({ text, title, url }: TermsLinkProps) {
   return (
     <a
       className={styles.link}
