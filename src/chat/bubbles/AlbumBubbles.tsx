@@ -16,7 +16,7 @@ const outlined = {
 } as const;
 const primary = { ...outlined, borderColor: 'var(--primary)', labelColor: 'var(--primary)' } as const;
 
-/** Somebody asks to see the private album: the other one agrees or doesn't. */
+/** A request for access to the receiver's private album. The receiver can agree or ignore it. */
 export const AlbumRequestBubble = observer(function AlbumRequestBubble(props: BubbleProps<18>) {
   const { chat, message, content, isMine } = props;
   if (isMine) return <p className={plate.plate}>{t('wantsToSeeAlbum')}</p>;

@@ -14,59 +14,57 @@ import { SnapBubble } from './SnapBubble';
 import { SwapBubble } from './SwapBubble';
 import { EmojiBubble, TextBubble } from './TextBubbles';
 
-type View<Type extends contents.ContentType> = ComponentType<BubbleProps<Type>>;
+type ContentView<Type extends contents.ContentType> = ComponentType<BubbleProps<Type>>;
 
-/** Among two, everything can be said; in groups and to the customer service, some of it. */
-interface Views<Type extends contents.ContentType> {
-  amongTwo?: View<Type>;
-  inGroups?: View<Type>;
-}
-
-const everywhere = <Type extends contents.ContentType>(view: View<Type>): Views<Type> => ({
-  amongTwo: view,
-  inGroups: view,
-});
-
-const bubbles: { [Type in contents.ContentType]: Views<Type> } = {
-  [contents.TextContent.type]: everywhere(TextBubble),
-  [contents.EmojiContent.type]: { amongTwo: EmojiBubble },
-  [contents.ImageContent.type]: everywhere(ImageBubble),
-  [contents.VoiceContent.type]: { amongTwo: VoiceBubble },
-  [contents.VideoContent.type]: everywhere(VideoBubble),
-  [contents.LocationContent.type]: { amongTwo: LocationBubble },
-  [contents.FlameContent.type]: { amongTwo: SnapBubble },
-  [contents.AlbumApplyContent.type]: { amongTwo: AlbumRequestBubble },
-  [contents.AlbumUnlockedContent.type]: { amongTwo: AlbumUnlockedBubble },
-  [contents.ContactContent.type]: { amongTwo: ContactCardBubble },
-  [contents.SharePostContent.type]: { amongTwo: SharedPostBubble },
-  [contents.ShareUserContent.type]: { amongTwo: SharedUserBubble },
-  [contents.ShareClubContent.type]: { amongTwo: SharedPlaceBubble },
-  [contents.ExchangeContent.type]: { amongTwo: SwapBubble },
-  // These stand alone, in place of a row.
-  [contents.OperationContent.type]: {},
-  [contents.SysTextContent.type]: {},
-  [contents.CmdContent.type]: {},
-  [contents.BasicTextContent.type]: {},
-  [contents.BasicImageContent.type]: {},
-  [contents.BasicVoiceContent.type]: {},
-  [contents.BasicVideoContent.type]: {},
-  [contents.BasicCardContent.type]: {},
-  [contents.UnknownContent.type]: {},
+/** The component that shows each type of content. Undefined types are shown as unsupported. */
+const contentViews: { [Type in contents.ContentType]: ContentView<Type> | undefined } = {
+  [contents.TextContent.type]: TextBubble,
+  [contents.EmojiContent.type]: EmojiBubble,
+  [contents.ImageContent.type]: ImageBubble,
+  [contents.VoiceContent.type]: VoiceBubble,
+  [contents.VideoContent.type]: VideoBubble,
+  [contents.LocationContent.type]: LocationBubble,
+  [contents.FlameContent.type]: SnapBubble,
+  [contents.AlbumApplyContent.type]: AlbumRequestBubble,
+  [contents.AlbumUnlockedContent.type]: AlbumUnlockedBubble,
+  [contents.ContactContent.type]: ContactCardBubble,
+  [contents.SharePostContent.type]: SharedPostBubble,
+  [contents.ShareUserContent.type]: SharedUserBubble,
+  [contents.ShareClubContent.type]: SharedPlaceBubble,
+  [contents.ExchangeContent.type]: SwapBubble,
+  // `MessageRow` shows system texts and, in group and support chats, operation cards without a bubble.
+  [contents.SysTextContent.type]: undefined,
+  [contents.OperationContent.type]: undefined,
+  [contents.CmdContent.type]: undefined,
+  [contents.BasicTextContent.type]: undefined,
+  [contents.BasicImageContent.type]: undefined,
+  [contents.BasicVoiceContent.type]: undefined,
+  [contents.BasicVideoContent.type]: undefined,
+  [contents.BasicCardContent.type]: undefined,
+  [contents.UnknownContent.type]: undefined,
 };
+
+/** Group and support chats support only these types. */
+const groupContentTypes = new Set<contents.ContentType>([
+  contents.TextContent.type,
+  contents.ImageContent.type,
+  contents.VideoContent.type,
+]);
 
 interface AnyBubbleProps {
   chat: ChatModel;
   message: MessageRecord;
 }
 
-/** What a message says, drawn by its kind. */
+/** Shows the content of a message. */
 export function Bubble({ chat, message }: AnyBubbleProps) {
   const body = inReadersLanguage(message.body);
-  const { amongTwo, inGroups } = bubbles[body.type];
-  // Each kind's view takes that kind's content.
-  const View = (chat.kind.hasPartner ? amongTwo : inGroups) as ComponentType<
-    AnyBubbleProps & { content: unknown; isMine: boolean }
-  >;
-  if (!View) return <span className={styles.unsupported}>{`[${t('unsupportedMessage')}]`}</span>;
+  const isSupported = chat.kind.hasPartner || groupContentTypes.has(body.type);
+  // TypeScript can't infer that the component and the content belong to the same type.
+  const View = contentViews[body.type] as
+    | ComponentType<AnyBubbleProps & { content: unknown; isMine: boolean }>
+    | undefined;
+  if (!View || !isSupported)
+    return <span className={styles.unsupported}>{`[${t('unsupportedMessage')}]`}</span>;
   return <View chat={chat} message={message} content={body} isMine={chat.authors.isMine(message)} />;
 }

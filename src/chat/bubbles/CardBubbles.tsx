@@ -11,7 +11,7 @@ import { ContactIcon } from '@/ui_kit/users/ContactIcon';
 import { openUntilRecalled } from '../model/openUntilRecalled';
 import type { BubbleProps } from './BubbleProps';
 import styles from './Card.module.css';
-import { sentPicture } from './ChatPicture';
+import { resizedImageUrl } from './ChatPicture';
 
 export const LocationBubble = observer(function LocationBubble({ chat, message, content }: BubbleProps<16>) {
   const { settings } = useServices();
@@ -37,7 +37,7 @@ export const LocationBubble = observer(function LocationBubble({ chat, message, 
   );
 });
 
-/** A tap copies what it says. */
+/** The user's contact details in another app. A tap copies them. */
 export const ContactCardBubble = observer(function ContactCardBubble({ content }: BubbleProps<20>) {
   const { name, icon, text } = content;
   const copy = async () => {
@@ -50,7 +50,7 @@ export const ContactCardBubble = observer(function ContactCardBubble({ content }
       disabled={text === ''}
       onClick={() => void copy()}
     >
-      <ContactIcon icon={sentPicture(icon, 'small')} />
+      <ContactIcon icon={resizedImageUrl(icon, 'small')} />
       <span className={styles.words}>
         <AppText size={13} weight="semibold">
           {name}

@@ -7,31 +7,29 @@ import { usePicture } from '@/ui_kit/images/usePicture';
 import styles from './ChatPicture.module.css';
 
 interface ChatMedia {
-  /** Where it lies on the phone, if it does. */
+  /** The path of the file on this phone, or an empty string. */
   local: string;
   url: string;
+  /** Whether the server has deleted the file. Only a cached copy can then be shown. */
   isExpired: boolean;
 }
 
 type ChatPictureProps = Omit<AppImageProps, 'source' | 'path' | 'origin' | 'expiredContent'> & ChatMedia;
 
-/** In pixels: as wide as a bubble is on the sharpest phones, and as photographs are. */
-const WIDTHS = { small: 450, large: 4000 };
+/** `small` fills a message bubble on the sharpest phones. `large` is the usual width of a photo. */
+const WIDTHS_PX = { small: 450, large: 4000 };
 
-/**
- * A picture that somebody has sent. Its width is always asked for: whole photographs would make a list that scrolls
- * miss frames. What else stands behind the address doesn't count.
- */
-export function sentPicture(url: string, size: keyof typeof WIDTHS): string {
-  return url && `${url.split('?', 1)[0]}?x-oss-process=image/resize,w_${WIDTHS[size]}`;
+/** Lets the server resize an image: photos in full size would make scrolling stutter. Replaces the URL's query. */
+export function resizedImageUrl(url: string, size: keyof typeof WIDTHS_PX): string {
+  return url && `${url.split('?', 1)[0]}?x-oss-process=image/resize,w_${WIDTHS_PX[size]}`;
 }
 
-/** A photo, or the first picture of a video: fetched in its first days, and shown later if the phone has kept it. */
+/** A photo, or the cover of a video. */
 export function ChatPicture({ local, url, isExpired, ...rest }: ChatPictureProps) {
   if (!local && !url)
     return <AppImage {...rest} source="asset" path="assets/source/image_broken.svg" fit="cover" />;
   const expired = isExpired && <ExpiredMark isSmall={Number(rest.width) < 100} />;
-  const small = sentPicture(url, 'small');
+  const small = resizedImageUrl(url, 'small');
   return (
     <AppImage
       source="network"
@@ -51,10 +49,10 @@ interface PictureFrameProps {
   children: ReactNode;
 }
 
-/** What a tap does with a picture or video. Nothing once it has expired and the phone hasn't kept it. */
-export function PictureFrame({ media, label, onTap, children }: PictureFrameProps) {
+/** Makes a picture tappable, unless it has expired and isn't cached. */
+export function PictureButton({ media, label, onTap, children }: PictureFrameProps) {
   const { local, url, isExpired } = media;
-  const small = sentPicture(url, 'small');
+  const small = resizedImageUrl(url, 'small');
   const { failed } = usePicture(isExpired ? local || small : undefined, small, true);
   return (
     <Pressable className={styles.frame} label={label} disabled={failed} onClick={onTap} data-picture>

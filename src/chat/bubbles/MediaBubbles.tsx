@@ -11,7 +11,7 @@ import { isMediaExpired, isPhotoExpired } from '../model/mediaExpiry';
 import { openChatViewer } from '../viewer/openChatViewer';
 import { useVoicePlayer } from '../voice/VoicePlayer';
 import type { BubbleProps } from './BubbleProps';
-import { ChatPicture, PictureFrame } from './ChatPicture';
+import { ChatPicture, PictureButton } from './ChatPicture';
 import styles from './MediaBubbles.module.css';
 import { UploadRing } from './UploadRing';
 
@@ -20,10 +20,14 @@ export const ImageBubble = observer(function ImageBubble({ chat, message, conten
   const { coverLocalPath, localPath, url } = content;
   const photo = { local: coverLocalPath || localPath, url, isExpired: isPhotoExpired(message) };
   return (
-    <PictureFrame media={photo} label={t('image')} onTap={() => void openChatViewer(services, chat, message)}>
+    <PictureButton
+      media={photo}
+      label={t('image')}
+      onTap={() => void openChatViewer(services, chat, message)}
+    >
       <ChatPicture {...photo} {...chatPhotoSize(content)} />
       <UploadRing message={message} />
-    </PictureFrame>
+    </PictureButton>
   );
 });
 
@@ -32,7 +36,11 @@ export const VideoBubble = observer(function VideoBubble({ chat, message, conten
   const { coverLocalPath: local, coverUrl: url, coverWidth: width, coverHeight: height } = content;
   const cover = { local, url, isExpired: isMediaExpired(message.timestamp) };
   return (
-    <PictureFrame media={cover} label={t('video')} onTap={() => void openChatViewer(services, chat, message)}>
+    <PictureButton
+      media={cover}
+      label={t('video')}
+      onTap={() => void openChatViewer(services, chat, message)}
+    >
       <ChatPicture {...cover} {...chatPhotoSize({ width, height })} />
       <AppImage
         source="asset"
@@ -41,11 +49,10 @@ export const VideoBubble = observer(function VideoBubble({ chat, message, conten
         className={styles.play}
       />
       <UploadRing message={message} />
-    </PictureFrame>
+    </PictureButton>
   );
 });
 
-/** A tap plays it, another one stops it. */
 export const VoiceBubble = observer(function VoiceBubble({ message, content, isMine }: BubbleProps<14>) {
   const { timeTrad: seconds } = content;
   const player = useVoicePlayer();
@@ -70,15 +77,25 @@ export const VoiceBubble = observer(function VoiceBubble({ message, content, isM
         ))}
       </span>
       {`${seconds}''`}
-      <span style={{ width: w(roomOf(seconds)) }} />
+      <span style={{ width: w(extraWidth(seconds)) }} />
     </Pressable>
   );
 });
 
-/** The longer it lasts, the longer it looks; the first seconds count most. */
-function roomOf(seconds: number): number {
-  const [from, to, least, most] =
-    seconds <= 10 ? [1, 10, 32, 80] : seconds <= 30 ? [10, 30, 80, 120] : [30, 60, 120, 150];
-  const share = Math.min(Math.max((seconds - from) / (to - from), 0), 1);
-  return least + share * (most - least);
+/** In design units. Widths for other durations are interpolated. */
+const EXTRA_WIDTHS = [
+  { seconds: 1, width: 32 },
+  { seconds: 10, width: 80 },
+  { seconds: 30, width: 120 },
+  { seconds: 60, width: 150 },
+];
+
+/** The empty space in the bubble of a voice message: longer messages have wider bubbles. */
+function extraWidth(seconds: number): number {
+  const next = EXTRA_WIDTHS.findIndex((step) => seconds <= step.seconds);
+  if (next < 0) return EXTRA_WIDTHS.at(-1)!.width;
+  if (next === 0) return EXTRA_WIDTHS[0]!.width;
+  const [from, to] = [EXTRA_WIDTHS[next - 1]!, EXTRA_WIDTHS[next]!];
+  const progress = (seconds - from.seconds) / (to.seconds - from.seconds);
+  return from.width + progress * (to.width - from.width);
 }

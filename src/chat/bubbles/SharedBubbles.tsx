@@ -19,8 +19,8 @@ import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
 import type { BubbleProps } from './BubbleProps';
 import styles from './Card.module.css';
 
-/** Whoever a card names, as he is: its sender could write anything there, and pose as anybody. */
-function useNamedPerson(userId: number): Person {
+/** Loads the person on a card. The name and avatar in the message aren't shown: its sender could have forged them. */
+function useCardPerson(userId: number): Person {
   const im = useIm();
   const person = usePeople().get(userId);
   useEffect(() => {
@@ -31,7 +31,7 @@ function useNamedPerson(userId: number): Person {
 
 export const SharedPostBubble = observer(function SharedPostBubble({ chat, content }: BubbleProps<23>) {
   const { id, postType, multi, userId } = content;
-  const { nickname, avatar, vipLevel, isVerified } = useNamedPerson(userId);
+  const { nickname, avatar, vipLevel, isVerified } = useCardPerson(userId);
   useEffect(() => void chat.postRevalidator.revalidate(id), [chat, id]);
   const isShown = usePostStore().isShown(id);
   const { text, image } = isShown ? content : { text: t('postGone'), image: '' };
@@ -70,8 +70,8 @@ export const SharedPostBubble = observer(function SharedPostBubble({ chat, conte
 
 export const SharedUserBubble = observer(function SharedUserBubble({ content }: BubbleProps<24>) {
   const { id: userId, age, height, weight, role } = content;
-  const { avatar, nickname, vipLevel, isVerified, isDeleted } = useNamedPerson(userId);
-  // Nothing but his name stays of somebody who has left.
+  const { avatar, nickname, vipLevel, isVerified, isDeleted } = useCardPerson(userId);
+  // If the account was deleted, the card shows only a name.
   const facts = isDeleted ? [] : [age, height && `${height}cm`, weight && `${weight}kg`, userRoleLabel(role)];
   const open = () => userId !== 0 && void openUserPage({ userId });
   return (

@@ -11,49 +11,47 @@ import type { SnapViewerOptions } from '../snap/SnapViewer';
 import type { BubbleProps } from './BubbleProps';
 import styles from './SnapBubble.module.css';
 
-const DAY = 24 * 60 * 60 * 1000;
+const MAX_AGE_MS = 24 * 60 * 60 * 1000;
 
-/** A picture that is seen once, within a day. */
+/** A snap: a photo that the receiver can view once, within a day. */
 export const SnapBubble = observer(function SnapBubble({ chat, message, content, isMine }: BubbleProps<17>) {
   const open = () =>
     openUntilRecalled(chat.messages, message.clientMsgNo, () =>
       openScreen<SnapViewerOptions, void>(chatScreens.snap, {
         local: content.localPath,
         url: content.url,
-        spend: async () => isMine || chat.actions.burn(message),
+        requestView: async () => isMine || chat.actions.burn(message),
       }),
     );
   return (
     <Pressable className={styles.snap} disabled={!canOpen(message)} onClick={() => void open()}>
-      <SnapState message={message} isMine={isMine} size={34} />
+      <SnapState message={message} isMine={isMine} iconSize={34} />
     </Pressable>
   );
 });
 
-const isFresh = ({ timestamp }: MessageRecord) => serverNow() - timestamp * 1000 < DAY;
-const canOpen = (message: MessageRecord) => !isSpent(message) && isFresh(message);
+const isExpired = ({ timestamp }: MessageRecord) => serverNow() - timestamp * 1000 >= MAX_AGE_MS;
+const canOpen = (message: MessageRecord) => !isSpent(message) && !isExpired(message);
 
 interface SnapStateProps {
   message: MessageRecord;
   isMine: boolean;
-  /** Of the sign. */
-  size: number;
+  iconSize: number;
 }
 
-/** Whether it can still be seen: a sign, and a word below it. */
-export function SnapState({ message, isMine, size }: SnapStateProps) {
-  const label: TextKey = isSpent(message)
-    ? 'snapSeen'
-    : !isFresh(message)
-      ? 'snapExpired'
-      : isMine
-        ? 'snap'
-        : 'snapTapToView';
-  const picture = `assets/images/chat_${canOpen(message) ? 'image' : 'fire'}_34.svg`;
+/** An icon and a label that tell whether a snap can still be viewed. */
+export function SnapState({ message, isMine, iconSize }: SnapStateProps) {
+  const icon = `assets/images/chat_${canOpen(message) ? 'image' : 'fire'}_34.svg`;
   return (
     <>
-      <AppImage source="asset" path={picture} width={size} />
-      {t(label)}
+      <AppImage source="asset" path={icon} width={iconSize} />
+      {t(labelOf(message, isMine))}
     </>
   );
+}
+
+function labelOf(message: MessageRecord, isMine: boolean): TextKey {
+  if (isSpent(message)) return 'snapSeen';
+  if (isExpired(message)) return 'snapExpired';
+  return isMine ? 'snap' : 'snapTapToView';
 }

@@ -9,10 +9,10 @@ import { w } from '@/ui_kit/layout/units';
 import { isPhotoExpired } from '../model/mediaExpiry';
 import { openChatViewer } from '../viewer/openChatViewer';
 import type { BubbleProps } from './BubbleProps';
-import { ChatPicture, PictureFrame } from './ChatPicture';
+import { ChatPicture, PictureButton } from './ChatPicture';
 import styles from './SwapBubble.module.css';
 
-/** A photo for a photo. */
+/** A photo swap: two people each send a photo, and see the other's only once both are sent. */
 export const SwapBubble = observer(function SwapBubble({ chat, message, content, isMine }: BubbleProps<26>) {
   const services = useServices();
   const isOpen = isSpent(message);
@@ -23,12 +23,12 @@ export const SwapBubble = observer(function SwapBubble({ chat, message, content,
   };
   const media = { local: content.localPath, url: content.url, isExpired: isOpen && isPhotoExpired(message) };
   return (
-    <PictureFrame media={media} label={isOpen ? t('image') : undefined} onTap={onTap}>
+    <PictureButton media={media} label={isOpen ? t('image') : undefined} onTap={onTap}>
       <SwapPicture message={message} content={content} isMine={isMine} size={145}>
         <Icon name="assets/svgs/convo_func_exchange.svg" width={34} color="#ffffff" />
         {t(isPending ? 'photoSwapPending' : 'photoSwapTap')}
       </SwapPicture>
-    </PictureFrame>
+    </PictureButton>
   );
 });
 
@@ -37,15 +37,15 @@ interface SwapPictureProps {
   content: ExchangeContent;
   isMine: boolean;
   size: number;
-  /** What stands on the veil. */
+  /** Shown above the blurred photo. */
   children?: ReactNode;
 }
 
-/** A veil lies over each of the two until both are there. The other one's comes to this phone only with the swap. */
+/** One photo of a swap, blurred until both are sent. Until then, this phone doesn't receive the other person's photo. */
 export function SwapPicture({ message, content, isMine, size, children }: SwapPictureProps) {
   const isOpen = isSpent(message);
   return (
-    <span className={styles.swap} style={{ width: w(size), height: w(size) }} data-veiled={!isOpen}>
+    <span className={styles.swap} style={{ width: w(size), height: w(size) }} data-blurred={!isOpen}>
       {(isOpen || isMine) && (
         <ChatPicture
           local={content.localPath}
@@ -55,7 +55,7 @@ export function SwapPicture({ message, content, isMine, size, children }: SwapPi
           height={size}
         />
       )}
-      {!isOpen && <span className={styles.veil}>{children}</span>}
+      {!isOpen && <span className={styles.overlay}>{children}</span>}
     </span>
   );
 }

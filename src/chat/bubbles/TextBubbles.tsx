@@ -7,7 +7,7 @@ import { StickerIndex } from '@/ui_kit/richtext/stickers';
 import styles from './Bubble.module.css';
 import type { BubbleProps } from './BubbleProps';
 
-/** More would push all else out of sight. */
+/** Longer texts are collapsed. */
 const MAX_LINES = 20;
 
 export const TextBubble = observer(function TextBubble({ chat, content }: BubbleProps<11>) {

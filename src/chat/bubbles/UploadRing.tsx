@@ -4,30 +4,30 @@ import { ImageContent, VideoContent } from '@/im/contents';
 import { useIm } from '@/im/service/imOf';
 import styles from './UploadRing.module.css';
 
-/** Photos and videos tell in their own place how far they are. */
+/** Photos and videos show their upload progress themselves. Other messages have a `SendStatusMark`. */
 export const hasUploadRing = ({ body }: MessageRecord) =>
   body.type === ImageContent.type || body.type === VideoContent.type;
 
-/** Over a picture on its way out. Until something has moved, and while the server answers, it only turns. */
+/** Shows the upload progress. Before and after the upload, a ring turns until the server has accepted the message. */
 export const UploadRing = observer(function UploadRing({ message }: { message: MessageRecord }) {
   const { clientMsgNo, status } = message;
-  const share = useIm().uploads.shareOf(clientMsgNo) ?? 0;
+  const progress = useIm().uploads.shareOf(clientMsgNo) ?? 0;
   if (status !== MessageStatus.sending) return null;
-  const isMoving = share > 0 && share < 1;
+  const isUploading = progress > 0 && progress < 1;
   return (
     <span
-      className={styles.veil}
+      className={styles.overlay}
       role="progressbar"
-      aria-valuenow={isMoving ? Math.round(share * 100) : undefined}
+      aria-valuenow={isUploading ? Math.round(progress * 100) : undefined}
     >
-      <svg className={styles.ring} viewBox="0 0 36 36" data-turning={!isMoving} aria-hidden="true">
+      <svg className={styles.ring} viewBox="0 0 36 36" data-turning={!isUploading} aria-hidden="true">
         <circle cx="18" cy="18" r="16" />
         <circle
           cx="18"
           cy="18"
           r="16"
           pathLength="100"
-          strokeDasharray={`${isMoving ? Math.max(share * 100, 4) : 20} 100`}
+          strokeDasharray={`${isUploading ? Math.max(progress * 100, 4) : 20} 100`}
         />
       </svg>
     </span>

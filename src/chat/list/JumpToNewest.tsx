@@ -5,7 +5,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import type { ChatModel } from '../model/ChatModel';
 import styles from './JumpToNewest.module.css';
 
-/** For whoever reads further up: how many messages have come since, and the way to them. */
+/** Shows how many messages have arrived while the user was scrolled up. A tap scrolls down to them. */
 export const JumpToNewest = observer(function JumpToNewest({ chat }: { chat: ChatModel }) {
   const { newBelowCount } = chat.readReceipts;
   if (newBelowCount === 0) return null;

@@ -9,24 +9,24 @@ import type { MessageBlock } from '../model/ChatMessages';
 import type { ChatModel } from '../model/ChatModel';
 import styles from './MessageList.module.css';
 import { MessageRow } from './MessageRow';
+import { needsTimeDivider } from './needsTimeDivider';
+import { RenderedRange } from './RenderedRange';
 import { SafetyBanner } from './SafetyBanner';
-import { showsTime } from './showsTime';
 import { useArrivalAnimation } from './useArrivalAnimation';
 import { useListScroll } from './useListScroll';
 import { useListTouches } from './useListTouches';
-import { VirtualWindow } from './VirtualWindow';
 
 /**
- * A chat's messages, the newest at the bottom. The list scrolls from its newest end: older messages come above
- * without moving anything, and a keyboard takes its room from the oldest in sight.
+ * The messages of a chat, the newest at the bottom. The list is reversed, so that the visible messages stay in place when
+ * older ones are added above, and the newest stay visible when a keyboard opens.
  */
 export const MessageList = observer(function MessageList({ chat }: { chat: ChatModel }) {
   const { settings } = useServices();
-  const [drawn] = useState(() => new VirtualWindow(chat.messages));
+  const [range] = useState(() => new RenderedRange(chat.messages));
   const list = useRef<HTMLDivElement>(null);
-  useListScroll(chat, drawn, list);
+  useListScroll(chat, range, list);
   useListTouches(chat, list);
-  const { blocks, start } = drawn;
+  const { blocks, start } = range;
   return (
     <div
       ref={list}
@@ -39,18 +39,18 @@ export const MessageList = observer(function MessageList({ chat }: { chat: ChatM
     >
       <div className={styles.whole}>
         {chat.showsSafetyTip && <SafetyBanner chat={chat} />}
-        <div className={styles.room}>
-          <div style={{ height: w(drawn.room) }} />
+        <div className={styles.scrollArea}>
+          <div style={{ height: w(range.minHeight) }} />
           <div className={styles.content}>
             {blocks.map((block, index) => (
               <Block
                 key={block.id}
                 chat={chat}
                 block={block}
-                before={chat.messages.blocks[start + index - 1]}
+                previous={chat.messages.blocks[start + index - 1]}
               />
             ))}
-            <div className={styles.newer} style={{ height: w(drawn.below) }} />
+            <div className={styles.spaceBelow} style={{ height: w(range.heightBelow) }} />
             <NewestEnd chat={chat} />
           </div>
         </div>
@@ -62,21 +62,21 @@ export const MessageList = observer(function MessageList({ chat }: { chat: ChatM
 interface BlockProps {
   chat: ChatModel;
   block: MessageBlock;
-  before?: MessageBlock;
+  previous?: MessageBlock;
 }
 
-const Block = observer(function Block({ chat, block, before }: BlockProps) {
+const Block = observer(function Block({ chat, block, previous }: BlockProps) {
   const { clientMsgNos } = block;
-  const last = before?.clientMsgNos.at(-1);
+  const lastOfPrevious = previous?.clientMsgNos.at(-1);
   return (
-    // Only what is new is read aloud by itself, not what comes back by scrolling.
+    // Screen readers announce new messages, but not those that appear because the user scrolls.
     <div className={styles.block} data-block aria-live={block.isNews ? undefined : 'off'}>
       {clientMsgNos.map((clientMsgNo, index) => (
         <Item
           key={clientMsgNo}
           chat={chat}
           clientMsgNo={clientMsgNo}
-          before={clientMsgNos[index - 1] ?? last}
+          previous={clientMsgNos[index - 1] ?? lastOfPrevious}
         />
       ))}
     </div>
@@ -86,17 +86,19 @@ const Block = observer(function Block({ chat, block, before }: BlockProps) {
 interface ItemProps {
   chat: ChatModel;
   clientMsgNo: string;
-  before?: string;
+  /** The `clientMsgNo` of the message above. */
+  previous?: string;
 }
 
-const Item = memo(function Item({ chat, clientMsgNo, before }: ItemProps) {
+const Item = memo(function Item({ chat, clientMsgNo, previous: previousNo }: ItemProps) {
   const message = chat.messages.peek(clientMsgNo);
-  const earlier = before === undefined ? undefined : chat.messages.peek(before);
-  const isTurn = earlier !== undefined && chat.authors.isMine(earlier) !== chat.authors.isMine(message);
+  const previous = previousNo === undefined ? undefined : chat.messages.peek(previousNo);
+  const hasNewSender =
+    previous !== undefined && chat.authors.isMine(previous) !== chat.authors.isMine(message);
   return (
     <>
-      {showsTime(chat.kind, message, earlier) && <TimeDivider time={message.timestamp * 1000} />}
-      <MessageRow chat={chat} clientMsgNo={clientMsgNo} isTurn={isTurn} />
+      {needsTimeDivider(chat.kind, message, previous) && <TimeDivider time={message.timestamp * 1000} />}
+      <MessageRow chat={chat} clientMsgNo={clientMsgNo} hasNewSender={hasNewSender} />
     </>
   );
 });
@@ -109,17 +111,17 @@ const TimeDivider = observer(function TimeDivider({ time }: { time: number }) {
   );
 });
 
-/** Whether the other one has read the user's last word. */
+/** The end of the list. If the newest message is from the user, it shows whether the partner has read it. */
 const NewestEnd = observer(function NewestEnd({ chat }: { chat: ChatModel }) {
   const { partner, messages } = chat;
   const { newest } = messages;
   const end = useRef<HTMLParagraphElement>(null);
   useArrivalAnimation(end, newest?.clientMsgNo);
-  const isTold =
+  const hasReceipt =
     partner && newest?.status === MessageStatus.sent && chat.authors.isMine(newest) && !newest.extra.revoke;
-  const isRead = isTold && newest.extra.readed && !partner.hidesReadReceipts;
+  const isRead = hasReceipt && newest.extra.readed && !partner.hidesReadReceipts;
   return (
-    <p ref={end} className={styles.read} data-read={isRead} hidden={!isTold}>
+    <p ref={end} className={styles.read} data-read={isRead} hidden={!hasReceipt}>
       {t(isRead ? 'seen' : 'unread')}
     </p>
   );

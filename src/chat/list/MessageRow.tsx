@@ -9,7 +9,7 @@ import { OperationCard } from '@/ui_kit/cards/OperationCard';
 import { ListAvatar } from '@/ui_kit/images/ListAvatar';
 import { Bubble } from '../bubbles/Bubble';
 import { hasUploadRing } from '../bubbles/UploadRing';
-import { BubbleMenuHandle } from '../menu/BubbleMenuHandle';
+import { BubbleMenuTrigger } from '../menu/BubbleMenuTrigger';
 import type { ChatModel } from '../model/ChatModel';
 import { isRisky } from '../model/isRisky';
 import styles from './MessageRow.module.css';
@@ -20,22 +20,20 @@ import { SendStatusMark } from './SendStatusMark';
 interface MessageRowProps {
   chat: ChatModel;
   clientMsgNo: string;
-  /** The message before it is from the other side. */
-  isTurn: boolean;
+  /** Whether the message above is from the other side. */
+  hasNewSender: boolean;
 }
 
-/** One message with all that belongs to it. It is drawn anew when that message changes, and for nothing else. */
-export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTurn }: MessageRowProps) {
+/** A row in the message list. It re-renders only when its own message changes. */
+export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, hasNewSender }: MessageRowProps) {
   const message = chat.messages.get(clientMsgNo);
   if (!message) return null;
-  const { extra } = message;
   const body = inReadersLanguage(message.body);
-  const isMine = chat.authors.isMine(message);
   const testId = `message_bubble_${clientMsgNo}`;
-  if (extra.revoke) {
+  if (message.extra.revoke) {
     return (
       <p className={styles.notice} data-testid={testId}>
-        {t(isMine ? 'youRecalledMessage' : 'heRecalledMessage')}
+        {t(chat.authors.isMine(message) ? 'youRecalledMessage' : 'heRecalledMessage')}
       </p>
     );
   }
@@ -55,41 +53,59 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
   }
   if (body.type === OperationContent.type && !chat.kind.hasPartner) {
     return (
-      <div className={styles.alone} data-testid={testId}>
+      <div className={styles.card} data-testid={testId}>
         <OperationCard {...body} />
       </div>
     );
   }
+  return <BubbleRow chat={chat} message={message} hasNewSender={hasNewSender} />;
+});
+
+interface BubbleRowProps {
+  chat: ChatModel;
+  message: MessageRecord;
+  hasNewSender: boolean;
+}
+
+/** A bubble with the sender's avatar, the quoted message, and notes about the message. */
+const BubbleRow = observer(function BubbleRow({ chat, message, hasNewSender }: BubbleRowProps) {
+  const { clientMsgNo } = message;
+  const body = inReadersLanguage(message.body);
+  const isMine = chat.authors.isMine(message);
   const sender = chat.authors.of(message);
   const refusal = refusalOf(chat, message);
-  // The house itself speaks of codes, and in a group there is nobody to report.
-  const isFromPartner = chat.kind.hasPartner && !isMine;
+  // Only in chats with a person: customer service also writes about verification codes and the like.
+  const isScam = chat.kind.hasPartner && !isMine && body.type === TextContent.type && isRisky(body.text);
   return (
-    <article className={styles.message} aria-label={sender.name} data-testid={testId}>
-      <div className={styles.row} data-mine={isMine} data-turn={isTurn}>
+    <article
+      className={styles.message}
+      aria-label={sender.name}
+      data-testid={`message_bubble_${clientMsgNo}`}
+    >
+      <div className={styles.row} data-mine={isMine} data-new-sender={hasNewSender}>
         <ListAvatar size={32} {...sender} />
         <div className={styles.column}>
           <div className={styles.line}>
-            {isMine && showsMark(message) && (
+            {isMine && needsStatusMark(message) && (
               <SendStatusMark status={message.status} onResend={() => void chat.actions.resend(message)} />
             )}
-            <BubbleMenuHandle menu={chat.menu} clientMsgNo={clientMsgNo} label={t('more')}>
+            <BubbleMenuTrigger menu={chat.menu} clientMsgNo={clientMsgNo} label={t('more')}>
               <Bubble chat={chat} message={message} />
-            </BubbleMenuHandle>
+            </BubbleMenuTrigger>
           </div>
           {body.reply && <QuoteLine chat={chat} message={message} />}
         </div>
       </div>
       {refusal && <p className={styles.refusal}>{refusal}</p>}
-      {isFromPartner && body.type === TextContent.type && isRisky(body.text) && <ScamWarning chat={chat} />}
+      {isScam && <ScamWarning chat={chat} />}
     </article>
   );
 });
 
-const showsMark = (message: MessageRecord) =>
+const needsStatusMark = (message: MessageRecord) =>
   message.status === MessageStatus.sending ? !hasUploadRing(message) : message.status !== MessageStatus.sent;
 
-/** Of the other side's messages only those that break the rules arrive like this. */
+/** Why the server has refused a message. Received messages only have a reason if they break the rules. */
 function refusalOf(chat: ChatModel, message: MessageRecord): string | undefined {
   if (!chat.authors.isMine(message) && message.status !== MessageStatus.againstRules) return undefined;
   const reason = refusalText(message, chat.partner?.person);

@@ -24,8 +24,8 @@ interface QuoteLineProps {
 }
 
 /**
- * Shows below a reply what the quoted message says now. A tap scrolls to that message.
- * The reply has a copy of the quoted text too, but its sender could have forged it, so it is never shown.
+ * Shows the current text of the quoted message below a reply. A tap scrolls to the quoted message.
+ * The reply contains a copy of the quoted text, which isn't shown, because its sender could have forged it.
  */
 export const QuoteLine = observer(function QuoteLine({ chat, message }: QuoteLineProps) {
   const { messageId } = message.body.reply!;
@@ -135,7 +135,7 @@ const QuotedMedia = observer(function QuotedMedia({ chat, quoted }: QuotedProps)
     case contents.FlameContent.type:
       return (
         <span className={styles.tile}>
-          <SnapState message={quoted} isMine={isMine} size={15} />
+          <SnapState message={quoted} isMine={isMine} iconSize={15} />
         </span>
       );
     case contents.ExchangeContent.type:

@@ -6,7 +6,7 @@ import { AppText } from '@/ui_kit/text/AppText';
 import type { ChatModel } from '../model/ChatModel';
 import styles from './SafetyBanner.module.css';
 
-/** The house rules, once for each chat, above its first messages. */
+/** The community rules. They appear above the messages when a chat is opened for the first time. */
 export const SafetyBanner = observer(function SafetyBanner({ chat }: { chat: ChatModel }) {
   return (
     <aside className={styles.banner} data-testid="safety_banner">

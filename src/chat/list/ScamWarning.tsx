@@ -6,7 +6,7 @@ import { AppText } from '@/ui_kit/text/AppText';
 import type { ChatModel } from '../model/ChatModel';
 import styles from './ScamWarning.module.css';
 
-/** Under a message that sounds like a fraud. */
+/** Appears below a received message that sounds like a scam. */
 export const ScamWarning = observer(function ScamWarning({ chat }: { chat: ChatModel }) {
   return (
     <aside className={styles.card} data-testid="scam_warning">

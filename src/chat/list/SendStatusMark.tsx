@@ -10,7 +10,7 @@ interface SendStatusMarkProps {
   onResend: () => void;
 }
 
-/** What became of an own message that the server doesn't have. */
+/** Shows that a message from the user is being sent, was refused or has failed. */
 export const SendStatusMark = observer(function SendStatusMark({ status, onResend }: SendStatusMarkProps) {
   if (status === MessageStatus.sending) return <span className={styles.sending} role="status" />;
   if (isRefusal(status)) return <span className={styles.refused} />;
@@ -23,5 +23,5 @@ export const SendStatusMark = observer(function SendStatusMark({ status, onResen
   );
 });
 
-/** The server's codes for a message that it doesn't want: more than those that have words of their own. */
+/** The server's status codes for refused messages. `refusalText` explains only some of them. */
 const isRefusal = (status: number) => (status >= 3 && status <= 9) || status === 26 || status === 27;

@@ -1,32 +1,33 @@
 import { display } from '@/device/display';
 
-const DURATION = 300;
-const easeOut = (share: number) => 1 - (1 - share) ** 3;
+const DURATION_MS = 300;
+const easeOut = (progress: number) => 1 - (1 - progress) ** 3;
 
 /**
- * Scrolls a list to where `distance`, in pixels, is 0. It is asked again for each frame: rows that come or grow
- * meanwhile lead nowhere else. What is more than a screen away comes in from the edge, where it stays
- * drawn. A finger or a wheel stops it. Done when nothing moves any more.
+ * Scrolls a list until `distance`, in pixels, is 0. `distance` is measured again in each frame, because messages may
+ * arrive or grow meanwhile. If the target is more than a screen away, the list jumps close to it and animates only the
+ * rest. Resolves at the end of the animation, or when the user touches or scrolls the list.
  */
 export async function scrollSmoothly(list: HTMLElement, distance: () => number): Promise<void> {
-  const far = distance();
-  const near = Math.abs(far) > list.clientHeight ? (Math.sign(far) * list.clientHeight) / 2 : far;
-  list.scrollTop += display.prefersLessMotion ? far : far - near;
+  const total = distance();
+  const isFar = Math.abs(total) > list.clientHeight;
+  const animated = isFar ? (Math.sign(total) * list.clientHeight) / 2 : total;
+  list.scrollTop += display.prefersLessMotion ? total : total - animated;
   if (display.prefersLessMotion) return;
-  const listening = new AbortController();
-  const { signal } = listening;
+  const animation = new AbortController();
+  const { signal } = animation;
   const start = performance.now();
-  let done = 0;
+  let progress = 0;
   const step = (now: number) => {
     if (signal.aborted) return;
-    const next = easeOut(Math.min(Math.max(now - start, 0) / DURATION, 1));
-    list.scrollTop += (distance() * (next - done)) / (1 - done);
-    done = next;
-    if (done < 1) requestAnimationFrame(step);
-    else listening.abort();
+    const next = easeOut(Math.min(Math.max(now - start, 0) / DURATION_MS, 1));
+    list.scrollTop += (distance() * (next - progress)) / (1 - progress);
+    progress = next;
+    if (progress < 1) requestAnimationFrame(step);
+    else animation.abort();
   };
   for (const event of ['pointerdown', 'wheel']) {
-    list.addEventListener(event, () => listening.abort(), { passive: true, signal });
+    list.addEventListener(event, () => animation.abort(), { passive: true, signal });
   }
   requestAnimationFrame(step);
   await new Promise((resolve) => signal.addEventListener('abort', resolve));

@@ -3,54 +3,56 @@ import { display } from '@/device/display';
 import { isAtNewest } from './useListScroll';
 
 /**
- * New messages push the others up: they all slide to their new places. Where there is room left, the others stay and
- * only the new ones move. Takes the element below the newest one.
+ * Lets new messages slide in from below and push the others up. If the messages don't fill the list, the others stay in
+ * place. `endRef` is the element below the newest message.
  */
-export function useArrivalAnimation(end: RefObject<HTMLElement | null>, newest: string | undefined): void {
-  /** The newest message so far, and what lay below it. */
-  const before = useRef<{ newest?: string; room: number }>(undefined);
+export function useArrivalAnimation(endRef: RefObject<HTMLElement | null>, newest: string | undefined): void {
+  const previous = useRef<{ newest?: string; heightBelow: number }>(undefined);
   useLayoutEffect(() => {
-    const content = end.current!.parentElement!;
-    const look = () => {
-      before.current = { newest, room: (newest && roomBelow(content, newest)) || 0 };
+    const content = endRef.current!.parentElement!;
+    const measure = () => {
+      previous.current = { newest, heightBelow: (newest && heightBelow(content, newest)) || 0 };
     };
-    if (!before.current) {
-      // A page that opens has enough to do: its rows are placed with the first frame.
-      const frame = requestAnimationFrame(look);
+    if (!previous.current) {
+      // Measuring forces a layout, which would delay the opening of the page. The next frame needs a layout anyway.
+      const frame = requestAnimationFrame(measure);
       return () => cancelAnimationFrame(frame);
     }
-    const { newest: last, room } = before.current;
-    if (last && last !== newest) slide(content, last, (roomBelow(content, last) ?? 0) - room);
-    look();
+    const { newest: last, heightBelow: lastHeight } = previous.current;
+    if (last && last !== newest) slideIn(content, last, (heightBelow(content, last) ?? 0) - lastHeight);
+    measure();
     return undefined;
-  }, [end, newest]);
+  }, [endRef, newest]);
 }
 
 const rowOf = (content: HTMLElement, clientMsgNo: string) =>
   content.querySelector(`[data-testid="message_bubble_${clientMsgNo}"]`);
 
-function roomBelow(content: HTMLElement, clientMsgNo: string): number | undefined {
+/** The distance from the bottom of a message to the bottom of the list's content. */
+function heightBelow(content: HTMLElement, clientMsgNo: string): number | undefined {
   const row = rowOf(content, clientMsgNo);
   return row ? content.getBoundingClientRect().bottom - row.getBoundingClientRect().bottom : undefined;
 }
 
-function slide(content: HTMLElement, last: string, rise: number): void {
-  const before = rowOf(content, last);
-  // The newest one was deleted: none has come.
-  if (!before) return;
+/** `last` is the previously newest message. `addedHeight` is the height of the new ones below it. */
+function slideIn(content: HTMLElement, last: string, addedHeight: number): void {
+  const lastRow = rowOf(content, last);
+  // The newest message was deleted, and there are no new ones.
+  if (!lastRow) return;
   const list = content.closest('[role="log"]')!;
-  // More than a screen at once is what piled up while the phone was away.
-  if (rise <= 0 || rise > list.clientHeight || display.prefersLessMotion || !isAtNewest(list)) return;
-  const pushed = Math.min(rise, list.scrollHeight - list.clientHeight);
-  move(content, pushed);
-  const isNew = (row: Element) => before.compareDocumentPosition(row) & Node.DOCUMENT_POSITION_FOLLOWING;
+  // If the new messages are higher than the list, they have piled up while the app was in the background.
+  const isBacklog = addedHeight > list.clientHeight;
+  if (addedHeight <= 0 || isBacklog || display.prefersLessMotion || !isAtNewest(list)) return;
+  const pushedUp = Math.min(addedHeight, list.scrollHeight - list.clientHeight);
+  slideFrom(content, pushedUp);
+  const isNew = (row: Element) => lastRow.compareDocumentPosition(row) & Node.DOCUMENT_POSITION_FOLLOWING;
   const rows = [...content.querySelectorAll('[data-testid^="message_bubble_"]'), content.lastElementChild!];
-  for (const row of rows.filter(isNew)) move(row, rise - pushed);
+  for (const row of rows.filter(isNew)) slideFrom(row, addedHeight - pushedUp);
 }
 
-function move(element: Element, from: number): void {
-  if (from === 0) return;
-  // One that hasn't ended goes on: their ways add up.
+function slideFrom(element: Element, offset: number): void {
+  if (offset === 0) return;
+  // Adds to an animation that is still running, so that the element doesn't jump.
   const options = { duration: 250, easing: 'ease', composite: 'add' } as const;
-  element.animate({ transform: [`translateY(${from}px)`, 'translateY(0)'] }, options);
+  element.animate({ transform: [`translateY(${offset}px)`, 'translateY(0)'] }, options);
 }

@@ -3,53 +3,53 @@ import { flushSync } from 'react-dom';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
 import { useScrollAnchor } from '@/ui_kit/lists/useScrollAnchor';
 import type { ChatModel } from '../model/ChatModel';
+import type { RenderedRange } from './RenderedRange';
 import { scrollSmoothly } from './scrollSmoothly';
-import type { VirtualWindow } from './VirtualWindow';
 
-/** So many blocks beyond the drawn ones are kept ready: a fast finger needs them before the database answers. */
-const SPARE = 60;
-/** In ms: the message that the user was led to is marked for so long. */
-const FLASH = 1500;
+/** This many blocks are loaded in advance, because reading from the database is slower than a fast scroll. */
+const LOADED_IN_ADVANCE = 60;
+/** How long the message that the list has scrolled to is highlighted. */
+const HIGHLIGHT_MS = 1500;
 
-/** Lets the drawn part of the list follow its scrolling, and the chat scroll the list. */
+/** Updates the rendered range when the user scrolls, and lets the chat scroll the list. */
 export function useListScroll(
   chat: ChatModel,
-  drawn: VirtualWindow,
-  view: RefObject<HTMLElement | null>,
+  range: RenderedRange,
+  listRef: RefObject<HTMLElement | null>,
 ): void {
-  useScrollAnchor(view);
+  useScrollAnchor(listRef);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  // After this frame, so that the next one only has to paint what comes.
-  const followSoon = useCallback(() => {
+  // Runs between two frames, so that the next frame only has to paint the new messages.
+  const updateSoon = useCallback(() => {
     clearTimeout(timer.current);
-    timer.current = setTimeout(() => follow(view.current!, drawn, chat));
-  }, [chat, drawn, view]);
+    timer.current = setTimeout(() => updateRange(listRef.current!, range, chat));
+  }, [chat, range, listRef]);
 
   useEffect(() => {
-    const list = view.current!;
+    const list = listRef.current!;
     const onScroll = () => {
-      // A height with a fraction of a pixel leaves room beyond the newest end: there the browser would hold what is in
-      // sight, and new messages stay out of it.
+      // A fractional height lets the list scroll slightly past the newest message. The browser's scroll anchoring would
+      // then keep the visible messages in place, and new ones would stay below the edge.
       if (list.scrollTop > 0) list.scrollTop = 0;
       chat.readReceipts.onScrolled(isAtNewest(list));
-      followSoon();
+      updateSoon();
     };
     list.addEventListener('scroll', onScroll, { passive: true });
-    // Whoever asks may be in the middle of a change of the chat: nothing can be drawn before its end.
+    // Both methods wait for the end of the current MobX action, since `flushSync` can't render changes before that.
     chat.scroller = {
       async showNewest() {
         await undefined;
-        flushSync(() => drawn.showNewest());
+        flushSync(() => range.showNewest());
         void scrollSmoothly(list, () => -list.scrollTop);
       },
       async showMessage(clientMsgNo = '') {
         await undefined;
         const block = chat.messages.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(clientMsgNo));
-        if (block) flushSync(() => drawn.show(block));
+        if (block) flushSync(() => range.show(block));
         const row = list.querySelector(`[data-testid="message_bubble_${clientMsgNo}"]`);
-        row?.animate({ backgroundColor: ['var(--flash)', 'var(--flash)', 'transparent'] }, FLASH);
+        row?.animate({ backgroundColor: ['var(--flash)', 'var(--flash)', 'transparent'] }, HIGHLIGHT_MS);
         if (row) await scrollSmoothly(list, () => middle(row) - middle(list));
-        // What is near may have needed no scrolling.
+        // If the message was visible already, there was no scroll event.
         chat.readReceipts.onScrolled(isAtNewest(list));
       },
     };
@@ -58,16 +58,16 @@ export function useListScroll(
       list.removeEventListener('scroll', onScroll);
       chat.scroller = undefined;
     };
-  }, [chat, drawn, view, followSoon]);
+  }, [chat, range, listRef, updateSoon]);
 
-  // Each drawing is followed by another look, once it can be seen, until there is nothing left to add.
+  // An update adds only a few messages. This effect runs after every render, until an update changes nothing.
   useEffect(() => {
-    const frame = requestAnimationFrame(followSoon);
+    const frame = requestAnimationFrame(updateSoon);
     return () => cancelAnimationFrame(frame);
   });
 }
 
-/** The list's origin is its newest end. */
+/** The list is reversed: `scrollTop` is 0 at the newest message and negative above it. */
 export const isAtNewest = (list: Element) => list.scrollTop > -1;
 
 const middle = (element: Element) => {
@@ -75,16 +75,20 @@ const middle = (element: Element) => {
   return top + height / 2;
 };
 
-function follow(list: HTMLElement, drawn: VirtualWindow, chat: ChatModel): void {
+function updateRange(list: HTMLElement, range: RenderedRange, chat: ChatModel): void {
   const blocks = [...list.querySelectorAll('[data-block]')].map(spanOf);
-  // A page that lies under another one has no size.
+  // A page that is covered by another one has no size.
   if (blocks.length === 0 || list.clientHeight === 0) return;
-  const unit = pixelsPerUnit(list);
-  drawn.follow({ view: list.getBoundingClientRect(), blocks, scrolled: -list.scrollTop, unit });
-  if (drawn.start < SPARE) void chat.history.loadMore();
+  range.update({
+    viewport: list.getBoundingClientRect(),
+    blocks,
+    scrolledUp: -list.scrollTop,
+    pixelsPerUnit: pixelsPerUnit(list),
+  });
+  if (range.start < LOADED_IN_ADVANCE) void chat.history.loadMore();
 }
 
-/** A block is no box of its own, only what is in it. */
+/** Blocks have `display: contents`, so only their children can be measured. */
 const spanOf = ({ firstElementChild, lastElementChild }: Element) => ({
   top: firstElementChild!.getBoundingClientRect().top,
   bottom: lastElementChild!.getBoundingClientRect().bottom,

@@ -2,20 +2,20 @@ import { type RefObject, useEffect } from 'react';
 import { openMenuOnLongPress } from '@/ui_kit/gestures/addLongPressListener';
 import type { ChatModel } from '../model/ChatModel';
 
-/** In pixels and milliseconds: a finger that did less has tapped. */
-const [TOUCH_SLOP, TAP] = [5, 300];
+const MIN_DRAG_PX = 5;
+const MAX_TAP_MS = 300;
 
-/** A tap or a drag on the messages turns the user's attention to them. A finger that rests opens a message's menu. */
-export function useListTouches(chat: ChatModel, view: RefObject<HTMLElement | null>): void {
+/** Reports taps and drags on the message list to the chat. A long press opens the menu of a message instead. */
+export function useListTouches(chat: ChatModel, listRef: RefObject<HTMLElement | null>): void {
   useEffect(() => {
-    const list = view.current!;
-    const listening = new AbortController();
+    const list = listRef.current!;
+    const listeners = new AbortController();
     let start: { x: number; y: number; time: number } | undefined;
     const on = (
       event: 'pointerdown' | 'pointermove' | 'pointerup' | 'pointercancel' | 'contextmenu',
-      act: (e: PointerEvent) => void,
-    ) => list.addEventListener(event, act, { passive: true, signal: listening.signal });
-    const turn = () => {
+      listener: (e: PointerEvent) => void,
+    ) => list.addEventListener(event, listener, { passive: true, signal: listeners.signal });
+    const report = () => {
       start = undefined;
       chat.onListTouched();
     };
@@ -23,23 +23,23 @@ export function useListTouches(chat: ChatModel, view: RefObject<HTMLElement | nu
       start = button === 0 ? { x, y, time } : undefined;
     });
     on('pointermove', ({ clientX, clientY }) => {
-      if (start && Math.hypot(clientX - start.x, clientY - start.y) > TOUCH_SLOP) turn();
+      if (start && Math.hypot(clientX - start.x, clientY - start.y) > MIN_DRAG_PX) report();
     });
     const end = ({ timeStamp }: PointerEvent) => {
-      if (start && timeStamp - start.time < TAP) turn();
+      if (start && timeStamp - start.time < MAX_TAP_MS) report();
       start = undefined;
     };
     on('pointerup', end);
-    // The browser has taken the finger to scroll.
+    // The browser sends this instead of `pointerup` when it starts to scroll.
     on('pointercancel', end);
-    // It has rested and opened the menu: a finger that trembles now means nothing.
+    // The long press has opened a menu. Small movements of the same finger must not close it again.
     on('contextmenu', () => {
       start = undefined;
     });
-    const stopRests = openMenuOnLongPress(list);
+    const stopLongPresses = openMenuOnLongPress(list);
     return () => {
-      stopRests();
-      listening.abort();
+      stopLongPresses();
+      listeners.abort();
     };
-  }, [chat, view]);
+  }, [chat, listRef]);
 }

@@ -10,7 +10,7 @@ import styles from './BubbleMenu.module.css';
 import { menuActions } from './menuActions';
 import { placeMenu } from './placeMenu';
 
-/** What can be done with a message, beside its bubble. */
+/** The open menu of a message, next to its bubble. */
 export const BubbleMenu = observer(function BubbleMenu({ chat }: { chat: ChatModel }) {
   const { menu } = chat;
   const message = menu.clientMsgNo && chat.messages.get(menu.clientMsgNo);
@@ -26,31 +26,34 @@ interface OpenMenuProps {
 
 const OpenMenu = observer(function OpenMenu({ chat, message }: OpenMenuProps) {
   const { menu, composer } = chat;
-  // They stay as they are when the message arrives meanwhile: a finger may be on its way to one of them.
+  // The actions stay the same while the menu is open, even if the message is sent meanwhile. Otherwise, they could move
+  // just before the user taps one.
   const [actions] = useState(() => menuActions(chat, message));
   const box = useRef<HTMLDivElement>(null);
   const close = () => menu.close();
   useBackHandler(close);
-  // Its message moves with each new one, with the keyboard and with the window.
+  // The bubble moves when messages arrive, the keyboard opens or the window changes, so follow it in every frame.
   useLayoutEffect(() => {
     let frame = 0;
-    const follow = () => {
-      frame = requestAnimationFrame(follow);
+    const updatePosition = () => {
+      frame = requestAnimationFrame(updatePosition);
       const { anchor } = menu;
-      if (isInSight(anchor!)) placeBeside(anchor!, box.current!, composer.panels.keyboard.currentHeight > 0);
+      if (isVisible(anchor!)) moveTo(anchor!, box.current!, composer.panels.keyboard.currentHeight > 0);
       else menu.close();
     };
-    follow();
+    updatePosition();
     return () => cancelAnimationFrame(frame);
   }, [menu, composer]);
   useLayoutEffect(() => {
-    const [items, before] = [box.current!, document.activeElement as HTMLElement];
-    // The phone's keyboard would go with the focus, and all messages would move.
+    // If the text field lost the focus, the on-screen keyboard would close and all messages would move.
     if (composer.panels.keyboard.currentHeight > 0) return undefined;
+    const items = box.current!;
+    const previousFocus = document.activeElement as HTMLElement;
     items.focus({ preventScroll: true });
     return () => {
-      // Whoever came by keys goes on from there.
-      if (items.contains(document.activeElement) && menu.anchor!.contains(before)) before.focus();
+      // If the menu was opened with a key, return the focus to its button.
+      const isFocused = items.contains(document.activeElement);
+      if (isFocused && menu.anchor!.contains(previousFocus)) previousFocus.focus();
     };
   }, [menu, composer]);
   return (
@@ -81,19 +84,19 @@ const OpenMenu = observer(function OpenMenu({ chat, message }: OpenMenuProps) {
   );
 });
 
-function isInSight(bubble: Element): boolean {
+function isVisible(bubble: Element): boolean {
   const list = bubble.closest('[role="log"]')?.getBoundingClientRect();
   const { top, bottom } = bubble.getBoundingClientRect();
   return list !== undefined && bottom > list.top && top < list.bottom;
 }
 
-function placeBeside(bubble: Element, menu: HTMLElement, hasKeyboard: boolean): void {
+function moveTo(bubble: Element, menu: HTMLElement, hasKeyboard: boolean): void {
   const { style, dataset, offsetWidth, offsetHeight, offsetParent } = menu;
   const place = placeMenu(bubble.getBoundingClientRect(), {
     menu: { width: offsetWidth, height: offsetHeight },
-    room: offsetParent!.getBoundingClientRect(),
-    end: bubble.closest('[role="log"]')!.getBoundingClientRect().bottom,
-    unit: pixelsPerUnit(menu),
+    screen: offsetParent!.getBoundingClientRect(),
+    listBottom: bubble.closest('[role="log"]')!.getBoundingClientRect().bottom,
+    pixelsPerUnit: pixelsPerUnit(menu),
     hasKeyboard,
   });
   style.left = `${place.left}px`;

@@ -1,9 +1,9 @@
 import { makeAutoObservable } from 'mobx';
 
-/** The menu of a message. There is one for the whole chat, so that opening it elsewhere closes it here. */
+/** The message whose menu is open. A chat has only one menu, so opening another one closes the first. */
 export class MenuState {
   clientMsgNo?: string = undefined;
-  /** The bubble. */
+  /** The bubble that the menu is attached to. */
   anchor?: Element = undefined;
 
   constructor() {

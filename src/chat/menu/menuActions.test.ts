@@ -12,13 +12,14 @@ const chat = {
   authors: { isMine: ({ fromUid }: MessageRecord) => fromUid === 'me' },
 } as ChatModel;
 const text = TextContent.create({ text: 'hello' });
+const photo = ImageContent.create();
 
 it.each<[string, Partial<MessageRecord>, secondsLater: number, expected: string]>([
-  ['a received text', { body: text }, 5, 'copy reply delete'],
-  ['an own picture just sent', { body: ImageContent.create(), fromUid: 'me' }, 119, 'reply delete revoke'],
-  ['one sent two minutes ago', { body: ImageContent.create(), fromUid: 'me' }, 120, 'reply delete'],
-  ['a text on its way', { body: text, fromUid: 'me', status: 0 }, 1, 'copy delete'],
-])('the menu of %s', (_, known, secondsLater, expected) => {
+  ['received text', { body: text }, 5, 'copy reply delete'],
+  ["user's photo, less than 2 minutes old,", { body: photo, fromUid: 'me' }, 119, 'reply delete revoke'],
+  ["user's photo, 2 minutes old,", { body: photo, fromUid: 'me' }, 120, 'reply delete'],
+  ['text that is still being sent', { body: text, fromUid: 'me', status: 0 }, 1, 'copy delete'],
+])('the menu of a %s offers the right actions', (_, known, secondsLater, expected) => {
   const message = { ...emptyMessage, status: 1, timestamp: SENT, ...known };
   const actions = menuActions(chat, message, (SENT + secondsLater) * 1000);
   expect(actions.map(({ icon }) => icon.match(/bubble_(\w+)_22/)?.[1]).join(' ')).toBe(expected);

@@ -7,8 +7,8 @@ import { inReadersLanguage } from '@/im/service/inReadersLanguage';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { ChatModel } from '../model/ChatModel';
 
-/** How long, in ms, a message can be taken back. */
-const RECALL_TIME = 120_000;
+/** Older messages can't be recalled. */
+const MAX_RECALL_AGE_MS = 120_000;
 
 interface MenuAction {
   title: TextKey;
@@ -16,14 +16,14 @@ interface MenuAction {
   run(): void;
 }
 
-/** What can be done with a message at this moment. */
+/** The actions in the menu of a message. */
 export function menuActions(chat: ChatModel, message: MessageRecord, now = serverNow()): MenuAction[] {
   const { status, timestamp } = message;
   const body = inReadersLanguage(message.body);
   const isSent = status === MessageStatus.sent;
   const isSwapped = body.type === ExchangeContent.type && isSpent(message);
-  const canRecall =
-    isSent && chat.authors.isMine(message) && !isSwapped && now - timestamp * 1000 < RECALL_TIME;
+  const isRecent = now - timestamp * 1000 < MAX_RECALL_AGE_MS;
+  const canRecall = isSent && isRecent && !isSwapped && chat.authors.isMine(message);
   const copy = async (text: string) => {
     await copyText(text);
     showToast(t('copied'));

@@ -2,27 +2,33 @@ type Box = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>;
 
 interface Surroundings {
   menu: { width: number; height: number };
-  /** The screen. */
-  room: Box;
+  screen: Box;
   /** Where the messages end and the input bar begins. */
-  end: number;
-  /** Pixels in a design unit. */
-  unit: number;
+  listBottom: number;
+  pixelsPerUnit: number;
   hasKeyboard: boolean;
 }
 
-/** With so much of the screen above the bubble, in design units, the menu lies there. */
-const ENOUGH = { free: 300, withKeyboard: 220 };
-const MARGIN = 10;
-const ARROW = 6;
+// All in design units.
+/** The menu appears above a bubble that is at least this far from the top of the screen. */
+const MIN_SPACE_ABOVE = { withoutKeyboard: 300, withKeyboard: 220 };
+const SCREEN_MARGIN = 10;
+const ARROW_HEIGHT = 6;
 
-/** Above the bubble or, near the top, below it; never beyond the messages. In pixels, from the room's corner. */
-export function placeMenu(bubble: Box, { menu, room, end, unit, hasKeyboard }: Surroundings) {
-  const top = bubble.top - room.top;
-  const isBelow = top < (hasKeyboard ? ENOUGH.withKeyboard : ENOUGH.free) * unit;
-  const middle = bubble.left + bubble.width / 2 - room.left;
-  const [first, last] = [MARGIN * unit, room.width - menu.width - MARGIN * unit];
-  const left = Math.max(first, Math.min(middle - menu.width / 2, last));
-  const edge = isBelow ? top + bubble.height + ARROW * unit : top - menu.height - ARROW * unit;
-  return { isBelow, left, top: Math.min(edge, end - room.top - menu.height), arrow: middle - left };
+/** Places the menu above or below a bubble, but never over the input bar. Returns pixels relative to the screen. */
+export function placeMenu(
+  bubble: Box,
+  { menu, screen, listBottom, pixelsPerUnit, hasKeyboard }: Surroundings,
+) {
+  const minSpaceAbove = hasKeyboard ? MIN_SPACE_ABOVE.withKeyboard : MIN_SPACE_ABOVE.withoutKeyboard;
+  const [margin, arrowHeight] = [SCREEN_MARGIN * pixelsPerUnit, ARROW_HEIGHT * pixelsPerUnit];
+  const bubbleTop = bubble.top - screen.top;
+  const bubbleMiddle = bubble.left + bubble.width / 2 - screen.left;
+
+  const isBelow = bubbleTop < minSpaceAbove * pixelsPerUnit;
+  const top = isBelow ? bubbleTop + bubble.height + arrowHeight : bubbleTop - menu.height - arrowHeight;
+  const maxTop = listBottom - screen.top - menu.height;
+  const maxLeft = screen.width - menu.width - margin;
+  const left = Math.max(margin, Math.min(bubbleMiddle - menu.width / 2, maxLeft));
+  return { isBelow, left, top: Math.min(top, maxTop), arrow: bubbleMiddle - left };
 }

@@ -145,7 +145,7 @@ export class ChatModel implements OpenChat, PageController {
     return this.kind.title ? t(this.kind.title) : (this.channel?.channelName ?? '');
   }
 
-  /** Whether to show the safety tip, which appears in the first chat with a person. */
+  /** Whether to show the safety tip, which appears when a chat with a person is opened for the first time. */
   get showsSafetyTip(): boolean {
     return this.kind.hasPartner && this.isNewChat && this.messages.newest !== undefined;
   }

@@ -12,7 +12,7 @@ interface PartnerTitleProps {
   partner: ChatPartner;
 }
 
-/** Who is on the other side, and how far away; a tap opens his page. */
+/** The partner's name and distance. A tap opens the partner's profile. */
 export const PartnerTitle = observer(function PartnerTitle({ chat, partner }: PartnerTitleProps) {
   const { person, hasActiveAccount } = partner;
   const { userId, distance, vipLevel } = person;

@@ -32,7 +32,6 @@ prefetchIcons(
   'assets/svgs/convo_album.svg',
 );
 
-/** A chat with one other person. */
 export default observer(function PersonChatPage(props: PageProps<'/convo_convo_person'>) {
   const chat = useOpenChat(personChat, props.channelID, props.clientMsgNo);
   const partner = chat.partner!;
@@ -64,7 +63,7 @@ export default observer(function PersonChatPage(props: PageProps<'/convo_convo_p
   );
 });
 
-/** The way out, whatever panel is open, with the number of messages that wait there; a tap on that leads back, too. */
+/** The back button, with the number of unread messages in other chats. Both close the chat, even if a panel is open. */
 const BackWithUnread = observer(function BackWithUnread() {
   const { totalUnread } = useServices().im;
   const close = useClose();

@@ -17,7 +17,7 @@ interface PlainChatProps {
   clientMsgNo?: string;
 }
 
-/** A chat without a person of its own: a group, or the support. */
+/** The page of group and support chats. */
 export const PlainChat = observer(function PlainChat({ kind, channelId, clientMsgNo }: PlainChatProps) {
   const chat = useOpenChat(kind, channelId, clientMsgNo);
   const close = useClose();

@@ -3,7 +3,7 @@ import { systemAccounts } from '@/im/client/systemAccounts';
 import { supportChat } from '../model/chatKinds';
 import { PlainChat } from './PlainChat';
 
-/** The user's questions to the house. A machine answers, unless a person takes over. */
+/** The chat with customer service. A bot answers, unless an employee takes over. */
 export default function SupportChatPage({ clientMsgNo }: PageProps<'/convo_message_service'>) {
   return <PlainChat kind={supportChat} channelId={systemAccounts.support} clientMsgNo={clientMsgNo} />;
 }

@@ -7,7 +7,7 @@ import { AppText } from '@/ui_kit/text/AppText';
 import type { ChatPartner } from '../model/ChatPartner';
 import styles from './VerificationNotice.module.css';
 
-/** In place of the chat with somebody who only talks to people whose faces were verified. */
+/** Replaces the messages if the partner only accepts messages from people with a verified face. */
 export const VerificationNotice = observer(function VerificationNotice({
   partner,
 }: {

@@ -1,4 +1,4 @@
-/** Pages of a chat that have code of their own: it is fetched before the network can go. */
+/** Pages that open from a chat. `useOpenChat` prefetches their code, so that they also open offline. */
 export const chatScreens = {
   snap: () => import('../snap/SnapViewer'),
   settings: () => import('../settings/ChatSettingsPage'),

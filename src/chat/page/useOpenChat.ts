@@ -8,23 +8,23 @@ import type { ChatKind } from '../model/chatKinds';
 import { openChat } from '../model/prepareChat';
 import { chatScreens } from './chatScreens';
 
-/** The chat of a page, which is told when the page can be seen. */
+/** Opens the chat of a page, and reports to the chat when the page is covered or visible again. */
 export function useOpenChat(kind: ChatKind, channelId: string, clientMsgNo?: string): ChatModel {
   const layer = useLayer();
   const leave = useClose();
   const chat = usePageController((services) => openChat(services, kind, { channelId, clientMsgNo, leave }));
   useEffect(() => {
-    const stopFollowing = reaction(
+    const stopObserving = reaction(
       () => layer.isSettled && (navigator.isCovered(layer) ? 'covered' : 'shown'),
-      (sight) => {
-        if (!sight) return;
-        chat.readReceipts.onPageShown(sight === 'shown');
+      (state) => {
+        if (!state) return;
+        chat.readReceipts.onPageShown(state === 'shown');
         prefetchScreens(Object.values(chatScreens));
       },
       { fireImmediately: true },
     );
     return () => {
-      stopFollowing();
+      stopObserving();
       chat.readReceipts.onPageShown(false);
     };
   }, [layer, chat]);

@@ -6,22 +6,22 @@ import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { Page } from '@/ui_kit/layout/Page';
 import { Row, SwitchRow } from '@/ui_kit/rows/Row';
 import type { ChatModel } from '../model/ChatModel';
-import { askToBlock } from './askToBlock';
 import styles from './ChatSettingsPage.module.css';
+import { confirmBlock } from './confirmBlock';
 
 export interface ChatSettingsOptions {
   chat: ChatModel;
 }
 
-/** What the user sets about one person's chat. All of it shows in the chat at once. */
+/** The settings of a chat with a person. */
 export default observer(function ChatSettingsPage({ options: { chat } }: { options: ChatSettingsOptions }) {
   const partner = chat.partner!;
   const { person } = partner;
   const { alias, nickname } = person;
   const hasAlias = alias !== '' && alias !== nickname;
-  const turnBlock = async (isOn: boolean) => {
+  const setBlocked = async (isOn: boolean) => {
     if (!isOn) await partner.unblock();
-    else if (await askToBlock()) await partner.block();
+    else if (await confirmBlock()) await partner.block();
   };
   const rename = async () => {
     if (await partner.identify()) await editAlias(partner.userId);
@@ -58,7 +58,7 @@ export default observer(function ChatSettingsPage({ options: { chat } }: { optio
         <SwitchRow
           title={t('blockHim')}
           value={person.isBlocking}
-          onChange={(isOn) => void turnBlock(isOn)}
+          onChange={(isOn) => void setBlocked(isOn)}
         />
         <Row title={t('clearChat')} onClick={() => void clear()} />
         <Row title={t('report')} onClick={() => void chat.partner?.report()} />

@@ -6,48 +6,48 @@ const { signal } = new AbortController();
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
-function openSnap(spend: () => Promise<boolean>) {
+const photo = new Blob(['a photo']);
+
+/** Opens a snap whose photo is ready to be viewed. */
+function openSnap(requestView: () => Promise<boolean>) {
   const close = vi.fn();
-  const openMedia = async () => new Blob();
-  return { snap: new SnapController({ openMedia }, signal, { local: '', url: 'u', spend, close }), close };
+  const openMedia = async () => photo;
+  const snap = new SnapController({ openMedia }, signal, { local: '', url: 'u', requestView, close });
+  snap.onDecoded();
+  return { snap, close };
 }
 
-it('stays covered until it is granted, and then shows for a second at least', async () => {
-  let grant = (_: boolean) => {};
-  const { snap, close } = openSnap(() => new Promise((resolve) => (grant = resolve)));
-  void snap.hold();
+it('a snap stays covered until the server allows viewing it, then shows for at least a second', async () => {
+  let respond = (_isGranted: boolean) => {};
+  const { snap, close } = openSnap(() => new Promise((resolve) => (respond = resolve)));
+  void snap.press();
   snap.release();
-  expect([snap.isAsking, snap.isUncovered]).toEqual([true, false]);
-  grant(true);
+  expect(snap.state).toBe('requesting');
+  respond(true);
   await vi.advanceTimersByTimeAsync(900);
-  expect([snap.isUncovered, close.mock.calls.length]).toEqual([true, 0]);
+  expect([snap.state, close.mock.calls.length]).toEqual(['visible', 0]);
   await vi.advanceTimersByTimeAsync(100);
   expect(close).toHaveBeenCalled();
 });
 
-it('of which the phone has no copy any more comes back from the server', async () => {
-  const photo = new Blob(['a photo']);
+it('a snap is downloaded again if its local copy is gone', async () => {
   const openMedia = async (reference: string) => {
     if (reference !== 'u') throw new Error('The cache was cleared');
     return photo;
   };
-  const spend = async () => true;
-  const snap = new SnapController({ openMedia }, signal, {
-    local: 'local:photo',
-    url: 'u',
-    spend,
-    close() {},
-  });
+  const requestView = async () => true;
+  const options = { local: 'local:photo', url: 'u', requestView, close() {} };
+  const snap = new SnapController({ openMedia }, signal, options);
   await snap.ready();
-  expect([snap.file, snap.hasFailed]).toEqual([photo, false]);
+  expect([snap.file, snap.state]).toEqual([photo, 'loading']);
 });
 
-it('stays covered when it is refused, and can be asked for again', async () => {
-  const spend = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
-  const { snap } = openSnap(spend);
-  await snap.hold();
-  expect(snap.isUncovered).toBe(false);
-  await snap.hold();
-  expect(snap.isUncovered).toBe(true);
+it('a snap stays covered if the server refuses the view, and can be pressed again', async () => {
+  const requestView = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
+  const { snap } = openSnap(requestView);
+  await snap.press();
+  expect(snap.state).toBe('covered');
+  await snap.press();
+  expect(snap.state).toBe('visible');
   snap.close();
 });

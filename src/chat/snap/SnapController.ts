@@ -2,31 +2,29 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 
-/** In seconds. */
-const MAX_SECONDS = 5;
-/** In ms: a finger that only tapped has seen something, too. */
-const MIN_PRESS = 1000;
+const MAX_VIEW_SECONDS = 5;
+/** After a short tap, the photo stays visible for this long. */
+const MIN_VIEW_MS = 1000;
 
-interface SnapOptions {
+export interface SnapOptions {
+  /** The path of the photo on the sender's phone, or an empty string. */
   local: string;
   url: string;
-  /** It is about to be uncovered. False when it must not be. */
-  spend(): Promise<boolean>;
+  /** Uses up the only view. Resolves to false if the user can't view the photo any more. */
+  requestView(): Promise<boolean>;
   close(): void;
 }
 
-/** A picture that shows while a finger rests on it, for five seconds at most, and once. */
+/** Shows a snap while the user presses it: once, and for a few seconds at most. */
 export class SnapController implements PageController {
+  /** `requesting` means that the user has pressed the photo and waits for the server's permission to view it. */
+  state: 'loading' | 'covered' | 'requesting' | 'visible' | 'failed' = 'loading';
   file?: Blob = undefined;
-  hasFailed = false;
-  /** A finger rests on it, and the picture is still to be had. */
-  isAsking = false;
-  isUncovered = false;
-  secondsLeft = MAX_SECONDS;
-  private isHeld = false;
-  private since = 0;
-  private ticker?: ReturnType<typeof setInterval>;
-  private ending?: ReturnType<typeof setTimeout>;
+  secondsLeft = MAX_VIEW_SECONDS;
+  private isPressed = false;
+  private visibleSince = 0;
+  private countdown?: ReturnType<typeof setInterval>;
+  private closeTimer?: ReturnType<typeof setTimeout>;
 
   constructor(
     private readonly services: Pick<Services, 'openMedia'>,
@@ -39,8 +37,8 @@ export class SnapController implements PageController {
   async ready(): Promise<void> {
     try {
       const { local, url } = this.options;
-      const fetch = () => this.services.openMedia(url);
-      const file = await (local ? this.services.openMedia(local).catch(fetch) : fetch());
+      const download = () => this.services.openMedia(url);
+      const file = await (local ? this.services.openMedia(local).catch(download) : download());
       runInAction(() => {
         this.file = file;
       });
@@ -50,41 +48,49 @@ export class SnapController implements PageController {
   }
 
   close(): void {
-    clearInterval(this.ticker);
-    clearTimeout(this.ending);
+    clearInterval(this.countdown);
+    clearTimeout(this.closeTimer);
   }
 
-  /** It can't be had, or is no picture. Nothing was seen, so nothing is spent. */
+  /** Called when the browser has decoded the photo. */
+  onDecoded(): void {
+    this.state = 'covered';
+  }
+
+  /** Called if the photo can't be loaded or decoded. The user can still view it later. */
   fail(): void {
-    this.hasFailed = true;
+    this.state = 'failed';
   }
 
-  async hold(): Promise<void> {
-    this.isHeld = true;
-    if (this.isUncovered || this.isAsking) return;
-    this.isAsking = true;
-    const isGranted = await this.options.spend();
-    runInAction(() => {
-      this.isAsking = false;
-      this.isUncovered = isGranted && !this.signal.aborted;
-    });
-    if (!this.isUncovered) return;
-    this.since = Date.now();
-    this.ticker = setInterval(this.tick, 1000);
-    if (!this.isHeld) this.release();
+  async press(): Promise<void> {
+    this.isPressed = true;
+    if (this.state !== 'covered') return;
+    this.state = 'requesting';
+    const isGranted = await this.options.requestView();
+    if (!isGranted || this.signal.aborted) {
+      this.setState('covered');
+      return;
+    }
+    this.setState('visible');
+    this.visibleSince = Date.now();
+    this.countdown = setInterval(this.countDown, 1000);
+    if (!this.isPressed) this.release();
   }
 
   release(): void {
-    this.isHeld = false;
-    if (!this.isUncovered) return;
-    clearTimeout(this.ending);
-    this.ending = setTimeout(this.options.close, Math.max(0, this.since + MIN_PRESS - Date.now()));
+    this.isPressed = false;
+    if (this.state !== 'visible') return;
+    clearTimeout(this.closeTimer);
+    const closeAt = this.visibleSince + MIN_VIEW_MS;
+    this.closeTimer = setTimeout(this.options.close, Math.max(0, closeAt - Date.now()));
   }
 
-  private tick(): void {
-    runInAction(() => {
-      this.secondsLeft--;
-    });
+  private setState(state: SnapController['state']): void {
+    this.state = state;
+  }
+
+  private countDown(): void {
+    this.secondsLeft--;
     if (this.secondsLeft < 1) this.options.close();
   }
 }

@@ -7,50 +7,33 @@ import { LoadingLogo } from '@/ui_kit/feedback/LoadingLogo';
 import { useHold } from '@/ui_kit/gestures/useHold';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { useStatusBarTone } from '@/ui_kit/layout/statusBarTone';
-import { SnapController } from './SnapController';
+import { SnapController, type SnapOptions } from './SnapController';
 import styles from './SnapViewer.module.css';
 
-export interface SnapViewerOptions {
-  /** Where it may still lie on its sender's phone. */
-  local: string;
-  url: string;
-  spend(): Promise<boolean>;
-}
+export type SnapViewerOptions = Omit<SnapOptions, 'close'>;
 
-/** Fills the screen. The picture lies under a cover until a finger rests on it. */
+/** A full-screen snap. The photo is covered until the user presses it. */
 export default observer(function SnapViewer({ options }: { options: SnapViewerOptions }) {
   const close = useClose();
   const snap = usePageController(
     (services, signal) => new SnapController(services, signal, { ...options, close: () => close() }),
   );
   useStatusBarTone('light');
-  const { file, hasFailed, isAsking, isUncovered, secondsLeft } = snap;
-  const [address, setAddress] = useState<string>();
-  const [isDrawn, setDrawn] = useState(false);
-  useEffect(() => {
-    if (!file) return;
-    let made: string | undefined;
-    mediaAddress(file).then((media) => {
-      made = media.address;
-      setAddress(made);
-    }, snap.fail);
-    return () => {
-      if (made) URL.revokeObjectURL(made);
-    };
-  }, [file, snap]);
-  const finger = useHold({
-    onStart: () => isDrawn && snap.hold(),
-    onEnd: ({ type }) => (isDrawn || type === 'pointercancel' ? snap.release() : close()),
+  const address = useFileAddress(snap.file, snap.fail);
+  const canView = snap.state !== 'loading' && snap.state !== 'failed';
+  const hold = useHold({
+    onStart: () => canView && snap.press(),
+    onEnd: ({ type }) => (canView || type === 'pointercancel' ? snap.release() : close()),
   });
   return (
     <button
       type="button"
       className={styles.viewer}
       data-testid="snap_viewer"
-      {...finger}
+      {...hold}
       onContextMenu={(event) => event.preventDefault()}
-      // A key, or a screen reader: neither can rest on it, so it shows for the whole time.
-      onClick={({ detail }) => detail === 0 && (isDrawn ? void snap.hold() : close())}
+      // `detail` is 0 for keyboards and screen readers. They can't hold the photo, so it stays visible for the whole time.
+      onClick={({ detail }) => detail === 0 && (canView ? void snap.press() : close())}
     >
       {address && (
         <img
@@ -58,26 +41,54 @@ export default observer(function SnapViewer({ options }: { options: SnapViewerOp
           src={address}
           alt=""
           draggable={false}
-          onLoad={() => setDrawn(true)}
+          onLoad={snap.onDecoded}
           onError={snap.fail}
         />
       )}
-      {hasFailed ? (
-        <span className={styles.message}>{t('imageLoadFailed')}</span>
-      ) : !isDrawn || isAsking ? (
+      <SnapOverlay snap={snap} />
+    </button>
+  );
+});
+
+/** Covers the photo in every state except `visible`. */
+const SnapOverlay = observer(function SnapOverlay({ snap }: { snap: SnapController }) {
+  switch (snap.state) {
+    case 'failed':
+      return <span className={styles.message}>{t('imageLoadFailed')}</span>;
+    case 'loading':
+    case 'requesting':
+      return (
         <span className={styles.message}>
           <LoadingLogo size={30} />
         </span>
-      ) : isUncovered ? (
-        <span className={styles.left}>{t('snapExpiresIn', { x: String(secondsLeft) })}</span>
-      ) : (
+      );
+    case 'covered':
+      return (
         <span className={styles.cover}>
-          <span className={styles.sign}>
+          <span className={styles.instruction}>
             <AppImage source="asset" path="assets/images/chat_fire_34.svg" width={71} />
             {t('snapHoldToView')}
           </span>
         </span>
-      )}
-    </button>
-  );
+      );
+    case 'visible':
+      return <span className={styles.countdown}>{t('snapExpiresIn', { x: String(snap.secondsLeft) })}</span>;
+  }
 });
+
+/** Creates an address for an `img` element, and revokes it when the component unmounts. */
+function useFileAddress(file: Blob | undefined, onError: () => void): string | undefined {
+  const [address, setAddress] = useState<string>();
+  useEffect(() => {
+    if (!file) return;
+    let created: string | undefined;
+    mediaAddress(file).then((media) => {
+      created = media.address;
+      setAddress(created);
+    }, onError);
+    return () => {
+      if (created) URL.revokeObjectURL(created);
+    };
+  }, [file, onError]);
+  return address;
+}

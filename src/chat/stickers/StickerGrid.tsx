@@ -10,7 +10,7 @@ interface StickerGridProps {
   onTap: (sticker: Sticker) => void;
 }
 
-/** One page of the panel. Its pictures, which move, are fetched once they come in sight. */
+/** One group of emoji or stickers. */
 export const StickerGrid = observer(({ kind, stickers, onTap }: StickerGridProps) => (
   <div className={`${styles.grid} ${styles[kind]}`}>
     {stickers.map((sticker) => (

@@ -10,11 +10,11 @@ import { EmojiKeys } from './EmojiKeys';
 import { StickerGrid } from './StickerGrid';
 import styles from './StickerPanel.module.css';
 
-/** Emoji for the text, and stickers that are sent at once. */
+/** A tap on an emoji adds it to the text, a tap on a sticker sends the sticker. */
 export const StickerPanel = observer(function StickerPanel({ target }: { target: ChatInputTarget }) {
   const [current, setCurrent] = useState(0);
-  // The panel opens with the page in sight; the others follow right after.
-  const hasTime = useDeferredValue(true, false);
+  // Renders only the selected group first, so that the panel opens without delay.
+  const rendersAll = useDeferredValue(true, false);
   const type = ({ id }: Sticker) => target.draft.append(`[${id}]`);
   const send = (sticker: Sticker) => void target.sendSticker(sticker);
   const groups = StickerTable.map(({ kind, tab, items }) => ({
@@ -39,7 +39,7 @@ export const StickerPanel = observer(function StickerPanel({ target }: { target:
         ))}
       </div>
       <SwipeTabs selected={current} onSelect={setCurrent}>
-        {groups.map(({ page }, index) => (hasTime || index === current) && page)}
+        {groups.map(({ page }, index) => (rendersAll || index === current) && page)}
       </SwipeTabs>
       {StickerTable[current]?.kind === 'emoji' && <EmojiKeys target={target} />}
     </div>

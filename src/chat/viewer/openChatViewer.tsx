@@ -12,24 +12,24 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { openViewer } from '@/ui_kit/viewer/openViewer';
 import { VideoBars } from '@/ui_kit/viewer/VideoBars';
 import type { Viewer, ViewerItem } from '@/ui_kit/viewer/Viewer';
-import { sentPicture } from '../bubbles/ChatPicture';
+import { resizedImageUrl } from '../bubbles/ChatPicture';
 import type { ChatModel } from '../model/ChatModel';
 import { isMediaExpired, isPhotoExpired } from '../model/mediaExpiry';
 import styles from './openChatViewer.module.css';
 
 interface ChatItem extends ViewerItem {
   clientMsgNo: string;
-  /** Whose picture it is, for the mark on a saved one. */
+  /** The sender's name, for the watermark on a saved photo. */
   name: string;
 }
 
-/** How long, in ms, saving is offered. */
-const OFFERED = 5000;
+/** How long the save button of a photo stays visible. */
+const SAVE_BUTTON_MS = 5000;
 
-/** On either side of the one that opens. To find out whether an old one is still here takes a while. */
-const NEIGHBOURS = 40;
+/** The viewer contains this many items on either side of the first one. Checking old ones for cached files is slow. */
+const MAX_NEIGHBOURS = 40;
 
-/** Shows a photo or video over the whole screen, with the others that are here of the chat beside it. */
+/** Opens the full-screen viewer at a photo or video. The user can swipe to the others in the chat. */
 export async function openChatViewer(
   services: Pick<Services, 'openMedia'>,
   chat: ChatModel,
@@ -37,13 +37,13 @@ export async function openChatViewer(
 ): Promise<void> {
   const all = chat.messages.all.flatMap((message) => itemOf(chat, message) ?? []);
   const isShown = ({ clientMsgNo }: ChatItem) => clientMsgNo === shown.clientMsgNo;
-  const place = all.findIndex(isShown);
-  const near = all.slice(Math.max(0, place - NEIGHBOURS), place + NEIGHBOURS + 1);
+  const index = all.findIndex(isShown);
+  const near = all.slice(Math.max(0, index - MAX_NEIGHBOURS), index + MAX_NEIGHBOURS + 1);
   const { top } = navigator;
-  const areThere = await Promise.all(near.map((item) => isThere(services, item)));
-  // Meanwhile its user has tapped once more, or gone on.
+  const areAvailable = await Promise.all(near.map((item) => isAvailable(services, item)));
+  // In the meantime, the user has tapped again or opened another page.
   if (navigator.top !== top) return;
-  const items = near.filter((_, index) => areThere[index]);
+  const items = near.filter((_, position) => areAvailable[position]);
   const start = items.findIndex(isShown);
   if (start < 0) return;
   await openViewer({
@@ -52,17 +52,17 @@ export async function openChatViewer(
     thumbnailOf: (index) =>
       document.querySelector(`[data-testid="message_bubble_${items[index]?.clientMsgNo}"] [data-picture]`),
     isDeleted: ({ clientMsgNo }) => chat.messages.isGone(clientMsgNo),
-    controls: ChatBars,
+    controls: ChatControls,
     closesOnTap: true,
   });
 }
 
-/** Of what has expired, only those can be seen whose picture the phone has kept. */
-async function isThere({ openMedia }: Pick<Services, 'openMedia'>, item: ChatItem): Promise<boolean> {
+/** Expired photos and videos are only available if this phone has cached them. */
+async function isAvailable({ openMedia }: Pick<Services, 'openMedia'>, item: ChatItem): Promise<boolean> {
   const { fromCacheOnly, url, cover = url, origin } = item;
   if (!fromCacheOnly) return true;
-  const kept = [cover, origin].flatMap((address) => (address ? openMedia(address, true) : []));
-  return Promise.any(kept).then(
+  const cached = [cover, origin].flatMap((address) => (address ? openMedia(address, true) : []));
+  return Promise.any(cached).then(
     () => true,
     () => false,
   );
@@ -71,33 +71,34 @@ async function isThere({ openMedia }: Pick<Services, 'openMedia'>, item: ChatIte
 function itemOf(chat: ChatModel, message: MessageRecord): ChatItem | undefined {
   const { body, clientMsgNo, extra, timestamp } = message;
   if (extra.revoke || chat.authors.isFolded(message)) return undefined;
-  const known = { clientMsgNo, name: chat.authors.of(message).name, fromCacheOnly: isPhotoExpired(message) };
+  const item = { clientMsgNo, name: chat.authors.of(message).name, fromCacheOnly: isPhotoExpired(message) };
   if (body.type === VideoContent.type) {
     const { localPath, url, coverLocalPath, coverUrl } = body;
     return {
-      ...known,
+      ...item,
       isVideo: true,
       url: localPath || url,
       origin: url,
-      cover: coverLocalPath || sentPicture(coverUrl, 'small'),
+      cover: coverLocalPath || resizedImageUrl(coverUrl, 'small'),
       fromCacheOnly: isMediaExpired(timestamp),
     };
   }
-  if (body.type !== ImageContent.type && (body.type !== ExchangeContent.type || !isSpent(message)))
-    return undefined;
+  const isOpenSwap = body.type === ExchangeContent.type && isSpent(message);
+  if (body.type !== ImageContent.type && !isOpenSwap) return undefined;
   const { localPath, url } = body;
-  const [small, large] = [sentPicture(url, 'small'), sentPicture(url, 'large')];
+  const [small, large] = [resizedImageUrl(url, 'small'), resizedImageUrl(url, 'large')];
   const cover = 'coverLocalPath' in body ? body.coverLocalPath : '';
-  // What the chat shows is there at once, and may be all that is left of an old one.
+  // The chat has already loaded the small version, so the viewer shows it first. For an expired photo, it is the only one
+  // that may be cached.
   return {
-    ...known,
+    ...item,
     url: cover || small,
     fullSizeUrl: localPath || large,
-    origin: known.fromCacheOnly ? small : large,
+    origin: item.fromCacheOnly ? small : large,
   };
 }
 
-const ChatBars = observer(function ChatBars({ viewer }: { viewer: Viewer<ChatItem> }) {
+const ChatControls = observer(function ChatControls({ viewer }: { viewer: Viewer<ChatItem> }) {
   return (
     <>
       {viewer.item.isVideo && <VideoBars viewer={viewer} />}
@@ -109,12 +110,12 @@ const ChatBars = observer(function ChatBars({ viewer }: { viewer: Viewer<ChatIte
 const SaveButton = observer(function SaveButton({ viewer }: { viewer: Viewer<ChatItem> }) {
   const services = useServices();
   const { url, fullSizeUrl = url, origin, name, isVideo } = viewer.item;
-  const [isOffered, setOffered] = useState(true);
+  const [isRecentlyOpened, setRecentlyOpened] = useState(true);
   useEffect(() => {
-    const timer = setTimeout(() => setOffered(false), OFFERED);
+    const timer = setTimeout(() => setRecentlyOpened(false), SAVE_BUTTON_MS);
     return () => clearTimeout(timer);
   }, []);
-  if (!isOffered && !isVideo) return null;
+  if (!isRecentlyOpened && !isVideo) return null;
   const save = () =>
     isVideo ? saveVideo(services, url, origin) : watermarkImageAndSave(services, fullSizeUrl, name, origin);
   return (

@@ -5,8 +5,8 @@ import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import styles from './askToBlock.module.css';
 
-/** Says first what it means to block somebody. */
-export const askToBlock = () => showRoundedBottomSheet<true>(<BlockSheet />);
+/** Explains what blocking means. Resolves to true if the user confirms. */
+export const confirmBlock = () => showRoundedBottomSheet<true>(<BlockSheet />);
 
 const BlockSheet = observer(function BlockSheet() {
   const close = useClose<true>();

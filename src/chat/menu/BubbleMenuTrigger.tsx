@@ -5,17 +5,18 @@ import type { MenuState } from './MenuState';
 interface BubbleMenuHandleProps {
   menu: MenuState;
   clientMsgNo: string;
-  /** The name of the menu for those who can't see it. */
+  /** The name of the menu for screen readers. */
   label: string;
   children: ReactNode;
 }
 
-/** A bubble with its menu: a finger that rests on it opens that, as does a mouse's other button, or a key. */
-export function BubbleMenuHandle({ menu, clientMsgNo, label, children }: BubbleMenuHandleProps) {
+/** Opens the menu of a bubble after a long press or a right click, or with a button that only keyboards reach. */
+export function BubbleMenuTrigger({ menu, clientMsgNo, label, children }: BubbleMenuHandleProps) {
   const box = useRef<HTMLDivElement>(null);
   const toggle = (event: MouseEvent) => {
     const { type, pointerType } = event.nativeEvent as PointerEvent;
-    // Whoever has marked some words wants the menu for those. Under a finger the phone marks one unasked.
+    // A right click on selected text opens the browser's own menu. On touch screens, the long press itself has selected
+    // a word, so clear that selection.
     if (pointerType === 'touch') getSelection()?.empty();
     else if (type === 'contextmenu' && !getSelection()?.isCollapsed) return;
     event.preventDefault();

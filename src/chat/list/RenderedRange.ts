@@ -1,0 +1,140 @@
+import { makeAutoObservable } from 'mobx';
+import type { ChatMessages, MessageBlock } from '../model/ChatMessages';
+
+/** The measured positions of the list and of the rendered blocks, in pixels. */
+export interface ListLayout {
+  viewport: Span;
+  blocks: readonly Span[];
+  /** How far the list is scrolled up from the newest message. */
+  scrolledUp: number;
+  pixelsPerUnit: number;
+}
+
+interface Span {
+  top: number;
+  bottom: number;
+}
+
+/** Nearly fills a screen, so that the page opens fast. The next frames render the rest. */
+const INITIAL_BLOCKS = 6;
+/** Fewer blocks may fit on one screen. The list then needs no `minHeight`. */
+const MIN_BLOCKS_TO_SCROLL = 10;
+
+/** Distances from the viewport, as a share of its height. */
+const FAST_RENDER_DISTANCE = 0.4;
+const RENDER_DISTANCE = 0.8;
+const KEEP_DISTANCE = 1;
+
+// Heights are in design units, because the size of a pixel changes when a foldable phone is opened.
+
+/** `minHeight` grows rarely and in large steps, because all rendered messages move within the list when it grows. */
+const MIN_HEIGHT_STEP = 30_000;
+/** Estimates messages that were never rendered. */
+const ESTIMATED_MESSAGE_HEIGHT = 50;
+
+/**
+ * The part of a long chat that the list renders (virtual scrolling). The list leaves empty space for the other messages.
+ * Each update adds only a few messages, so that every frame is short.
+ */
+export class RenderedRange {
+  private oldest?: MessageBlock = undefined;
+  /** Undefined if the range reaches to the end of the chat and includes messages that arrive there. */
+  private newest?: MessageBlock = undefined;
+  private reservedHeight = MIN_HEIGHT_STEP;
+  private readonly heights = new WeakMap<MessageBlock, number>();
+
+  constructor(private readonly messages: ChatMessages) {
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  get start(): number {
+    const { blocks } = this.messages;
+    const start = this.oldest ? blocks.lastIndexOf(this.oldest) : -1;
+    return start >= 0 && start < this.end ? start : Math.max(0, this.end - INITIAL_BLOCKS);
+  }
+
+  get end(): number {
+    const { blocks } = this.messages;
+    return (this.newest && blocks.lastIndexOf(this.newest) + 1) || blocks.length;
+  }
+
+  get blocks(): readonly MessageBlock[] {
+    return this.messages.blocks.slice(this.start, this.end);
+  }
+
+  /** The minimum height of the list. It lets the user scroll on until the oldest message is rendered. */
+  get minHeight(): number {
+    const canScroll = this.start > 0 && this.messages.blocks.length >= MIN_BLOCKS_TO_SCROLL;
+    return canScroll ? this.reservedHeight : 0;
+  }
+
+  /** The height of the messages that are newer than the range. */
+  get heightBelow(): number {
+    return this.heightOf(this.messages.blocks.slice(this.end));
+  }
+
+  /** Adds blocks that have come near the viewport, and drops those that are far away. */
+  update({ viewport, blocks, scrolledUp, pixelsPerUnit }: ListLayout): void {
+    const { start, end } = this;
+    const [first, last] = [blocks[0]!, blocks.at(-1)!];
+    if (first.top > viewport.bottom || last.bottom < viewport.top) {
+      this.jumpTo(scrolledUp / pixelsPerUnit);
+      return;
+    }
+    if (scrolledUp / pixelsPerUnit > this.reservedHeight - MIN_HEIGHT_STEP / 2)
+      this.reservedHeight += MIN_HEIGHT_STEP;
+    blocks.forEach(({ top, bottom }, index) => {
+      this.heights.set(this.messages.blocks[start + index]!, (bottom - top) / pixelsPerUnit);
+    });
+    const height = viewport.bottom - viewport.top;
+    const isNear = ({ top, bottom }: Span) =>
+      viewport.top - bottom < height * KEEP_DISTANCE && top - viewport.bottom < height * KEEP_DISTANCE;
+    this.render(
+      start + blocks.findIndex(isNear) - blocksToAdd((viewport.top - first.top) / height),
+      end - blocks.toReversed().findIndex(isNear) + blocksToAdd((last.bottom - viewport.bottom) / height),
+    );
+  }
+
+  /** Renders a block and its neighbours, unless the range contains it already. */
+  show(block: MessageBlock): void {
+    const index = this.messages.blocks.indexOf(block);
+    if (index < this.start || index >= this.end) this.renderAround(index);
+  }
+
+  showNewest(): void {
+    if (this.newest) this.render(this.messages.blocks.length - INITIAL_BLOCKS, this.messages.blocks.length);
+  }
+
+  /** Moves the range to a scroll position far away from it. */
+  private jumpTo(scrolledUp: number): void {
+    const { blocks } = this.messages;
+    let index = blocks.length - 1;
+    for (let height = 0; index > 0; index--) {
+      height += this.heightOf([blocks[index]!]);
+      if (height > scrolledUp) break;
+    }
+    this.renderAround(index);
+  }
+
+  private renderAround(index: number): void {
+    this.render(index - INITIAL_BLOCKS / 2, index + INITIAL_BLOCKS / 2);
+  }
+
+  private render(start: number, end: number): void {
+    const { blocks } = this.messages;
+    this.oldest = blocks[Math.max(0, start)];
+    this.newest = end < blocks.length ? blocks[end - 1] : undefined;
+  }
+
+  private heightOf(blocks: readonly MessageBlock[]): number {
+    const height = (block: MessageBlock) =>
+      this.heights.get(block) ?? block.clientMsgNos.length * ESTIMATED_MESSAGE_HEIGHT;
+    return blocks.reduce((sum, block) => sum + height(block), 0);
+  }
+}
+
+/** `distance` is how far the rendered blocks extend beyond one edge of the viewport, as a share of its height. */
+function blocksToAdd(distance: number): number {
+  if (distance < FAST_RENDER_DISTANCE) return 2;
+  return distance < RENDER_DISTANCE ? 1 : 0;
+}
