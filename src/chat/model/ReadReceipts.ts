@@ -136,7 +136,7 @@ export class ReadReceipts {
   private async sendReceipt(messageId: string): Promise<void> {
     const { channel, services } = this.context;
     const mutationQueue = mutationQueueOf(services);
-    const hidesReadReceipts = await switchesOf(services).whenKnown('disableReadReceiptForStranger');
+    const hidesReadReceipts = await switchesOf(services).untilLoaded('disableReadReceiptForStranger');
     if (!hidesReadReceipts) void mutationQueue.mutate('receipt', channel.channelId, messageId, undefined);
   }
 }

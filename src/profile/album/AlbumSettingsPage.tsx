@@ -28,7 +28,7 @@ const switches: SwitchRowData[] = [
     name: 'openPrivateAlbum',
     title: 'albumOpenToAll',
     note: 'albumOpenToAllHint',
-    question: 'albumOpenToAllQuestion',
+    confirmation: 'albumOpenToAllQuestion',
   },
   { name: 'preventSaveAvatarAlbum', title: 'noAlbumSaving', note: 'noAlbumSavingHint' },
 ];

@@ -9,10 +9,10 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 
 const MEGABYTE = 1_048_576;
 
-/** What the phone keeps only to be quicker, and the way to be rid of it. Chats, drafts and the account stay. */
+/** Shows the size of the app's cache and clears it. Chats, drafts and the login aren't part of the cache. */
 export class AboutController implements PageController {
-  /** Of what would go, in bytes, once it is known. */
-  cacheSize?: number = undefined;
+  /** Undefined until it has been measured. */
+  cacheSizeBytes?: number = undefined;
   private readonly action: BlockingAction;
 
   constructor(private readonly services: Services) {
@@ -25,8 +25,8 @@ export class AboutController implements PageController {
   }
 
   get cacheLabel(): string | undefined {
-    if (this.cacheSize === undefined) return undefined;
-    return `${(this.cacheSize / MEGABYTE).toFixed(1)} MB`;
+    if (this.cacheSizeBytes === undefined) return undefined;
+    return `${(this.cacheSizeBytes / MEGABYTE).toFixed(1)} MB`;
   }
 
   async clearCache(): Promise<void> {
@@ -45,7 +45,7 @@ export class AboutController implements PageController {
     const { mediaCache, gallery } = this.services.device;
     const size = (await mediaCache.size()) + (await gallery.size(await referencedFiles(this.services)));
     runInAction(() => {
-      this.cacheSize = size;
+      this.cacheSizeBytes = size;
     });
   }
 }

@@ -18,8 +18,9 @@ interface AppUpdateDialogProps {
 }
 
 /**
- * Only "Not Now" closes it, and a forced update has no such button. The login page and the root screen both ask: on a
- * slow line their answers meet.
+ * Only the button "Not Now" closes the dialog, and a forced update has no such button. The login page and the
+ * root screen both check for updates, so a second call may come while the dialog is open. It doesn't open
+ * another one.
  */
 export const openAppUpdateDialog = (props: AppUpdateDialogProps) => dialog.run(props);
 
@@ -28,7 +29,9 @@ const dialog = new SingleFlight((props: AppUpdateDialogProps) => {
   return navigator.openLayer({ kind: 'dialog', view, barrierDismissible: false, closesOnBack: false });
 });
 
-/** Presents a new version. Getting it leaves the dialog open: the old one may have ceased to work. */
+/**
+ * The dialog stays open after the download link was opened, because the current version may no longer work.
+ */
 const AppUpdateDialog = observer(function AppUpdateDialog(props: AppUpdateDialogProps) {
   const { version, changelog, url, isForce, declineVersion } = props;
   const close = useClose();

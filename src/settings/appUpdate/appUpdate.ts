@@ -8,13 +8,13 @@ import { openAppUpdateDialog } from './AppUpdateDialog';
 
 type UpdateServices = Pick<Services, 'store' | 'deviceInfo'>;
 
-/** Offers a newer version, unless the user has declined just that one. */
+/** Offers the latest version, unless the user has already declined it. */
 export async function checkAppVersionAtStart({ store, deviceInfo }: UpdateServices): Promise<void> {
   const reply = await System.checkAppVersion(deviceInfo.appVersion);
   if (reply && shouldOfferUpdate(reply, store.getString('latest_version'))) showAppUpdateDialog(reply, store);
 }
 
-/** Whoever asks himself gets an answer to that, also about a version that he once declined. */
+/** For the button in the settings: also offers a declined version, and says so if the app is up to date. */
 export async function checkAppVersionNow({ store, deviceInfo }: UpdateServices): Promise<void> {
   const reply = await System.checkAppVersion(deviceInfo.appVersion);
   if (!reply) return;
@@ -22,7 +22,10 @@ export async function checkAppVersionNow({ store, deviceInfo }: UpdateServices):
   else void showTipDialog(t('upToDate'), { title: t('tip') });
 }
 
-/** Without an update that is forced the app may no longer work: it is offered whatever was declined before. */
+/**
+ * A forced update is offered even if the user has declined it, because the current version may no longer
+ * work.
+ */
 export function shouldOfferUpdate(
   { isOutdated, isForce, latest }: CheckAppVersionReply,
   declined: string,

@@ -10,15 +10,15 @@ import { Page } from '@/ui_kit/layout/Page';
 import { w } from '@/ui_kit/layout/units';
 import styles from './ChatFontSizePage.module.css';
 
-/** The last step is a large one, for those who need it. */
+/** In design units. The last one is much larger, for people with poor eyesight. */
 const sizes = [13, 14, 15, 16, 21];
-const DEFAULT = sizes.indexOf(14);
+const DEFAULT_STEP = sizes.indexOf(14);
 
 export default observer(function ChatFontSizePage() {
   const { settings } = useServices();
   const close = useClose();
   const [size, setSize] = useState(settings.chatFontSize);
-  const stop = sizes.includes(size) ? sizes.indexOf(size) : DEFAULT;
+  const stop = sizes.includes(size) ? sizes.indexOf(size) : DEFAULT_STEP;
   const choose = (next: number) => {
     setSize(sizes[next]!);
     if (next === 0 || next === sizes.length - 1) navigator.vibrate?.(10);
@@ -46,15 +46,15 @@ export default observer(function ChatFontSizePage() {
         </div>
         <section className={styles.panel}>
           <div className={styles.sizes} aria-hidden>
-            <SizeMark at={0} size={12}>
+            <SizeLabel at={0} size={12}>
               A
-            </SizeMark>
-            <SizeMark at={DEFAULT} size={13}>
+            </SizeLabel>
+            <SizeLabel at={DEFAULT_STEP} size={13}>
               {t('defaultSize')}
-            </SizeMark>
-            <SizeMark at={sizes.length - 1} size={24}>
+            </SizeLabel>
+            <SizeLabel at={sizes.length - 1} size={24}>
               A
-            </SizeMark>
+            </SizeLabel>
           </div>
           <StepSlider
             stops={sizes.length}
@@ -89,7 +89,7 @@ const Preview = observer(function Preview({ size, isMine = false }: { size: numb
   );
 });
 
-function SizeMark({ at, size, children }: { at: number; size: number; children: string }) {
+function SizeLabel({ at, size, children }: { at: number; size: number; children: string }) {
   return (
     <span className={styles.size} style={{ left: `${(at / (sizes.length - 1)) * 100}%` }}>
       <span style={{ fontSize: w(size) }}>{children}</span>

@@ -6,7 +6,7 @@ import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { Page } from '@/ui_kit/layout/Page';
 import { Row, RowCard } from '@/ui_kit/rows/Row';
 
-/** Each in its own words, for those who can't read the others. */
+/** Each language is named in itself, so that its speakers can read the name. */
 const languages: [Language, string][] = [
   ['zh', '简体中文'],
   ['en', 'English'],
@@ -15,7 +15,7 @@ const languages: [Language, string][] = [
 export default observer(function LanguagePage() {
   const { settings, reportError } = useServices();
   useEffect(() => texts.preload(), []);
-  // Without a line its words may be missing: another tap asks for them again.
+  // Offline, the texts of the other language may fail to load. Another tap retries.
   const choose = (language?: Language) =>
     settings
       .setLanguage(language)

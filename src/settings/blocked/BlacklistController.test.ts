@@ -12,20 +12,20 @@ beforeEach(async () => {
 });
 afterEach(() => world.end());
 
-it('knows whom the user has blocked on a page above it', async () => {
+it('adds people whom the user has blocked on another page', async () => {
   const [ann, ben, tom] = [world.person('安'), world.person('本'), world.person('汤')];
   const { services } = await world.openApp(ann);
   await peopleOf(services).block(ben.id);
   const { controller, uncover } = openController(() => new BlacklistController(services));
   const ids = () => controller.list.items.map(({ userId }) => userId);
   await eventually(() => expect(ids()).toEqual([ben.id]));
-  // Also when he is back before the server has heard of it.
+  // The user returns before the server has confirmed the block.
   void peopleOf(services).block(tom.id);
   uncover();
   await eventually(() => expect(ids()).toEqual([tom.id, ben.id]));
 });
 
-it('shows whom the user blocks also without a network, but nobody whom he has let go, and hides them nowhere else', async () => {
+it('shows the cached list offline, without unblocked people, and doesn’t hide its people elsewhere', async () => {
   const [ann, ben, tom] = [world.person('安'), world.person('本'), world.person('汤')];
   const phoneStorage = new PhoneStorage();
   const listOf = (services: Services) =>
@@ -43,7 +43,7 @@ it('shows whom the user blocks also without a network, but nobody whom he has le
   const next = await world.openApp(ann, { phoneStorage, offline: true });
   for (const [key, text] of await tables.api_cache.readAll())
     await next.tables.api_cache.write(new Map([[key, text]]));
-  const remembered = listOf(next.services);
-  await eventually(() => expect([idsIn(remembered), remembered.failed]).toEqual([[ben.id], true]));
+  const cached = listOf(next.services);
+  await eventually(() => expect([idsIn(cached), cached.failed]).toEqual([[ben.id], true]));
   expect(peopleOf(next.services).isHidden(ben.id)).toBe(false);
 });

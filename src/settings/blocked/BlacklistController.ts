@@ -11,7 +11,10 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
 
-/** Whom the user blocks, the newest first. Who is let go anywhere in the app leaves the list at once. */
+/**
+ * The list of blocked people, the latest first. Unblocked people disappear at once, wherever they were
+ * unblocked.
+ */
 export class BlacklistController implements PageController {
   readonly list: PagedList<UserBlacklist>;
   private readonly people: People;
@@ -20,17 +23,18 @@ export class BlacklistController implements PageController {
   constructor(services: Services) {
     this.people = peopleOf(services);
     this.mutationQueue = mutationQueueOf(services);
-    // The phone's memory fills this list, and blocks nobody elsewhere: another phone may have let him go.
-    const remembered = new WeakSet<UserBlacklist>();
+    // `People` ignores blocks from a cached reply, because another device may have ended them. This list
+    // shows them.
+    const cachedUsers = new WeakSet<UserBlacklist>();
     const isBlocked = (user: UserBlacklist) =>
       this.people.get(user.userId).isBlocking ||
-      (remembered.has(user) &&
+      (cachedUsers.has(user) &&
         this.mutationQueue.reconcile('block', user.userId, { isBlocking: true }, FROM_CACHE).isBlocking);
     this.list = new PagedList({
       ...pagedListOptions(
         (cursor = 0) => fetchBlockedPeople(this.people, cursor),
         ({ list, last }, _, requestedAt) => {
-          if (requestedAt === FROM_CACHE) for (const user of list) remembered.add(user);
+          if (requestedAt === FROM_CACHE) for (const user of list) cachedUsers.add(user);
           return { items: list, nextCursor: last || undefined };
         },
       ),
@@ -44,21 +48,25 @@ export class BlacklistController implements PageController {
     void this.list.start();
   }
 
-  /** Others may have been blocked on the pages that lay over it. The server must have heard of it. */
   onVisible(): undefined {
+    // The user may have blocked more people on the pages above. The server must confirm that before the
+    // request.
     if (this.list.loaded) void this.mutationQueue.flush('block').then(this.list.prependNew);
   }
 
-  /** Of somebody whose account has ended nothing is left but his place in this list. */
+  /**
+   * Opens a blocked person's page. Deleted accounts have none, so the app offers to remove them from the
+   * list.
+   */
   async open({ userId }: UserBlacklist): Promise<void> {
     if (!this.people.get(userId).isDeleted) {
       await openUserPage({ userId });
       return;
     }
-    const isUnwanted = await showConfirmDialog({
+    const isConfirmed = await showConfirmDialog({
       title: t('userUnavailable'),
       content: t('removeBlockedQuestion'),
     });
-    if (isUnwanted) await this.people.unblock(userId);
+    if (isConfirmed) await this.people.unblock(userId);
   }
 }

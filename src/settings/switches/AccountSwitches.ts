@@ -24,7 +24,7 @@ export class AccountSwitches {
     // Another device may have changed a switch before a page shows it, or while this device was offline.
     const refresh = () => void this.refresh();
     this.groups = switchSources.map((source) => new SwitchGroup(services, source, refresh));
-    // The first sync follows the request at the start of the app.
+    // The first sync is skipped, because the switches have just been requested at the start of the app.
     reaction(
       () => services.im.syncCount,
       (count) => count > 1 && refresh(),
@@ -40,8 +40,9 @@ export class AccountSwitches {
   }
 
   /** Waits until the cache or the server has answered. */
-  async whenKnown(name: SwitchName): Promise<boolean | undefined> {
-    // `when` counts as a view that shows the switch, so it would refresh all switches even if this one is known.
+  async untilLoaded(name: SwitchName): Promise<boolean | undefined> {
+    // `when` counts as a view that shows the switch, so it would refresh all switches even if this one is
+    // known.
     if (this.isOn(name) === undefined) await when(() => this.isOn(name) !== undefined);
     return this.isOn(name);
   }

@@ -9,7 +9,7 @@ import { Page } from '@/ui_kit/layout/Page';
 import { Row, RowCard } from '@/ui_kit/rows/Row';
 import { type SwitchRowData, SwitchRows } from './SwitchRows';
 
-const hiding: SwitchRowData[] = [
+const visibilitySwitches: SwitchRowData[] = [
   { name: 'hiddenMap', title: 'privacyHideFromMap', note: 'privacyHideFromMapHint' },
   { name: 'hiddenNearby', title: 'privacyHideFromNearby', note: 'privacyHideFromNearbyHint' },
   { name: 'hiddenIncity', title: 'privacyHideFromActive', note: 'privacyHideFromActiveHint' },
@@ -22,27 +22,27 @@ const hiding: SwitchRowData[] = [
   },
 ];
 
-/** How many people may be blocked. */
-const MAX_BLOCKED = { member: 200, other: 50 };
+const MAX_BLOCKED_PEOPLE = { member: 200, nonMember: 50 };
 
 export default observer(function PrivacySettingsPage() {
   const services = useServices();
   const { store, currentUser } = services;
-  // Also on the way back from the list, where some may have been let go. The server must have heard of it.
+  // Also runs when the user returns from the block list. The server must confirm their changes before the
+  // request.
   useEffect(() => {
     void mutationQueueOf(services).flush('block').then(SnsBlacklist.getCount);
   }, [services]);
-  const count = currentUser.userKey('_my_block_list_count');
-  const most = currentUser.isVip ? MAX_BLOCKED.member : MAX_BLOCKED.other;
+  const countKey = currentUser.userKey('_my_block_list_count');
+  const maxCount = currentUser.isVip ? MAX_BLOCKED_PEOPLE.member : MAX_BLOCKED_PEOPLE.nonMember;
   return (
     <Page title={t('privacySettings')} background="grey" testId="setting_privacy">
       <RowCard>
-        <SwitchRows rows={hiding} />
+        <SwitchRows rows={visibilitySwitches} />
       </RowCard>
       <RowCard>
         <Row
           title={t('blockList')}
-          value={store.has(count) ? `${store.getInt(count)}/${most}` : ''}
+          value={store.has(countKey) ? `${store.getInt(countKey)}/${maxCount}` : ''}
           onClick={() => openNamedRoute('/me_black_list')}
         />
       </RowCard>

@@ -10,14 +10,15 @@ export interface SwitchRowData {
   name: SwitchName;
   title: TextKey;
   note: TextKey;
-  /** Asked before it is turned on: others see more then than one may think. */
-  question?: TextKey;
+  /** The question of a dialog that appears before the switch is turned on. */
+  confirmation?: TextKey;
 }
 
 export const SwitchRows = observer(function SwitchRows({ rows }: { rows: readonly SwitchRowData[] }) {
   const switches = useSwitches();
-  const turn = async ({ name, question }: SwitchRowData, isOn: boolean) => {
-    if (!isOn || !question || (await showConfirmDialog({ title: t(question) }))) switches.turn(name, isOn);
+  const turn = async ({ name, confirmation }: SwitchRowData, isOn: boolean) => {
+    if (!isOn || !confirmation || (await showConfirmDialog({ title: t(confirmation) })))
+      switches.turn(name, isOn);
   };
   return rows.map((row) => (
     <SwitchRow
