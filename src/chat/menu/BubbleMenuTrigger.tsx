@@ -1,5 +1,5 @@
 import { type MouseEvent, type ReactNode, useRef } from 'react';
-import styles from './BubbleMenuHandle.module.css';
+import styles from './BubbleMenuTrigger.module.css';
 import type { MenuState } from './MenuState';
 
 interface BubbleMenuHandleProps {

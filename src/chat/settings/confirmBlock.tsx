@@ -3,7 +3,7 @@ import { useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
-import styles from './askToBlock.module.css';
+import styles from './confirmBlock.module.css';
 
 /** Explains what blocking means. Resolves to true if the user confirms. */
 export const confirmBlock = () => showRoundedBottomSheet<true>(<BlockSheet />);
