@@ -75,7 +75,7 @@ export async function openDevice(): Promise<Device> {
     gallery: new Gallery(files, entries),
     mediaCache: new MediaCache((key) => objectUrls.isAbandoned(key)),
     removePrivateFiles,
-    keepStorage: () => navigator.storage.persist(),
+    keepStorage: async () => (await navigator.storage?.persist()) ?? false,
     objectUrls,
     positioning,
     crashReporting: new ConsoleCrashReporting(),

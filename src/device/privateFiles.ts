@@ -10,9 +10,9 @@ export async function removePrivateFiles(): Promise<void> {
 
 /** Undefined in browsers without private files, and in private windows of Firefox. */
 async function openRoot(): Promise<FileSystemDirectoryHandle | undefined> {
-  if (!('getDirectory' in navigator.storage)) return undefined;
+  const storage: Partial<StorageManager> | undefined = navigator.storage;
   try {
-    return await navigator.storage.getDirectory();
+    return await storage?.getDirectory?.();
   } catch (error) {
     if ((error as DOMException).name === 'SecurityError') return undefined;
     throw error;
