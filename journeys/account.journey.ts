@@ -6,7 +6,7 @@ import { phone } from './support/phone';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
-/** A phone on the login page, with the terms agreed to. */
+/** Opens the login page and accepts the terms. */
 async function openLogin(options?: Parameters<typeof phone>[0]) {
   const opened = await phone(options);
   await opened.page.getByText('同意并继续').click();
@@ -28,7 +28,7 @@ async function enterPassword(page: Page, number: string, password: string): Prom
   await page.getByRole('button', { name: '密码登录' }).click();
   const field = page.getByPlaceholder('请输入手机号');
   await field.fill(number);
-  // A phone's key leads on to the next one.
+  // The keyboard's Enter key moves the focus to the next field.
   await field.press('Enter');
   await page.keyboard.type(password);
 }
@@ -36,7 +36,7 @@ async function enterPassword(page: Page, number: string, password: string): Prom
 const back = (page: Page) => page.evaluate(() => history.back());
 const logIn = (page: Page) => page.getByRole('button', { name: '登录', exact: true });
 
-it('takes a new user from the SMS code to the root screen, however hasty, and back in by password', async () => {
+it('a new user signs up with an SMS code despite double taps, and can then log in with the password', async () => {
   const number = newPhoneNumber();
   const { page, restart, screenshot } = await openLogin();
   await page.getByRole('button', { name: '手机号登录' }).dblclick();
@@ -70,7 +70,7 @@ it('takes a new user from the SMS code to the root screen, however hasty, and ba
   await nextPhone.getByTestId('main').waitFor();
 });
 
-it('links a phone number to a WeChat account, which from then on opens the app', async () => {
+it('a WeChat user adds a phone number at the first login, and later logs in with WeChat alone', async () => {
   const { phone: number, userId } = await newUser();
   const { page, restart } = await openLogin();
   const wechat = page.getByRole('button', { name: '微信' });
@@ -93,19 +93,19 @@ it('links a phone number to a WeChat account, which from then on opens the app',
   await page.getByTestId('main').waitFor();
 });
 
-it('finds the way back from every step before the login', async () => {
+it('the back button returns to the login page from every page and vendor screen before the login', async () => {
   const { page } = await openLogin();
   const login = page.getByTestId('login_main');
-  const answers = { 微信: '允许', QQ: '允许', 手机号登录: '同意并继续' };
-  for (const [way, answer] of Object.entries(answers)) {
-    await page.getByRole('button', { name: way }).click();
+  const vendorScreenButtons = { 微信: '允许', QQ: '允许', 手机号登录: '同意并继续' };
+  for (const [loginButton, vendorButton] of Object.entries(vendorScreenButtons)) {
+    await page.getByRole('button', { name: loginButton }).click();
     const screen = page.getByTestId('vendor_screen');
-    await expectSeen(screen.getByText(answer));
+    await expectSeen(screen.getByText(vendorButton));
     await back(page);
     await screen.waitFor({ state: 'detached' });
   }
   await page.getByRole('button', { name: 'QQ' }).click();
-  // At once it would be the second half of a double tap.
+  // The app would ignore an immediate click as the second half of a double tap.
   await page.waitForTimeout(300);
   await page.getByText('允许').click();
   await page.getByTestId('login_bind').waitFor();
@@ -122,7 +122,7 @@ it('finds the way back from every step before the login', async () => {
   expect(await login.isVisible()).toBe(true);
 });
 
-it('offers only what the phone has, and asks for the number where no SIM card tells it', async () => {
+it('without WeChat and a SIM card, the login page hides WeChat, and logging in by phone needs an SMS code', async () => {
   const { page } = await openLogin({ address: `${inject('appAddress')}/?without=wechat,sim` });
   await page.getByRole('button', { name: 'QQ' }).waitFor();
   expect(await page.getByRole('button', { name: '微信' }).count()).toBe(0);
@@ -130,8 +130,8 @@ it('offers only what the phone has, and asks for the number where no SIM card te
   await page.getByTestId('login_mobile').getByRole('heading', { name: '验证码登录' }).waitFor();
 });
 
-describe('says what is wrong, and keeps what was typed', () => {
-  it('with a code', async () => {
+describe('the login', () => {
+  it('shows an error for a wrong SMS code, and keeps the typed text', async () => {
     const { page } = await openLogin();
     await page.getByRole('button', { name: '密码登录' }).click();
     await page.getByRole('button', { name: '验证码登录' }).click();
@@ -146,7 +146,7 @@ describe('says what is wrong, and keeps what was typed', () => {
     expect(await page.getByPlaceholder('请输入验证码').inputValue()).toBe('0000');
   });
 
-  it('with a password, and without a network', async () => {
+  it('shows an error for a wrong password and without a network, and keeps the typed text', async () => {
     const { page, errors } = await openLogin();
     const { phone: number } = await newUser();
     await enterPassword(page, number, 'not-mine');
@@ -163,7 +163,7 @@ describe('says what is wrong, and keeps what was typed', () => {
     expect(offline.filter((error) => !error.includes('ERR_INTERNET_DISCONNECTED'))).toEqual([]);
   });
 
-  it('with a session that ends, and with an account that is banned', async () => {
+  it('explains that the session has expired or the account was banned', async () => {
     const { page, restart } = await openLogin();
     const { phone: number, password, userId } = await newUser();
     await enterPassword(page, number, password);
@@ -190,20 +190,20 @@ describe('says what is wrong, and keeps what was typed', () => {
   });
 });
 
-it('leaves neither the password nor the session where others could read them', async () => {
+it('the password and the session token never appear in plain text in requests, logs or the storage', async () => {
   const { page, restart } = await openLogin();
   const { phone: number, password } = await newUser({ password: 'Zq7-readable' });
-  const seen: string[] = [];
+  const readableTexts: string[] = [];
   let token = '';
-  page.on('console', (message) => seen.push(message.text()));
+  page.on('console', (message) => readableTexts.push(message.text()));
   page.on('request', (request) => {
-    seen.push(request.url(), request.postDataBuffer()?.toString('latin1') ?? '');
+    readableTexts.push(request.url(), request.postDataBuffer()?.toString('latin1') ?? '');
   });
   page.on('websocket', (socket) =>
     socket.on('framesent', ({ payload }) => {
       const call = readCall(payload);
       if (!call) return;
-      seen.push(call.message.toString('latin1'));
+      readableTexts.push(call.message.toString('latin1'));
       token ||= call.headers.authorization?.replace('Bearer ', '') ?? '';
     }),
   );
@@ -213,29 +213,33 @@ it('leaves neither the password nor the session where others could read them', a
   await logIn(page).click();
   await page.getByTestId('main').waitFor();
   await expect.poll(() => token).not.toBe('');
-  seen.push(page.url(), await readStorage(page));
-  expect(seen.join('\n')).toContain(number);
-  for (const secret of [password, token]) expect(seen.filter((text) => text.includes(secret))).toEqual([]);
+  readableTexts.push(page.url(), await readStorage(page));
+  expect(readableTexts.join('\n')).toContain(number);
+  for (const secret of [password, token])
+    expect(readableTexts.filter((text) => text.includes(secret))).toEqual([]);
 });
 
-it.each(['while it runs', 'at its start'])('leaves nothing readable after a logout %s', async (when) => {
-  const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: 'Zq7-ben' })]);
-  await control('say', { from: ben.userId, to: ann.userId, text: 'Zq7-secret' });
-  const { page, restart } = await signedInPhone({}, ann);
-  await page.getByTestId('tab_chat').tap();
-  await page.getByText('Zq7-secret').first().waitFor();
-  expect(await readStorage(page)).toContain('Zq7-secret');
-  await control('expire', { userId: ann.userId });
-  if (when === 'at its start') await restart();
-  else await page.getByTestId('tab_post').tap();
-  await page.getByRole('checkbox').waitFor();
-  expect(await readStorage(page)).not.toMatch(/Zq7|quon-\d/);
-});
+it.each(['while the app is running', 'when the app starts'])(
+  'if the session expires %s, the account data is deleted from the phone',
+  async (when) => {
+    const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: 'Zq7-ben' })]);
+    await control('say', { from: ben.userId, to: ann.userId, text: 'Zq7-secret' });
+    const { page, restart } = await signedInPhone({}, ann);
+    await page.getByTestId('tab_chat').tap();
+    await page.getByText('Zq7-secret').first().waitFor();
+    expect(await readStorage(page)).toContain('Zq7-secret');
+    await control('expire', { userId: ann.userId });
+    if (when === 'when the app starts') await restart();
+    else await page.getByTestId('tab_post').tap();
+    await page.getByRole('checkbox').waitFor();
+    expect(await readStorage(page)).not.toMatch(/Zq7|quon-\d/);
+  },
+);
 
-/** Everything that the app keeps in the browser, as text. */
+/** Returns everything that the app has stored in the browser, as text. */
 const readStorage = (page: Page) =>
   page.evaluate(async () => {
-    const done = <Result>(request: IDBRequest<Result>) =>
+    const resultOf = <Result>(request: IDBRequest<Result>) =>
       new Promise<Result>((resolve) => {
         request.onsuccess = () => resolve(request.result);
       });
@@ -249,10 +253,12 @@ const readStorage = (page: Page) =>
         ? new TextDecoder('latin1').decode(value)
         : value;
     for (const { name } of await indexedDB.databases()) {
-      const database = await done(indexedDB.open(name!));
+      const database = await resultOf(indexedDB.open(name!));
       for (const store of database.objectStoreNames) {
         const values = database.transaction(store).objectStore(store);
-        texts.push(JSON.stringify([await done(values.getAllKeys()), await done(values.getAll())], asText));
+        texts.push(
+          JSON.stringify([await resultOf(values.getAllKeys()), await resultOf(values.getAll())], asText),
+        );
       }
       database.close();
     }

@@ -6,7 +6,7 @@ import { gateway, newAccount } from './support/backEnd';
 import { type PhoneOptions, phone } from './support/phone';
 import { expectSeen } from './support/seen';
 
-/** A new user's first profile page. */
+/** Signs up a new user up to the page for their first profile. */
 async function openFirstProfile(options: PhoneOptions = {}) {
   const { token } = await newAccount();
   const kept = { first_open: true, token, user_status: UserStatus.UnsetPassword };
@@ -25,7 +25,7 @@ async function openFirstProfile(options: PhoneOptions = {}) {
       await profile.getByText('头像').click();
       await page.getByTestId('photo_source').last().getByText(source).click();
     },
-    /** Ends the first steps, and gives the avatar that the user has now. */
+    /** Completes the sign-up, and returns the avatar that the server has stored. */
     async finish() {
       await profile.getByText('选择你的生日').click();
       await page.getByTestId('birthday').getByText('确定').click();
@@ -36,15 +36,18 @@ async function openFirstProfile(options: PhoneOptions = {}) {
       const { avatar } = await createClient(User, gateway()).getProfile({}, { headers });
       const path = `/fetch?url=${encodeURIComponent(avatar)}`;
       const bytes = await page.evaluate(async (address) => {
-        const answer = await fetch(address);
-        return [...new Uint8Array(await answer.arrayBuffer())];
+        const response = await fetch(address);
+        return [...new Uint8Array(await response.arrayBuffer())];
       }, path);
       return sharp(Buffer.from(bytes));
     },
   };
 }
 
-/** A photograph from an upright phone: 600 wide, 900 high, red over green over blue. */
+/**
+ * A photo of 600 x 900 pixels with a red, a green and a blue stripe. It is stored sideways, with EXIF
+ * rotation.
+ */
 function portrait(): Promise<Buffer> {
   const stripe = (background: string, top: number) => ({
     input: { create: { width: 600, height: 300, channels: 3 as const, background } },
@@ -60,7 +63,7 @@ function portrait(): Promise<Buffer> {
 }
 
 describe('an avatar', () => {
-  it('from the album is what the user has moved into the square', async () => {
+  it('from the album is cropped to the area that the user has moved into the square', async () => {
     const { page, crop, choose, allow, finish, screenshot } = await openFirstProfile();
     await choose('从相册选择');
     const chooser = page.waitForEvent('filechooser');
@@ -86,24 +89,24 @@ describe('an avatar', () => {
     expect(green[1]).toBeGreaterThan(200);
   });
 
-  it('comes from the camera', async () => {
+  it('can be taken with the camera', async () => {
     const { page, crop, choose, allow, finish } = await openFirstProfile({ permissions: ['camera'] });
     await choose('拍照');
     await allow();
     const camera = page.getByTestId('camera');
-    const taken = camera.getByText('确认');
+    const confirm = camera.getByText('确认');
     await expectSeen(camera.getByRole('button', { name: '拍照' }));
     await camera.getByRole('button', { name: '拍照' }).click();
-    await taken.waitFor();
+    await confirm.waitFor();
     await page.goBack();
     await camera.getByRole('button', { name: '拍照' }).click();
-    await taken.dblclick();
+    await confirm.dblclick();
     await crop.getByText('确定').click();
     await crop.waitFor({ state: 'detached' });
     expect((await (await finish()).metadata()).width).toBe(750);
   });
 
-  it('is nobody’s business when the user refuses', async () => {
+  it('needs the camera permission: if it is denied, a dialog explains how to grant it', async () => {
     const { page, choose, allow, profile } = await openFirstProfile();
     await choose('拍照');
     await page.getByTestId('permission_notice').getByText('拒绝').click();

@@ -5,9 +5,9 @@ import { control, disturb, newUser } from './support/backEnd';
 import { openLink } from './support/openLink';
 import { signedInPhone } from './support/signIn';
 
-const vendor = (page: Page) => page.getByTestId('vendor_screen');
+const vendorScreen = (page: Page) => page.getByTestId('vendor_screen');
 
-it('sells a membership for its price only, which others see, and gives its switches', async () => {
+it('a user buys a membership at the price for new users, and others see the badge until it is turned off', async () => {
   const member = await newUser();
   const { page } = await signedInPhone({ language: 'en' }, member);
   const { page: other } = await signedInPhone({ language: 'en' }, await newUser());
@@ -27,16 +27,16 @@ it('sells a membership for its price only, which others see, and gives its switc
   await page.getByText('Agree to Service Terms').waitFor();
   await page.getByTestId('vip_pop').getByRole('checkbox').click();
   await alipay.click();
-  await vendor(page).getByText('Cancel').click();
+  await vendorScreen(page).getByText('Cancel').click();
   await expect.poll(() => page.getByTestId('vip_pop').isVisible()).toBe(true);
 
-  // What newcomers get comes as soon as the server can say so: nobody pays more for want of a line.
+  // The first request for the offer has failed. The page repeats it and then adds the offer.
   const offer = page.getByRole('button', { name: 'Newbie Deal' });
   await offer.waitFor({ timeout: 20_000 });
   await page.getByRole('button', { name: '12 months', pressed: true }).waitFor();
   await offer.click();
   await alipay.click();
-  await vendor(page).getByText('Pay now').click();
+  await vendorScreen(page).getByText('Pay now').click();
   await page.getByText('Payment Completed').waitFor();
   await page.getByRole('button', { name: 'Got it' }).click();
   await expect.poll(seesBadge, { timeout: 20_000 }).toBe(true);
@@ -49,29 +49,29 @@ it('sells a membership for its price only, which others see, and gives its switc
   await expect.poll(seesBadge, { timeout: 20_000 }).toBe(false);
 });
 
-it('finds Sparks that were paid without an answer, at once or at the next start', async () => {
+it('Sparks are credited although the payment app returns no result, immediately or at the next start', async () => {
   const phone = await signedInPhone({ language: 'en' }, await newUser());
   const { page } = phone;
   await openLink(page, '/me_coin_center');
   await page.getByTestId('coin_center').getByRole('checkbox').click();
-  const payUnheard = async () => {
+  const payWithoutResult = async () => {
     await page.getByRole('button', { name: 'Top Up ¥1' }).click();
-    await vendor(page).getByText('Pay, but don’t return a result').click();
+    await vendorScreen(page).getByText('Pay, but don’t return a result').click();
   };
   const balance = (sparks: string) =>
     expect.poll(() => page.getByTestId('balance').textContent(), { timeout: 10_000 }).toBe(sparks);
-  await payUnheard();
+  await payWithoutResult();
   await balance('1');
   await page.getByRole('button', { name: 'Got it' }).click();
 
-  await payUnheard();
+  await payWithoutResult();
   await balance('2');
   await phone.restart();
   await page.getByText('Payment Completed').waitFor();
 });
 
-it('runs a Sparkle for Sparks until its result', async () => {
-  // Others may run one, too.
+it('a user pays for a Sparkle with Sparks, appears in the list, and sees the results when it ends', async () => {
+  // The list may also contain users from other tests.
   const nickname = `小满${randomInt(1e6)}`;
   const user = await newUser({ nickname });
   await control('sparks', { userId: user.userId, amount: 2 });

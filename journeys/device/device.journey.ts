@@ -22,7 +22,7 @@ async function openDevice(servers: Parameters<typeof startHost>[0] = {}, options
 const ready = (page: Page) => page.waitForFunction(() => 'device' in window);
 
 describe('storage', () => {
-  it('keeps what was written last when the app is closed at once', async () => {
+  it('keeps the last written values if the app is closed immediately afterwards', async () => {
     const device = await openDevice();
     await device.page.evaluate(async () => {
       const { preferences, protectedPreferences } = window.device;
@@ -32,11 +32,11 @@ describe('storage', () => {
     });
     await device.restart();
     await ready(device.page);
-    const kept = await device.page.evaluate(async () => {
+    const stored = await device.page.evaluate(async () => {
       const { preferences, protectedPreferences } = window.device;
       return [...(await preferences.readAll()), ...(await protectedPreferences.readAll())];
     });
-    expect(kept).toEqual([
+    expect(stored).toEqual([
       ['theme_code', '"2"'],
       ['token', 'secret'],
     ]);
@@ -79,9 +79,9 @@ describe('storage', () => {
     expect(draft).toBe('newest');
   });
 
-  it('writes all entries of a table or none', async () => {
+  it('writes either all entries of a table or none', async () => {
     const { page } = await openDevice();
-    const left = await page.evaluate(async () => {
+    const result = await page.evaluate(async () => {
       const table = await window.device.openTable<unknown>('api_cache');
       await table.write(new Map([['a', '1']]));
       const failure = await table
@@ -92,13 +92,13 @@ describe('storage', () => {
           ]),
         )
         .catch((error) => error.name);
-      await table.remove(['gone']);
+      await table.remove(['unknown']);
       return { failure, keys: await table.keys(), missing: await table.read('b') };
     });
-    expect(left).toEqual({ failure: 'DataCloneError', keys: ['a'], missing: undefined });
+    expect(result).toEqual({ failure: 'DataCloneError', keys: ['a'], missing: undefined });
   });
 
-  it('goes on after the phone has ended the connection, or another window has brought a newer app', async () => {
+  it('still works after the browser has deleted the database, or a newer app in another window has upgraded it', async () => {
     const { page } = await openDevice();
     const browser = await page.context().newCDPSession(page);
     const { origin } = new URL(page.url());
@@ -118,7 +118,7 @@ describe('storage', () => {
     expect(await write('2')).toEqual([['a', '2']]);
   });
 
-  it('holds up no newer app in another window while the browser has frozen its own', async () => {
+  it("doesn't block a newer app in another window while the browser has frozen this one", async () => {
     const { page } = await openDevice();
     const other = await page.context().newPage();
     await other.route('**/newer', (route) => route.fulfill({ contentType: 'text/html', body: '' }));
@@ -137,7 +137,7 @@ describe('storage', () => {
 });
 
 describe('a socket', () => {
-  it('carries bytes, and tells an end from a break and from a refusal', async () => {
+  it('transfers bytes, and reports whether the server has closed or reset the connection', async () => {
     const im = await listen(
       net.createServer((socket) =>
         socket.on('data', (bytes) => {
@@ -148,33 +148,33 @@ describe('a socket', () => {
       ),
     );
     const { page } = await openDevice({ im });
-    const talk = (port: number, text: string) =>
+    const sendText = (port: number, text: string) =>
       page.evaluate(
         async ({ port, text }) => {
-          const heard: string[] = [];
+          const events: string[] = [];
           const socket = await window.device.openSocket('127.0.0.1', port);
-          const over = new Promise<void>((resolve) => {
+          const firstEvent = new Promise<void>((resolve) => {
             socket.listen({
               data: (chunk) => {
-                heard.push(new TextDecoder().decode(chunk));
+                events.push(new TextDecoder().decode(chunk));
                 resolve();
               },
-              end: () => resolve(void heard.push('ended')),
-              error: (error) => resolve(void heard.push(String(error))),
+              end: () => resolve(void events.push('ended')),
+              error: (error) => resolve(void events.push(String(error))),
             });
           });
           await socket.write(new TextEncoder().encode(text));
-          await over;
-          return heard;
+          await firstEvent;
+          return events;
         },
         { port, text },
       );
-    expect(await talk(im.port, 'hello')).toEqual(['hello']);
-    expect(await talk(im.port, 'end')).toEqual(['ended']);
-    expect(await talk(im.port, 'break')).toEqual(['Error: Connection reset']);
+    expect(await sendText(im.port, 'hello')).toEqual(['hello']);
+    expect(await sendText(im.port, 'end')).toEqual(['ended']);
+    expect(await sendText(im.port, 'break')).toEqual(['Error: Connection reset']);
   });
 
-  it('fails to open when nobody listens', async () => {
+  it('fails to open if the server refuses the connection', async () => {
     const im = { host: '127.0.0.1', port: 1, tls: false };
     const { page } = await openDevice({ im });
     const opening = page.evaluate(() => window.device.openSocket('127.0.0.1', 1));
@@ -182,17 +182,16 @@ describe('a socket', () => {
   });
 });
 
-describe('media', () => {
-  it('is downloaded once with its Referer, after a failure again, and shown under one address', async () => {
-    const asked: unknown[] = [];
+describe('a media file', () => {
+  it('is downloaded once, with a retry after an error, and all elements show it under the same object URL', async () => {
+    const requests: unknown[] = [];
     const store = await listen(
       createServer((request, response) => {
-        asked.push([request.url, request.headers.referer]);
-        response.writeHead(asked.length === 1 ? 500 : 200, { 'content-type': 'image/png' }).end('GIF89a…');
+        requests.push([request.url, request.headers.referer]);
+        response.writeHead(requests.length === 1 ? 500 : 200, { 'content-type': 'image/png' }).end('GIF89a…');
       }),
     );
     const device = await openDevice({ store });
-    // The failure on purpose shows in the console.
     const load = () =>
       device.page.evaluate(async () => {
         const { mediaCache, objectUrls } = window.device;
@@ -214,29 +213,31 @@ describe('media', () => {
     await device.restart();
     await ready(device.page);
     expect(await load()).toEqual({ isShared: true, text: 'GIF89a…', size: 9 });
-    expect(asked).toEqual(Array(2).fill(['/cdn/a.png?s=1', 'https://r.quon.test']));
+    expect(requests).toEqual(Array(2).fill(['/cdn/a.png?s=1', 'https://r.quon.test']));
+    // The simulated error appears in the console.
     expect(device.errors.splice(0)).toHaveLength(1);
   });
 
-  it('comes later when a hotel’s login page answers in its place, or somebody who can’t now', async () => {
+  it("counts as temporarily unavailable if a Wi-Fi network's login page or a server error replaces it", async () => {
     const loginPage = { status: 200, type: 'text/html', body: '<h1>Welcome</h1>' };
     const picture = { status: 200, type: 'image/gif', body: 'GIF89a' };
-    let answer = loginPage;
+    let storeResponse = loginPage;
     const store = await listen(
       createServer((request, response) => {
         request.resume();
-        response.writeHead(answer.status, { 'content-type': answer.type }).end(answer.body);
+        const { status, type, body } = storeResponse;
+        response.writeHead(status, { 'content-type': type }).end(body);
       }),
     );
     const { page, errors } = await openDevice({ store });
-    const ask = () =>
+    const tryAll = () =>
       page.evaluate(async () => {
         const { http, mapTiles, mediaCache } = window.device;
         const address = 'https://cdn.quon.test/a';
         const outcome = (work: Promise<unknown>) =>
           work.then(
-            () => 'there',
-            (error) => (http.isTemporaryFailure(error) ? 'later' : 'failed'),
+            () => 'loaded',
+            (error) => (http.isTemporaryFailure(error) ? 'unavailable' : 'failed'),
           );
         return {
           picture: await outcome(mediaCache.load(address, 'a')),
@@ -245,36 +246,36 @@ describe('media', () => {
           map: await outcome(mapTiles(false, 'zh')(1, 0, 0)),
         };
       });
-    const missing = { picture: 'later', upload: 'failed', video: false, map: 'failed' };
-    expect(await ask()).toEqual(missing);
+    const unavailable = { picture: 'unavailable', upload: 'failed', video: false, map: 'failed' };
+    expect(await tryAll()).toEqual(unavailable);
     for (const status of [429, 500]) {
-      answer = { ...picture, status };
-      expect(await ask()).toEqual(missing);
+      storeResponse = { ...picture, status };
+      expect(await tryAll()).toEqual(unavailable);
     }
-    answer = { ...picture, body: '' };
-    expect(await ask()).toMatchObject({ picture: 'later', map: 'failed' });
-    answer = picture;
-    expect(await ask()).toEqual({ picture: 'there', upload: 'there', video: true, map: 'there' });
-    // The refusals on purpose show in the console.
+    storeResponse = { ...picture, body: '' };
+    expect(await tryAll()).toMatchObject({ picture: 'unavailable', map: 'failed' });
+    storeResponse = picture;
+    expect(await tryAll()).toEqual({ picture: 'loaded', upload: 'loaded', video: true, map: 'loaded' });
+    // The simulated errors appear in the console.
     errors.length = 0;
   });
 
-  it('is given up when its address is none, as another client may send it, and holds up nothing', async () => {
+  it('with an invalid address, which another client may have sent, fails without blocking other downloads', async () => {
     const store = await listen(createServer((_, response) => response.end('GIF89a')));
     const { page, errors } = await openDevice({ store });
     const outcomes = await page.evaluate(async () => {
       const { http, mediaCache } = window.device;
       const load = (address: string) => mediaCache.load(address, address).then(({ size }) => size);
-      const wrong = [...'abcd'].map((address) => load(address).catch(http.isTemporaryFailure));
-      return Promise.all([...wrong, load('https://cdn.quon.test/a')]);
+      const invalid = [...'abcd'].map((address) => load(address).catch(http.isTemporaryFailure));
+      return Promise.all([...invalid, load('https://cdn.quon.test/a')]);
     });
     expect(outcomes).toEqual([false, false, false, false, 6]);
     errors.length = 0;
   });
 
-  it('comes before all that was on its way to a page which the user has left', async () => {
-    const asked: [path: string | undefined, answer: ServerResponse][] = [];
-    const store = await listen(createServer(({ url }, response) => void asked.push([url, response])));
+  it('is downloaded before the files of a page that the user has left', async () => {
+    const requests: [path: string | undefined, response: ServerResponse][] = [];
+    const store = await listen(createServer(({ url }, response) => void requests.push([url, response])));
     const { page } = await openDevice({ store });
     await page.evaluate(() => {
       const { mediaCache, objectUrls } = window.device;
@@ -283,21 +284,21 @@ describe('media', () => {
       for (const key of 'abcdef') show(key).release();
       show('now');
     });
-    await expect.poll(() => asked.length).toBe(4);
-    // By now the phone knows of the others, too, that it hasn't kept them.
+    await expect.poll(() => requests.length).toBe(4);
+    // Once this has returned, the cache was also searched for all other files, so their downloads are queued.
     await page.evaluate(() => window.device.mediaCache.find('now'));
-    asked[0]![1].end('GIF89a');
-    await expect.poll(() => asked.length).toBe(5);
-    expect(asked[4]![0]).toBe('/cdn/now');
-    for (const [, answer] of asked) answer.end('GIF89a');
-    await expect.poll(() => asked.slice(5).map(([path]) => path)).toEqual(['/cdn/e', '/cdn/f']);
+    requests[0]![1].end('GIF89a');
+    await expect.poll(() => requests.length).toBe(5);
+    expect(requests[4]![0]).toBe('/cdn/now');
+    for (const [, response] of requests) response.end('GIF89a');
+    await expect.poll(() => requests.slice(5).map(([path]) => path)).toEqual(['/cdn/e', '/cdn/f']);
   });
 
-  it('is gone with the cache: the browser keeps no other copy', async () => {
+  it("is downloaded again after the cache was cleared, because the browser's HTTP cache keeps no copy", async () => {
     let requests = 0;
-    const answer = { 'content-type': 'image/gif', 'cache-control': 'public, max-age=86400' };
+    const headers = { 'content-type': 'image/gif', 'cache-control': 'public, max-age=86400' };
     const store = await listen(
-      createServer((_, response) => void response.writeHead(200, answer).end(`GIF89a${++requests}`)),
+      createServer((_, response) => void response.writeHead(200, headers).end(`GIF89a${++requests}`)),
     );
     const { page } = await openDevice({ store });
     const load = () =>
@@ -309,54 +310,54 @@ describe('media', () => {
     expect([await load(), await load()]).toEqual(['GIF89a1', 'GIF89a2']);
   });
 
-  it('comes over another line when the first one has died without a word, however slow the next one is', async () => {
-    const answers: ServerResponse[] = [];
-    const store = await listen(createServer((_, response) => void answers.push(response)));
+  it('is requested again if its download stalls, but not if it is slow', async () => {
+    const responses: ServerResponse[] = [];
+    const store = await listen(createServer((_, response) => void responses.push(response)));
     const { page } = await openDevice({ store });
     await page.clock.install();
     const size = page.evaluate(
       async () => (await window.device.mediaCache.load('https://cdn.quon.test/a', 'a')).size,
     );
-    const isAsked = (times: number) => expect.poll(() => answers.length).toBe(times);
-    await isAsked(1);
+    const expectRequests = (count: number) => expect.poll(() => responses.length).toBe(count);
+    await expectRequests(1);
     await page.clock.runFor(20_000);
-    await isAsked(2);
-    answers[1]!.write('GIF');
+    await expectRequests(2);
+    responses[1]!.write('GIF');
     await page.waitForTimeout(300);
     await page.clock.runFor(20_000);
-    await isAsked(3);
-    for (const piece of ['GIF', '89', 'a']) {
-      answers[2]!.write(piece);
+    await expectRequests(3);
+    for (const chunk of ['GIF', '89', 'a']) {
+      responses[2]!.write(chunk);
       await page.waitForTimeout(300);
       await page.clock.runFor(8000);
     }
-    answers[2]!.end();
+    responses[2]!.end();
     expect(await size).toBe(6);
-    expect(answers).toHaveLength(3);
+    expect(responses).toHaveLength(3);
   });
 
-  it('lets the app’s own files wait for their turn on a slow line', async () => {
-    const answers = new Map<string | undefined, ServerResponse>();
-    const store = await listen(createServer(({ url }, response) => void answers.set(url, response)));
+  it("on a slow connection doesn't make the app's own files time out while they wait for it", async () => {
+    const responses = new Map<string | undefined, ServerResponse>();
+    const store = await listen(createServer(({ url }, response) => void responses.set(url, response)));
     const { page } = await openDevice({ store });
     await page.clock.install();
     const sizes = page.evaluate(async () => {
       const { http, mediaCache } = window.device;
-      const own = http.receive(http.upstreamAddress('https://cdn.quon.test/code'), 15_000);
-      const files = await Promise.all([mediaCache.load('https://cdn.quon.test/a', 'a'), own]);
+      const appCode = http.receive(http.upstreamAddress('https://cdn.quon.test/code'), 15_000);
+      const files = await Promise.all([mediaCache.load('https://cdn.quon.test/a', 'a'), appCode]);
       return files.map(({ size }) => size);
     });
-    await expect.poll(() => answers.size).toBe(2);
-    for (const piece of ['GIF', '89', 'a']) {
-      answers.get('/cdn/a')!.write(piece);
+    await expect.poll(() => responses.size).toBe(2);
+    for (const chunk of ['GIF', '89', 'a']) {
+      responses.get('/cdn/a')!.write(chunk);
       await page.waitForTimeout(300);
       await page.clock.runFor(8000);
     }
-    for (const answer of answers.values()) answer.end('!');
+    for (const response of responses.values()) response.end('!');
     expect(await sizes).toEqual([7, 1]);
   });
 
-  it('shows also where the phone has no room for a copy', async () => {
+  it('is loaded even if the phone has no space to cache it', async () => {
     const store = await listen(createServer((_, response) => response.end('GIF89a')));
     const { page } = await openDevice({ store });
     const size = await page.evaluate(async () => {
@@ -366,21 +367,22 @@ describe('media', () => {
     expect(size).toBe(6);
   });
 
-  it('leaves the phone after seven days', async () => {
+  it('is deleted from the cache after seven days', async () => {
     const store = await listen(createServer((_, response) => response.end('GIF89a')));
     const { page } = await openDevice({ store });
     await page.clock.install({ time: '2030-01-01T12:00:00' });
     const load = () =>
       page.evaluate(async () => void (await window.device.mediaCache.load('https://cdn.quon.test/a', 'a')));
-    const isKept = () => page.evaluate(async () => (await window.device.mediaCache.find('a')) !== undefined);
+    const isInCache = () =>
+      page.evaluate(async () => (await window.device.mediaCache.find('a')) !== undefined);
     await load();
     await page.clock.setSystemTime('2030-01-07T12:00:00');
-    expect(await isKept()).toBe(true);
+    expect(await isInCache()).toBe(true);
     await page.clock.setSystemTime('2030-01-08T12:00:01');
-    expect(await isKept()).toBe(false);
+    expect(await isInCache()).toBe(false);
   });
 
-  it('is uploaded with its headers while the page hears how far it is', async () => {
+  it('is uploaded with its headers, and the progress is reported', async () => {
     let received = '';
     const store = await listen(
       createServer(async (request, response) => {
@@ -410,11 +412,11 @@ describe('media', () => {
   });
 });
 
-describe('the phone itself', () => {
-  it('reports presses of the back button, also after an app link, and leads back to what was there before the app', async () => {
+describe('the device layer', () => {
+  it('reports presses of the back button, and can leave the app for the page that was open before', async () => {
     const { page, restart } = await openDevice();
-    const before = 'data:,before';
-    await page.goto(before);
+    const previousPage = 'data:,before';
+    await page.goto(previousPage);
     await restart();
     await ready(page);
     await page.evaluate(() => {
@@ -437,16 +439,16 @@ describe('the phone itself', () => {
     await openLink(page, link);
     await expect.poll(presses).toHaveLength(5);
     await page.evaluate(() => void setTimeout((window as unknown as { leave(): void }).leave));
-    await expect.poll(() => page.url()).toBe(before);
+    await expect.poll(() => page.url()).toBe(previousPage);
   });
 
-  it('keeps the app open however often its user presses back without a touch in between', async () => {
+  it('keeps the app open if the user presses the back button repeatedly without touching the page', async () => {
     const { page } = await openDevice();
-    // The browser says when the next press will leave.
-    const leaving: unknown[] = [];
+    // The browser warns if the next press will leave the page.
+    const warnings: unknown[] = [];
     const browser = await page.context().newCDPSession(page);
     browser.on('Audits.issueAdded', ({ issue }) =>
-      leaving.push(issue.details.genericIssueDetails?.errorType),
+      warnings.push(issue.details.genericIssueDetails?.errorType),
     );
     await browser.send('Audits.enable');
     await page.evaluate(() => {
@@ -456,14 +458,14 @@ describe('the phone itself', () => {
     });
     const presses = () => page.evaluate(() => (window as unknown as { presses: number[] }).presses.length);
     await page.mouse.click(10, 10);
-    leaving.length = 0;
+    warnings.length = 0;
     for (const press of [1, 2, 3]) {
       await page.goBack();
       await expect.poll(presses).toBe(press);
     }
-    expect(leaving).toEqual([]);
+    expect(warnings).toEqual([]);
 
-    // The browser itself goes on while the page is too busy to hear of it.
+    // The browser navigates even while the page is too busy to handle the presses.
     const busy = page.evaluate(() => {
       for (const end = performance.now() + 1000; performance.now() < end; );
     });
@@ -475,12 +477,12 @@ describe('the phone itself', () => {
     await expect.poll(presses).toBe(4);
   });
 
-  it('gets the files that its user takes his time to choose', async () => {
+  it('receives the chosen files even if the user leaves the file dialog open for a long time', async () => {
     const { page } = await openDevice();
     const browser = await page.context().newCDPSession(page);
     await browser.send('Page.enable');
     await browser.send('Page.setInterceptFileChooserDialog', { enabled: true });
-    const asked = new Promise<number>((resolve) =>
+    const dialogOpened = new Promise<number>((resolve) =>
       browser.once('Page.fileChooserOpened', ({ backendNodeId }) => resolve(backendNodeId!)),
     );
     await page.evaluate(() => {
@@ -488,64 +490,64 @@ describe('the phone itself', () => {
         .chooseFiles('image/*')
         .then(([file]) => Object.assign(window, { chosen: file!.name }));
     });
-    const backendNodeId = await asked;
-    // As the browser does in the background: only what somebody still refers to stays.
+    const backendNodeId = await dialogOpened;
+    // The browser does this in the background. It must not delete the file input while the dialog is open.
     await browser.send('HeapProfiler.collectGarbage');
     await browser.send('DOM.setFileInputFiles', { backendNodeId, files: ['backend/seed/photos/brook.jpg'] });
     await expect.poll(() => page.evaluate(() => (window as { chosen?: string }).chosen)).toBe('brook.jpg');
   });
 
-  it('shows a drawing on clear ground as others will get it, not black on black', async () => {
+  it('gives the preview of a transparent picture a white background, as in the JPEG that will be sent', async () => {
     const { page } = await openDevice();
-    const ground = await page.evaluate(async () => {
+    const background = await page.evaluate(async () => {
       const { files, gallery } = window.device;
       const drawing = new OffscreenCanvas(9, 9);
       drawing.getContext('2d')!.fillRect(4, 4, 1, 1);
-      // Many apps call all pictures that.
+      // Many apps use this name and type for all pictures.
       const file = new File([await drawing.convertToBlob()], 'drawing.jpg', { type: 'image/jpeg' });
       const { preview } = await gallery.add(file);
-      const seen = new OffscreenCanvas(1, 1).getContext('2d')!;
-      seen.drawImage(await createImageBitmap((await files.find(preview))!), 0, 0);
-      return [...seen.getImageData(0, 0, 1, 1).data];
+      const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
+      canvas.drawImage(await createImageBitmap((await files.find(preview))!), 0, 0);
+      return [...canvas.getImageData(0, 0, 1, 1).data];
     });
-    expect(ground).toEqual([255, 255, 255, 255]);
+    expect(background).toEqual([255, 255, 255, 255]);
   });
 
-  it('gives up connections that have died without a word, before somebody waits for them', async () => {
-    const lines = new Set<net.Socket>();
-    let dead = new Set<net.Socket>();
+  it('drops connections that have died unnoticed, so that later requests do not hang', async () => {
+    const connections = new Set<net.Socket>();
+    let deadConnections = new Set<net.Socket>();
     const host = await startHost({}, (request, response) => {
-      lines.add(request.socket);
-      if (dead.has(request.socket)) return;
+      connections.add(request.socket);
+      if (deadConnections.has(request.socket)) return;
       if (request.method === 'HEAD') response.end();
       else files(request, response);
     });
     const { page } = await phone({ address: `http://${host}/device.html` });
     await ready(page);
-    const ask = () =>
+    const sendRequests = () =>
       page.evaluate(() => {
         const signal = AbortSignal.timeout(10_000);
         const load = () => fetch('/device.html', { cache: 'no-store', signal }).then(({ ok }) => ok);
         return Promise.all(Array.from({ length: 6 }, load));
       });
-    await ask();
-    dead = new Set(lines);
+    await sendRequests();
+    deadConnections = new Set(connections);
     await page.evaluate(() => window.device.dropDeadConnections());
-    expect(await ask()).toEqual(Array(6).fill(true));
+    expect(await sendRequests()).toEqual(Array(6).fill(true));
   });
 
-  it('runs the app in one window, which another may take over', async () => {
+  it('runs the app in one window at a time, and another window can take over', async () => {
     const { page } = await openDevice();
     const other = await page.context().newPage();
     await other.goto(page.url());
     await ready(other);
-    const claim = (where: Page, how: 'claim' | 'takeOver') =>
-      where.evaluate<unknown, typeof how>(
+    const claim = (tab: Page, method: 'claim' | 'takeOver') =>
+      tab.evaluate<unknown, typeof method>(
         (name) =>
           window.device.singleInstance[name](() => {
             document.title = 'stopped';
           }),
-        how,
+        method,
       );
     expect(await claim(page, 'claim')).toBe(true);
     expect(await claim(other, 'claim')).toBe(false);
@@ -554,7 +556,7 @@ describe('the phone itself', () => {
     expect(await other.title()).not.toBe('stopped');
   });
 
-  it('knows when there is no network', async () => {
+  it('reports that there is no network', async () => {
     const device = await openDevice();
     const kinds = () => device.page.evaluate(() => window.device.networkKinds());
     expect(await kinds()).toEqual(['other']);
@@ -563,7 +565,7 @@ describe('the phone itself', () => {
     device.errors.length = 0;
   });
 
-  it('hands the payload of a tapped notification to the app, also to one that the tap opens', async () => {
+  it('passes the payload of a tapped notification to the app, even if the tap opens the app', async () => {
     const { page, restart } = await openDevice({}, { permissions: ['notifications'] });
     const starting = page.context().waitForEvent('serviceworker');
     const start = () =>
@@ -589,7 +591,7 @@ describe('the phone itself', () => {
     const payload = () => page.evaluate(() => (window as unknown as { payload?: string }).payload);
 
     await start();
-    // The line may break off just as the first one comes.
+    // Simulate a lost connection while the service worker is registered for the first notification.
     await page.evaluate(() => {
       const { serviceWorker } = navigator;
       const register = serviceWorker.register.bind(serviceWorker);
@@ -612,7 +614,7 @@ describe('the phone itself', () => {
     await expect.poll(payload).toBe('{"link":"quonapp://user?id=6"}');
   });
 
-  it('takes back what still lies among the phone’s notifications, also from an earlier run', async () => {
+  it('removes its notifications from the phone, including those from an earlier run', async () => {
     const { page, restart } = await openDevice({}, { permissions: ['notifications'] });
     const starting = page.context().waitForEvent('serviceworker');
     await page.evaluate(() =>

@@ -16,7 +16,7 @@ import * as videos from '@/device/videos/videos';
 import { playSound } from '@/device/voice/playSound';
 import { mapTiles } from '@/ui_kit/map/mapTiles';
 
-/** What tests reach from outside: the whole device layer without the app. */
+/** The device layer without the app, for tests that run in this page. */
 const exposed = {
   ...(await openDevice()),
   BackButton,

@@ -4,14 +4,14 @@ import { openLink } from '../support/openLink';
 import { signedInPhone } from '../support/signIn';
 import { filmFace } from './film';
 
-interface Troubles {
-  /** The first request for a file like this fails. */
-  lost?: RegExp;
+interface Problems {
+  /** The first request for a file with a matching address fails. */
+  failingFile?: RegExp;
   /** Names of browser features that this phone doesn't have. */
   missing?: string[];
 }
 
-async function startCheck(film: string, { lost, missing }: Troubles = {}) {
+async function startCheck(film: string, { failingFile, missing }: Problems = {}) {
   const user = await newUser({ isFace: true });
   const { page, restart } = await signedInPhone({ language: 'en', permissions: ['camera'], film }, user);
   if (missing) {
@@ -21,7 +21,7 @@ async function startCheck(film: string, { lost, missing }: Troubles = {}) {
     await restart();
     await page.getByTestId('main').waitFor();
   }
-  if (lost) await page.context().route(lost, (request) => request.abort(), { times: 1 });
+  if (failingFile) await page.context().route(failingFile, (request) => request.abort(), { times: 1 });
   await openLink(page, '/me_verify_face');
   const start = page.getByRole('button', { name: 'I am ready' });
   await start.click();
@@ -32,9 +32,9 @@ async function startCheck(film: string, { lost, missing }: Troubles = {}) {
   return { page, user };
 }
 
-it('verifies whoever nods, once the reviewers agree, also when the line lost once what finds him', async () => {
+it('a user who nods is verified after a review, even if a model file had to be downloaded twice', async () => {
   const { page, user } = await startCheck(await filmFace('nod', { nod: 15 }), {
-    lost: /facemesh.*\.bin/,
+    failingFile: /facemesh.*\.bin/,
   });
   await page.getByText('Keep Face in Frame').waitFor();
   await page.getByRole('button', { name: 'Submit' }).click();
@@ -50,7 +50,7 @@ it('verifies whoever nods, once the reviewers agree, also when the line lost onc
   await page.getByText('Verified', { exact: true }).waitFor();
 });
 
-it('verifies a nodding face in browsers that can’t read a camera frame by frame', async () => {
+it('a nodding face is also recognized in browsers without MediaStreamTrackProcessor and ImageCapture', async () => {
   const missing = ['MediaStreamTrackProcessor', 'ImageCapture'];
   const { page } = await startCheck(await filmFace('nod-in-video', { nod: 15 }), { missing });
   await page.getByRole('button', { name: 'Submit' }).click();
@@ -60,9 +60,9 @@ it('verifies a nodding face in browsers that can’t read a camera frame by fram
 it.each([
   ['a face that holds still', {}],
   ['a photo that is moved up and down', { move: 100 }],
-  ['two people, who can’t both be the one', { nod: 15, people: 2 }],
-])('refuses %s', async (_case, acting) => {
-  const { page } = await startCheck(await filmFace(`refused-${Object.keys(acting)}`, acting));
+  ['two people in the picture', { nod: 15, people: 2 }],
+])('face verification rejects %s', async (_, scene) => {
+  const { page } = await startCheck(await filmFace(`rejected-${Object.keys(scene)}`, scene));
   await page.getByText('Face not Detected').waitFor();
   await page.getByRole('button', { name: 'Retry' }).click();
   await page.getByText('Keep Face in Frame').waitFor();

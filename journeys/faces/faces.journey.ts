@@ -6,9 +6,9 @@ import { phone } from '../support/phone';
 
 const files = builtPage(import.meta.dirname, 'faces.html');
 const people = 'node_modules/@vladmandic/face-api/demo';
-const things = 'backend/seed/photos';
+const otherPhotos = 'backend/seed/photos';
 
-it('tells a photo with a face from others, beside the page', async () => {
+it('checkAvatarFace recognizes whether a photo shows a face', async () => {
   const address = `http://${await startHost({}, files)}/faces.html`;
   const { page } = await phone({ address });
   await page.waitForFunction(() => 'checkAvatarFace' in window);
@@ -18,14 +18,14 @@ it('tells a photo with a face from others, beside the page', async () => {
       return window.checkAvatarFace(new Blob([bytes])).waitForFace();
     }, picture.toString('base64'));
 
-  // The first look brings the models; nobody who saves a picture waits for them.
+  // The first check times out while the models are loading.
   await expect.poll(() => showsFace(readFileSync(`${people}/sample1.jpg`)), { timeout: 20_000 }).toBe(true);
   expect(await showsFace(readFileSync(`${people}/sample5.jpg`))).toBe(true);
-  expect(await showsFace(readFileSync(`${things}/fig-bowl.jpg`))).toBe(false);
+  expect(await showsFace(readFileSync(`${otherPhotos}/fig-bowl.jpg`))).toBe(false);
   expect(await showsFace(Buffer.from('no picture at all'))).toBe(false);
 });
 
-it('sees the face in a photo also when the line lost once what finds it', async () => {
+it('checkAvatarFace finds the face even if a model file had to be downloaded twice', async () => {
   const address = `http://${await startHost({}, files)}/faces.html`;
   const { page } = await phone({ address });
   await page.waitForFunction(() => 'checkAvatarFace' in window);
@@ -34,11 +34,11 @@ it('sees the face in a photo also when the line lost once what finds it', async 
     requests.push(route.request().url());
     await (requests.length === 1 ? route.abort() : route.continue());
   });
-  const face = await page.evaluateHandle(
+  const faceCheck = await page.evaluateHandle(
     (base64) =>
       window.checkAvatarFace(new Blob([Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0))])),
     readFileSync(`${people}/sample1.jpg`, 'base64'),
   );
-  await expect.poll(() => face.evaluate((check) => check.waitForFace()), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => faceCheck.evaluate((check) => check.waitForFace()), { timeout: 20_000 }).toBe(true);
   expect(requests).toHaveLength(2);
 });

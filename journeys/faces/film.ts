@@ -7,19 +7,25 @@ const PHOTO = 'node_modules/@vladmandic/face-api/demo/sample3.jpg';
 const FRAMES = 30;
 const SIDE = 640;
 
-/** How far down in the picture. */
+/** The vertical positions of the face's parts in the picture, in pixels. */
 const [EYES, NOSE, CHIN] = [304, 368, 478];
 
-interface Acting {
+interface Scene {
+  /** The number of people, who are side by side. */
   people?: number;
-  /** By so many pixels the picture goes up and down, as if somebody held a photo before the camera. */
+  /**
+   * The whole picture moves up and down by this many pixels, like a photo that is held in front of the
+   * camera.
+   */
   move?: number;
-  /** By so many the nose comes nearer to the eyes and to the chin, as it does in a nod. */
+  /**
+   * The nose moves up and down by this many pixels while the eyes and the chin stay in place, like in a nod.
+   */
   nod?: number;
 }
 
-/** A film for the phone's camera, a second long, with people side by side. */
-export async function filmFace(name: string, { people = 1, move = 0, nod = 0 }: Acting): Promise<string> {
+/** Creates a video of one second for the fake camera, and returns its path. */
+export async function filmFace(name: string, { people = 1, move = 0, nod = 0 }: Scene): Promise<string> {
   const width = SIDE / people;
   const photo = await sharp(PHOTO)
     .extract({ left: 902, top: 27, width: 634, height: 634 })
@@ -31,7 +37,11 @@ export async function filmFace(name: string, { people = 1, move = 0, nod = 0 }: 
       .resize(width, width)
       .toBuffer();
     const scene = sharp({ create: { width: SIDE, height: SIDE, channels: 3, background: 'grey' } }).composite(
-      Array.from({ length: people }, (_, at) => ({ input, left: at * width, top: (SIDE - width) / 2 })),
+      Array.from({ length: people }, (_, index) => ({
+        input,
+        left: index * width,
+        top: (SIDE - width) / 2,
+      })),
     );
     const top = Math.round(80 + (move / 2) * phase);
     return sharp(await scene.png().toBuffer())
@@ -44,17 +54,17 @@ export async function filmFace(name: string, { people = 1, move = 0, nod = 0 }: 
   return film;
 }
 
-/** Eyes and chin stay where they are; what lies between is stretched on one side of the nose and pressed on the other. */
-async function lowerNose(photo: Buffer, by: number): Promise<Buffer> {
-  const part = (top: number, bottom: number, height: number) =>
+/** Moves the nose down by stretching the part above it and compressing the part below it. */
+async function lowerNose(photo: Buffer, pixels: number): Promise<Buffer> {
+  const resizedPart = (top: number, bottom: number, height: number) =>
     sharp(photo)
       .extract({ left: 0, top, width: SIDE, height: bottom - top })
       .resize(SIDE, height, { fit: 'fill' })
       .toBuffer();
   return sharp(photo)
     .composite([
-      { input: await part(EYES, NOSE, NOSE - EYES + by), left: 0, top: EYES },
-      { input: await part(NOSE, CHIN, CHIN - NOSE - by), left: 0, top: NOSE + by },
+      { input: await resizedPart(EYES, NOSE, NOSE - EYES + pixels), left: 0, top: EYES },
+      { input: await resizedPart(NOSE, CHIN, CHIN - NOSE - pixels), left: 0, top: NOSE + pixels },
     ])
     .png()
     .toBuffer();
