@@ -1,4 +1,7 @@
-/** A worker that holds every file for a moment, like one whose page has gone just now: they come free one by one. */
+/**
+ * A worker that holds every file for a moment, like one whose page has gone just now: they come free one by
+ * one.
+ */
 interface WorkersFile extends FileSystemFileHandle {
   createSyncAccessHandle(): Promise<{ close(): void }>;
 }

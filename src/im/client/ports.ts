@@ -1,4 +1,6 @@
-/** What the IM client needs from the platform. The client itself uses neither the DOM nor the app's services. */
+/**
+ * What the IM client needs from the platform. The client itself uses neither the DOM nor the app's services.
+ */
 export interface ImPorts {
   openSocket: OpenSocket;
   clock: Clock;

@@ -3,7 +3,9 @@ import type * as kinds from './kinds';
 type Kinds = typeof kinds;
 type AnyKind = ReturnType<Kinds[keyof Kinds]['create']>;
 
-/** The content of a message: one of the kinds, distinguished by `type`, and fields that all kinds may have. */
+/**
+ * The content of a message: one of the kinds, distinguished by `type`, and fields that all kinds may have.
+ */
 export type MessageContent = AnyKind & {
   /** The quoted message, if this message is a reply. */
   reply?: MessageReply;

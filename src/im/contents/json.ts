@@ -8,9 +8,12 @@ export function isJsonMap(value: unknown): value is JsonMap {
 const STRINGS_AND_NUMBERS = /"(?:[^"\\]+|\\.)*"|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/g;
 const LONG_INTEGER = /^-?\d{16,}$/;
 
-/** Like `JSON.parse`, but returns integers that a JavaScript number can't hold as text, such as 64-bit ids. */
+/**
+ * Like `JSON.parse`, but returns integers that a JavaScript number can't hold as text, such as 64-bit ids.
+ */
 export function parseJson(text: string): unknown {
-  // Broken JSON must throw before the pattern runs, because the pattern is extremely slow with an unterminated string.
+  // Broken JSON must throw before the pattern runs, because the pattern is extremely slow with an
+  // unterminated string.
   const value = JSON.parse(text);
   if (!/\d{16}/.test(text)) return value;
   return JSON.parse(

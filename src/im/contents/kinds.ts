@@ -166,6 +166,8 @@ export const BasicCardContent = contentKind(7, '', {
 });
 export type BasicCardContent = ContentOf<typeof BasicCardContent>;
 
-/** The decoded content of a message with an unknown type. The database still contains the original payload. */
+/**
+ * The decoded content of a message with an unknown type. The database still contains the original payload.
+ */
 export const UnknownContent = contentKind(-1, '', {});
 export type UnknownContent = ContentOf<typeof UnknownContent>;

@@ -75,8 +75,8 @@ export const withoutMarkup = (text: string): string =>
   text.replace(MARKUP, (_, label: string | undefined) => label ?? ' ');
 
 /**
- * Picks one language of a `searchText` to show as a search result: the user's language, unless only the other one
- * contains the keyword.
+ * Picks one language of a `searchText` to show as a search result: the user's language, unless only the other
+ * one contains the keyword.
  */
 export function pickSearchResultText(text: string, keyword: string, language: 'zh' | 'en'): string {
   const [chinese = '', english = chinese] = text.split(LANGUAGE_SEPARATOR);
@@ -123,8 +123,8 @@ function encodeMention({ all, uids }: MessageMention): JsonMap {
 }
 
 /**
- * Writes whole degrees with a decimal point, because other clients reject coordinates without one. The pattern matches
- * only keys, because quotes inside texts are escaped.
+ * Writes whole degrees with a decimal point, because other clients reject coordinates without one. The
+ * pattern matches only keys, because quotes inside texts are escaped.
  */
 export function stringify(payload: unknown): string {
   return JSON.stringify(payload).replace(/"(lng|lat)":(-?\d+)(?=[,}])/g, '"$1":$2.0');
@@ -133,8 +133,8 @@ export function stringify(payload: unknown): string {
 const LOCAL_KEYS = new Set(['localPath', 'coverLocalPath']);
 
 /**
- * Removes the paths of files on the sender's phone. Other phones can't use them, and must never open a path that comes
- * from another user.
+ * Removes the paths of files on the sender's phone. Other phones can't use them, and must never open a path
+ * that comes from another user.
  */
 export function stripLocalPaths(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(stripLocalPaths);

@@ -11,7 +11,10 @@ import { ImOptions } from '@/im/client/ImOptions';
 type LoginState =
   | 'idle'
   | 'starting'
-  /** Where to connect isn't known, or the messages don't open. Both are tried again once the gateway can be reached. */
+  /**
+   * Where to connect isn't known, or the messages don't open. Both are tried again once the gateway can be
+   * reached.
+   */
   | 'retrying'
   /** The server refused the token. If it refuses the next one too, only another start helps. */
   | 'renewing'
@@ -24,7 +27,9 @@ interface LoginHooks {
   onFailed(): void;
 }
 
-/** How the account gets to its IM server: with a token from the gateway, or the one that the phone remembers. */
+/**
+ * How the account gets to its IM server: with a token from the gateway, or the one that the phone remembers.
+ */
 export class ImLogin {
   state: LoginState = 'idle';
   private readonly starting = new SingleFlight(() => this.start());
@@ -77,8 +82,8 @@ export class ImLogin {
   }
 
   /**
-   * A server that isn't found again may have moved: the gateway knows where it is. The token stays: with a newer one, the
-   * phone would take the account from another on which its user is by now.
+   * A server that isn't found again may have moved: the gateway knows where it is. The token stays: with a
+   * newer one, the phone would take the account from another on which its user is by now.
    */
   async onLost(): Promise<void> {
     const { options } = this.client;

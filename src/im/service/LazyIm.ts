@@ -2,7 +2,10 @@ import { makeObservable, observableRef, runInAction } from 'mobx';
 import { retryOnReconnect } from '@/api/client/untilReachable';
 import type { ImSession } from '@/app/session/ImSession';
 
-/** Stands for the instant messaging in the first screens: its code, larger than they are, comes when a session starts. */
+/**
+ * Stands for the instant messaging in the first screens: its code, larger than they are, comes when a session
+ * starts.
+ */
 export class LazyIm implements ImSession {
   private controller?: ImSession;
 
@@ -49,7 +52,10 @@ export class LazyIm implements ImSession {
     return (await this.loadIfUsed())?.unsentTexts() ?? '';
   }
 
-  /** A session may have ended while the app was closed: then its chats open only now, for what was begun in them. */
+  /**
+   * A session may have ended while the app was closed: then its chats open only now, for what was begun in
+   * them.
+   */
   async end(): Promise<void> {
     await (await this.loadIfUsed())?.end();
   }

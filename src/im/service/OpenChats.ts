@@ -9,7 +9,9 @@ export interface OpenChat {
   readonly isCovered?: boolean;
   /** Oldest first: received, or just written on this phone and on their way out. */
   onNewMessages(messages: readonly MessageRecord[]): void;
-  /** The same message as it is now: sent or failed, read, recalled, burned. It takes the old record's place. */
+  /**
+   * The same message as it is now: sent or failed, read, recalled, burned. It takes the old record's place.
+   */
   onMessageRefreshed?(message: MessageRecord): void;
   /** All chats hear of it: a message that isn't theirs means nothing to them. */
   onMessageDeleted?(clientMsgNo: string): void;

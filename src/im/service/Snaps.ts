@@ -17,8 +17,8 @@ export class Snaps {
   }
 
   /**
-   * Asks to see one. The server grants it to one phone, once: without its word the picture stays covered. Then it is
-   * spent, whatever becomes of the phone.
+   * Asks to see one. The server grants it to one phone, once: without its word the picture stays covered.
+   * Then it is spent, whatever becomes of the phone.
    */
   async burn({ channelId, channelType, messageId }: MessageRecord): Promise<boolean> {
     if (!(await ImMessage.flame(channelId, messageId))) return false;

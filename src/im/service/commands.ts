@@ -25,7 +25,10 @@ const PROFILE_DELAY = 1000;
 const nothing: Effect = () => {};
 const refreshProfile: Effect = ({ services }) =>
   setTimeout(() => services.currentUser.refreshCurrentUserIfSet(), PROFILE_DELAY);
-/** The first of several recalls may bring them all; others, as of a comment that was deleted, are told by no command. */
+/**
+ * The first of several recalls may bring them all; others, as of a comment that was deleted, are told by no
+ * command.
+ */
 const syncExtras: ChannelEffect = async ({ im }, channel, param) => {
   const changed = await im.messages.syncMessageExtras(channel);
   const named = readStringFromJson(param, 'message_id');
@@ -35,8 +38,8 @@ const syncExtras: ChannelEffect = async ({ im }, channel, param) => {
 };
 
 /**
- * What each command of the server does. Chats and lists follow the database by themselves. `SyncCmd` and `Block`
- * are only for the moment in which they arrive, and stand with the one who receives them.
+ * What each command of the server does. Chats and lists follow the database by themselves. `SyncCmd` and
+ * `Block` are only for the moment in which they arrive, and stand with the one who receives them.
  */
 export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>, Effect> = {
   CMD_UNSPECIFIED: nothing,
@@ -45,7 +48,8 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
 
   SyncBanInfo: ({ services }) => services.bans.refresh(),
   Avatar: refreshProfile,
-  // It comes once more with the next connection, when its user may have a newer picture that nobody has checked.
+  // It comes once more with the next connection, when its user may have a newer picture that nobody has
+  // checked.
   FaceSuccess: (context, param) => {
     refreshProfile(context, param);
     return context.services.currentUser.changeProfile({ isVerified: true });

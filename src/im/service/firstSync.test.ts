@@ -19,7 +19,10 @@ vi.setConfig({ testTimeout: 30_000 });
 const chat = () => ({ channelId: ben.uid, channelType: 1 });
 const unread = () => eventually(() => expect(app.im.totalUnread).toBeGreaterThan(0));
 
-/** Ann logs in on a new phone. The server has written its answer to the first sync, and the phone waits for it. */
+/**
+ * Ann logs in on a new phone. The server has written its answer to the first sync, and the phone waits for
+ * it.
+ */
 beforeEach(async () => {
   navigator.pages.register([{ name: '/', load: async () => ({ default: () => null }) }]);
   await navigator.replaceAll('/');

@@ -4,7 +4,9 @@ import { isSpent } from '../client/store/records';
 import * as contents from '../contents';
 import { inReadersLanguage } from './inReadersLanguage';
 
-/** A message on one line of a list: a label in a colour of its own, words, or both; what is missing is empty. */
+/**
+ * A message on one line of a list: a label in a colour of its own, words, or both; what is missing is empty.
+ */
 export interface Preview {
   label: string;
   text: string;

@@ -10,7 +10,9 @@ import { imOf } from './imOf';
 import { refusalText } from './refusals';
 import { sendToChat } from './sendToChat';
 
-/** Sends somebody a message from outside of his chat. False when it can't arrive; the user has been told why. */
+/**
+ * Sends somebody a message from outside of his chat. False when it can't arrive; the user has been told why.
+ */
 export async function sendWithErrorToast(
   services: Services,
   { userId, imUid }: Pick<Person, 'userId' | 'imUid'>,

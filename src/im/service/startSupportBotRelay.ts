@@ -4,7 +4,10 @@ import type { ImEvents } from '@/im/client/messages/ImEvents';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { TextContent } from '@/im/contents';
 
-/** Whatever is written to the customer service is a question: once it is there, a machine answers it by a message. */
+/**
+ * Whatever is written to the customer service is a question: once it is there, a machine answers it by a
+ * message.
+ */
 export function startSupportBotRelay(services: Services, events: ImEvents): void {
   events.messageAccepted.add('support', ({ channelId, messageSeq, clientMsgNo, body }) => {
     if (channelId !== systemAccounts.support || body.type !== TextContent.type) return;

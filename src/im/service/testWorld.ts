@@ -22,8 +22,9 @@ export type Person = ReturnType<TestChats['person']>;
 export type TestApp = Awaited<ReturnType<AppWorld['openApp']>>;
 
 /**
- * For tests of everything that chats: a back end with gateway and IM server over real sockets, and the app on a
- * phone in memory. Only the app that was opened last can call the gateway; let other people `say` something.
+ * For tests of everything that chats: a back end with gateway and IM server over real sockets, and the app on
+ * a phone in memory. Only the app that was opened last can call the gateway; let other people `say`
+ * something.
  */
 export class AppWorld {
   private readonly apps: { im: ImController; services: Services }[] = [];
@@ -79,8 +80,9 @@ export class AppWorld {
   }
 
   /**
-   * The app with this person logged in, its session not started yet. `phoneStorage` is the phone's memory from an earlier
-   * run; without a network, neither server can be reached. Interceptors lose calls and answers on the way.
+   * The app with this person logged in, its session not started yet. `phoneStorage` is the phone's memory
+   * from an earlier run; without a network, neither server can be reached. Interceptors lose calls and
+   * answers on the way.
    */
   async openApp(
     person: Person,

@@ -37,7 +37,9 @@ const COMPRESSING = 0.5;
 /** A user whose first pictures were fine is trusted. */
 const CHECKED = 5;
 
-/** Uploads the files of a chat message. Gives its content with their addresses; fails when one doesn't arrive. */
+/**
+ * Uploads the files of a chat message. Gives its content with their addresses; fails when one doesn't arrive.
+ */
 export async function uploadAttachment(
   services: Needed,
   message: MessageRecord,

@@ -28,7 +28,9 @@ import { Heartbeat } from './Heartbeat';
 import { errorType } from './logFailure';
 import { withTimeout } from './withTimeout';
 
-/** Covers everything until the server accepts the client, including the network check and the address lookup. */
+/**
+ * Covers everything until the server accepts the client, including the network check and the address lookup.
+ */
 const HANDSHAKE_TIMEOUT_MS = 15_000;
 const OPEN_TIMEOUT_MS = 5_000;
 const WRITE_TIMEOUT_MS = 5_000;
@@ -145,8 +147,8 @@ export class ConnectionAttempt {
   }
 
   /**
-   * Writes frames in the order of the calls. `makeFrame` is called after the previous write has finished. If it returns
-   * undefined, nothing is written.
+   * Writes frames in the order of the calls. `makeFrame` is called after the previous write has finished. If
+   * it returns undefined, nothing is written.
    */
   write(makeFrame: () => Uint8Array | undefined): Promise<void> {
     this.writes = this.writes.then(() => this.writeNow(makeFrame));

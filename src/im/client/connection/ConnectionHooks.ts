@@ -4,19 +4,25 @@ import type { RecvPacket, SendackPacket } from '../wire/packets';
 /** What the connection calls when something happens. It logs errors that these functions throw. */
 export interface ConnectionHooks {
   /**
-   * Stores received messages and notifies the app. The connection waits for the result before it passes the next batch.
-   * If the promise resolves, each message was stored or never can be, and the connection acknowledges them all. If it
-   * rejects, none was stored: the connection passes the messages again one by one, and doesn't acknowledge those that
-   * still fail. The server delivers them again later.
+   * Stores received messages and notifies the app. The connection waits for the result before it passes the
+   * next batch. If the promise resolves, each message was stored or never can be, and the connection
+   * acknowledges them all. If it rejects, none was stored: the connection passes the messages again one by
+   * one, and doesn't acknowledge those that still fail. The server delivers them again later.
    */
   onRecv(packets: readonly RecvPacket[]): Promise<void>;
-  /** The server accepted or refused a message. For messages that aren't stored, `packet.clientSeq` is a temporary number. */
+  /**
+   * The server accepted or refused a message. For messages that aren't stored, `packet.clientSeq` is a
+   * temporary number.
+   */
   onSendack(packet: SendackPacket, message: MessageRecord): Promise<void>;
   /** The server didn't acknowledge a message in time, or the message couldn't be encoded. */
   onSendFailed(message: MessageRecord): Promise<void>;
   /** Called after each successful handshake. Stores send results that couldn't be stored earlier. */
   onConnected(): Promise<void>;
-  /** Updates the conversations, and calls `done` when they are stored. If it rejects, the connection retries later. */
+  /**
+   * Updates the conversations, and calls `done` when they are stored. If it rejects, the connection retries
+   * later.
+   */
   syncConversations(done: () => void): Promise<void>;
   /** Marks unsent messages as failed, closes the database and clears the account in `ImOptions`. */
   onLogout(): Promise<void>;

@@ -20,7 +20,10 @@ import { Reconnect } from './Reconnect';
 import { SendQueue } from './SendQueue';
 
 const NETWORK_CHECK_INTERVAL_MS = 1_000;
-/** After a longer time in the background, the server may have closed the connection without the phone noticing. */
+/**
+ * After a longer time in the background, the server may have closed the connection without the phone
+ * noticing.
+ */
 const MAX_BACKGROUND_MS = 30_000;
 /** The delay after the first failed conversation sync. It doubles after each further failure. */
 const FIRST_SYNC_RETRY_MS = 15_000;
@@ -28,21 +31,29 @@ const MAX_SYNC_RETRY_MS = 60_000;
 
 type ReactionToLoss = 'reconnect' | 'wait for network' | 'give up';
 
-/** Maintains the IM connection of the signed-in account, and reconnects after a loss or a change of network. */
+/**
+ * Maintains the IM connection of the signed-in account, and reconnects after a loss or a change of network.
+ */
 export class ConnectionManager implements AttemptListener {
   /** `status` is a `ConnectionStatus`. `reasonCode` is set if the server gave a reason. */
   readonly statusChanged: Listeners<[status: number, reasonCode?: number, info?: ConnectionInfo]>;
-  /** Increases whenever a connection is closed, so that asynchronous work can tell if its connection is gone. */
+  /**
+   * Increases whenever a connection is closed, so that asynchronous work can tell if its connection is gone.
+   */
   generation = 0;
   private attempt?: ConnectionAttempt;
   private isInBackground = false;
   private backgroundSince = 0;
   /** The app is in the background and doesn't reconnect until it returns. */
   private isPaused = false;
-  /** Checks the network regularly. It runs from `connect` until the app disconnects or the server refuses it. */
+  /**
+   * Checks the network regularly. It runs from `connect` until the app disconnects or the server refuses it.
+   */
   private networkTimer?: Timer;
   private isCheckingNetwork = false;
-  /** The running network check after the app has returned from the background, identified by an empty object. */
+  /**
+   * The running network check after the app has returned from the background, identified by an empty object.
+   */
   private foregroundCheck?: object;
   private readonly network: Network;
   private readonly sendQueue: SendQueue;
@@ -105,8 +116,8 @@ export class ConnectionManager implements AttemptListener {
   }
 
   /**
-   * In the background, an existing connection stays open, so that pending messages can still be sent. After a loss, the
-   * client reconnects only with `keepConnection`.
+   * In the background, an existing connection stays open, so that pending messages can still be sent. After a
+   * loss, the client reconnects only with `keepConnection`.
    */
   setBackground(background: boolean, keepConnection = false): void {
     if (background === this.isInBackground) return;
@@ -129,7 +140,10 @@ export class ConnectionManager implements AttemptListener {
     void this.checkNetworkAfterReturn();
   }
 
-  /** Sends a message when the client is connected. The message must be in the database or have the flag `noPersist`. */
+  /**
+   * Sends a message when the client is connected. The message must be in the database or have the flag
+   * `noPersist`.
+   */
   enqueueSend(message: MessageRecord): void {
     this.sendQueue.add(message, this.options().uid);
     if (this.isSessionReady()) void this.sendQueue.flush(this.attempt!);
@@ -286,7 +300,9 @@ export class ConnectionManager implements AttemptListener {
     else if (!this.attempt) this.notifyStatus(ConnectionStatus.offline);
   }
 
-  /** After a return from the background, keeps the connection only if the phone is still in the same network. */
+  /**
+   * After a return from the background, keeps the connection only if the phone is still in the same network.
+   */
   private async checkNetworkAfterReturn(): Promise<void> {
     const check = {};
     this.foregroundCheck = check;

@@ -20,9 +20,9 @@ export class Network {
   }
 
   /**
-   * Records the result of `query`. In a regular check, a first result without a network is ignored, because it may be a
-   * short interruption, and another kind of network counts as a change that must settle. Other checks precede a
-   * connection, so their result applies immediately.
+   * Records the result of `query`. In a regular check, a first result without a network is ignored, because
+   * it may be a short interruption, and another kind of network counts as a change that must settle. Other
+   * checks precede a connection, so their result applies immediately.
    */
   apply(kinds: readonly NetworkKind[], isRegularCheck: boolean): void {
     if (kinds.length > 0 && !kinds.includes('none')) {

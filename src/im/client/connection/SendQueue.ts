@@ -7,22 +7,27 @@ import { logFailure } from './logFailure';
 
 const MAX_WRITES = 3;
 /**
- * The maximum number of messages that wait for an ack. When the connection breaks, only these lose one of their three
- * writes.
+ * The maximum number of messages that wait for an ack. When the connection breaks, only these lose one of
+ * their three writes.
  */
 const MAX_IN_FLIGHT = 50;
-/** Messages fail if they aren't acknowledged within this time. Only time in the foreground and online counts. */
+/**
+ * Messages fail if they aren't acknowledged within this time. Only time in the foreground and online counts.
+ */
 const MAX_AGE_MS = 60_000;
 /** If a written message isn't acknowledged within this time, the connection counts as broken. */
 const ACK_TIMEOUT_MS = 10_000;
 const TICK_MS = 250;
-/** If more time has passed between two ticks, the phone has slept or its clock was changed. The excess is ignored. */
+/**
+ * If more time has passed between two ticks, the phone has slept or its clock was changed. The excess is
+ * ignored.
+ */
 const MAX_TICK_MS = 5_000;
 
 const MAX_SEQ = 0xffff_ffff;
 /**
- * The client sequence number of a stored message is its row id. Messages that aren't stored get numbers from `MAX_SEQ`
- * down to this one, which row ids don't reach.
+ * The client sequence number of a stored message is its row id. Messages that aren't stored get numbers from
+ * `MAX_SEQ` down to this one, which row ids don't reach.
  */
 const MIN_TEMPORARY_SEQ = 0x8000_0000;
 
@@ -38,8 +43,9 @@ interface PendingSend {
 }
 
 /**
- * Sends messages to the server. After a reconnect, messages without an ack are written again, up to three times in
- * total. They fail after a minute, counting only time in which the app was in the foreground and online.
+ * Sends messages to the server. After a reconnect, messages without an ack are written again, up to three
+ * times in total. They fail after a minute, counting only time in which the app was in the foreground and
+ * online.
  */
 export class SendQueue {
   private readonly pending = new Map<number, PendingSend>();
@@ -112,8 +118,8 @@ export class SendQueue {
   }
 
   /**
-   * The server may already have received a message that was written to this connection. Such a message still waits for
-   * its ack, but isn't written again.
+   * The server may already have received a message that was written to this connection. Such a message still
+   * waits for its ack, but isn't written again.
    */
   cancel(shouldCancel: (message: MessageRecord) => boolean): void {
     for (const send of [...this.pending.values()].filter(({ message }) => shouldCancel(message))) {
@@ -126,7 +132,10 @@ export class SendQueue {
     for (const send of [...this.pending.values()]) this.fail(send);
   }
 
-  /** Removes messages of other accounts. They are marked as failed when the account's database is opened again. */
+  /**
+   * Removes messages of other accounts. They are marked as failed when the account's database is opened
+   * again.
+   */
   removeOtherAccounts(uid: string): void {
     for (const send of [...this.pending.values()]) if (send.uid !== uid) this.remove(send);
   }

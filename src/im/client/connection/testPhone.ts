@@ -27,7 +27,10 @@ import {
 const SALT = 'quonquonquonquon';
 const randomBytes = (length: number) => crypto.getRandomValues(new Uint8Array(length));
 
-/** Fake phone functions (network, clock, storage) for the IM client, with a simulated server behind its sockets. */
+/**
+ * Fake phone functions (network, clock, storage) for the IM client, with a simulated server behind its
+ * sockets.
+ */
 export class TestPhone {
   readonly connections: TestConnection[] = [];
   readonly log: string[] = [];
@@ -70,8 +73,8 @@ export function memoryPreferences(): Preferences {
 }
 
 /**
- * The server's end of one connection, which the client uses as its socket. The server can still send data after the
- * client has closed the socket.
+ * The server's end of one connection, which the client uses as its socket. The server can still send data
+ * after the client has closed the socket.
  */
 export class TestConnection implements ImSocket {
   readonly received: PacketFromClient[] = [];

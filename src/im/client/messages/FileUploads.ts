@@ -31,8 +31,8 @@ export class FileUploads {
   }
 
   /**
-   * Files wait for the connection as texts do. An upload that breaks together with it begins anew, and so does one that
-   * the phone has slept through: its time is over, though none was used.
+   * Files wait for the connection as texts do. An upload that breaks together with it begins anew, and so
+   * does one that the phone has slept through: its time is over, though none was used.
    */
   private async uploadOnceConnected(
     message: MessageRecord,

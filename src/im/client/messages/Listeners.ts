@@ -1,7 +1,9 @@
 import { errorType } from '../connection/logFailure';
 import type { Log } from '../ports';
 
-/** Who wants to hear of one kind of event. Registering under a known key replaces that listener in its place. */
+/**
+ * Who wants to hear of one kind of event. Registering under a known key replaces that listener in its place.
+ */
 export class Listeners<Event extends unknown[]> {
   private readonly byKey = new Map<string, (...event: Event) => void>();
 

@@ -13,7 +13,9 @@ import { ImEvents } from './ImEvents';
 import type { ManagerContext } from './ManagerContext';
 import { MessageManager } from './MessageManager';
 
-/** The managers of one account on a database in memory, with a back end and a connection that the test plays. */
+/**
+ * The managers of one account on a database in memory, with a back end and a connection that the test plays.
+ */
 export async function startManagers() {
   const log = { debug: vi.fn(), error: vi.fn() };
   const account = { options: new ImOptions(ME, 'token') };

@@ -11,7 +11,10 @@ export class ChannelDao {
     return row && channelColumns.read(row);
   }
 
-  /** The user's groups whose lower-case name matches an SQL pattern. The group with the newest message is first. */
+  /**
+   * The user's groups whose lower-case name matches an SQL pattern. The group with the newest message is
+   * first.
+   */
   groupsNamed(pattern: string): ChannelRecord[] {
     const rows = this.db.all(
       `SELECT ${channelColumns.list} FROM channel JOIN conversation USING (channel_id, channel_type)

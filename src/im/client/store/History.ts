@@ -34,8 +34,8 @@ export interface HistoryPage {
 const FROM_CHANNEL = `FROM message WHERE ${IN_CHANNEL}`;
 
 /**
- * Pages of a chat. The server numbers a channel's messages without gaps, so a number that isn't stored here, not
- * even hidden, is a message still to be fetched.
+ * Pages of a chat. The server numbers a channel's messages without gaps, so a number that isn't stored here,
+ * not even hidden, is a message still to be fetched.
  */
 export class History {
   constructor(private readonly messages: MessageDao) {}

@@ -84,7 +84,10 @@ export class MessageDao {
     return this.page(channel, '<=', Number.MAX_SAFE_INTEGER, 1)[0];
   }
 
-  /** The last that has a number. It isn't sought among those that wait: without a network they can be thousands. */
+  /**
+   * The last that has a number. It isn't sought among those that wait: without a network they can be
+   * thousands.
+   */
   newestNumbered({ channelId, channelType }: ChannelKey): MessageRecord | undefined {
     const where = `${IN_CHANNEL} AND message.order_seq < ${WAITING} AND ${VISIBLE} AND message.message_seq > 0
       ORDER BY message.order_seq DESC LIMIT 1`;
@@ -107,7 +110,9 @@ export class MessageDao {
     );
   }
 
-  /** The user's own that have yet to leave, or can be sent again now or once nobody is blocked, oldest first. */
+  /**
+   * The user's own that have yet to leave, or can be sent again now or once nobody is blocked, oldest first.
+   */
   unsent(): MessageRecord[] {
     const { sending, failed, refusedByReceiver } = MessageStatus;
     return this.find(
@@ -118,9 +123,9 @@ export class MessageDao {
   }
 
   /**
-   * The place of a message without a number from the server: after all that have one, and after all others when it is
-   * being sent. Whole thousands are left to those that have one: two messages at one place, and a page that ends there
-   * would lose the second.
+   * The place of a message without a number from the server: after all that have one, and after all others
+   * when it is being sent. Whole thousands are left to those that have one: two messages at one place, and a
+   * page that ends there would lose the second.
    */
   nextOrderSeq({ channelId, channelType }: ChannelKey, isWaiting = false): number {
     const sql = `SELECT order_seq FROM message WHERE ${IN_CHANNEL} AND is_deleted = 0 AND order_seq < ?

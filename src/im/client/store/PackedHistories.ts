@@ -4,8 +4,8 @@ import type { SqlHandle } from './SqlHandle';
 import { IN_CHANNEL } from './tables';
 
 /**
- * The histories that the first sync brought, as JSON. Storing all of their messages one by one takes many seconds, so a
- * history stays packed until its chat is opened or its turn comes, even across restarts.
+ * The histories that the first sync brought, as JSON. Storing all of their messages one by one takes many
+ * seconds, so a history stays packed until its chat is opened or its turn comes, even across restarts.
  */
 export class PackedHistories {
   constructor(private readonly db: SqlHandle) {}

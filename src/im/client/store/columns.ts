@@ -25,7 +25,9 @@ export class Columns<Row extends object> {
     this.insert = `INTO ${table} (${this.names.join()}) VALUES (${this.names.map(() => '?').join()})`;
   }
 
-  /** Reads the record whose columns begin at `offset` of the row. A value of the wrong kind reads as empty. */
+  /**
+   * Reads the record whose columns begin at `offset` of the row. A value of the wrong kind reads as empty.
+   */
   read(row: SqlRow, offset = 0): Row {
     const record: Partial<Record<string, unknown>> = {};
     this.fields.forEach(([field, empty], index) => {

@@ -65,8 +65,8 @@ export function messageFromServer(info: MessageInfo, uid: string): MessageRecord
 }
 
 /**
- * What the server says of a message's later life, in the fields that it knows. The version is left to the sync
- * of extras: it stands for everything up to it, and here comes only a part.
+ * What the server says of a message's later life, in the fields that it knows. The version is left to the
+ * sync of extras: it stands for everything up to it, and here comes only a part.
  */
 export function extraFromServer(extra: MessageExtra, { channelId, channelType }: ChannelKey): ExtraChange {
   const hasPeer = extra.peerMessageId !== '0' && extra.peerMessageId !== '';

@@ -22,13 +22,16 @@ export interface MessageRecord extends MessageRow {
 export interface MessageRow {
   /** The row's number; 0 for a message without a row. */
   clientSeq: number;
-  /** The server's id, as text: it passes what a number can hold. Empty until the server has accepted the message. */
+  /**
+   * The server's id, as text: it passes what a number can hold. Empty until the server has accepted the
+   * message.
+   */
   messageId: string;
   /** The message's number in its channel; 0 until the server has accepted it. */
   messageSeq: number;
   /**
-   * Sorts a chat: 1000 times `messageSeq`. What is still being sent stands behind everything else, from `WAITING` on;
-   * a message that failed stays behind those that were there then.
+   * Sorts a chat: 1000 times `messageSeq`. What is still being sent stands behind everything else, from
+   * `WAITING` on; a message that failed stays behind those that were there then.
    */
   orderSeq: number;
   /** Seconds since 1970. */
@@ -124,8 +127,8 @@ export interface ConversationRecord {
   parentChannelType: number;
   isDeleted: boolean;
   /**
-   * `uncounted`: so many unread messages, among those up to the number `uncountedTo`, were taken back or read elsewhere while
-   * the phone was away. They no longer count, and which they are is still to be told.
+   * `uncounted`: so many unread messages, among those up to the number `uncountedTo`, were taken back or read
+   * elsewhere while the phone was away. They no longer count, and which they are is still to be told.
    */
   extra: JsonMap | null;
   version: number;
@@ -204,7 +207,9 @@ export interface ConversationEnd extends ChannelKey {
 
 export interface MessageSearchHit {
   channel: ChannelRecord;
-  /** The text of the matching message. Empty if there are several or, for a group with a matching name, none. */
+  /**
+   * The text of the matching message. Empty if there are several or, for a group with a matching name, none.
+   */
   searchableWord: string;
   /** The newest matching message. Empty if only the group's name matches. */
   clientMsgNo: string;

@@ -1,8 +1,8 @@
 /**
  * The worker that holds one account's database. Only this file knows that it is one.
  *
- * The browser gives a database's files to one worker at a time. Who signs in last gets them, as the server keeps
- * only the last connection of an account: the worker of the older page closes its database and says so.
+ * The browser gives a database's files to one worker at a time. Who signs in last gets them, as the server
+ * keeps only the last connection of an account: the worker of the older page closes its database and says so.
  */
 import sqlite3InitModule, { type SAHPoolUtil, type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import { writeWithEviction } from '@/device/storage/writeWithEviction';
@@ -35,9 +35,9 @@ let lastRequest: Promise<void> = Promise.resolve();
 let database: SqliteHandle | undefined;
 let host: StoreHost | undefined;
 /**
- * A full phone takes no message any more, and a private window forgets its files when nobody has written for a while.
- * The server has all messages: the database goes on in memory, and the next start tries the disk again. False when
- * something else went wrong.
+ * A full phone takes no message any more, and a private window forgets its files when nobody has written for
+ * a while. The server has all messages: the database goes on in memory, and the next start tries the disk
+ * again. False when something else went wrong.
  */
 let leaveDisk = (_reason: unknown) => false;
 
@@ -81,7 +81,10 @@ const writeToDisk = <Result>(write: () => Result | Promise<Result>) =>
     }
   });
 
-/** Gives the schema's version. A page that `returns` takes the database from nobody who has opened it meanwhile. */
+/**
+ * Gives the schema's version. A page that `returns` takes the database from nobody who has opened it
+ * meanwhile.
+ */
 async function open(uid: string, schemaVersion: number, returns = false): Promise<number> {
   const name = `sv_${uid}`;
   const forEver = new Promise<never>(() => {});
@@ -137,7 +140,8 @@ function openOnDisk(sqlite: Sqlite3Static, pool: SAHPoolUtil, uid: string, schem
 
 function use(opened: SqliteHandle, uid: string, schemaVersion: number): number {
   database = opened;
-  // A transaction then waits for the disk once, not several times. With one user, the log needs no shared memory.
+  // A transaction then waits for the disk once, not several times. With one user, the log needs no shared
+  // memory.
   database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL');
   host = new StoreHost(database, uid, schemaVersion);
   return host.schemaVersion;
@@ -164,7 +168,10 @@ interface WorkersHandle {
 }
 
 const { FileSystemSyncAccessHandle } = globalThis as unknown as Record<string, { prototype: WorkersHandle }>;
-/** Set once the browser has refused to write because the disk is full. SQLite reports that like any other failure. */
+/**
+ * Set once the browser has refused to write because the disk is full. SQLite reports that like any other
+ * failure.
+ */
 let hasNoSpace = false;
 /** What `write` returns in place of a length when the disk is full. */
 const NO_SPACE = 2 ** 32 - 8;
@@ -176,7 +183,10 @@ if (FileSystemSyncAccessHandle) {
   noticeFullDisk(FileSystemSyncAccessHandle.prototype);
 }
 
-/** When SQLite can't open its files, it deletes their folder, and with it all messages. Nothing else here deletes any. */
+/**
+ * When SQLite can't open its files, it deletes their folder, and with it all messages. Nothing else here
+ * deletes any.
+ */
 function keepFolders(): void {
   const { removeEntry } = FileSystemDirectoryHandle.prototype;
   FileSystemDirectoryHandle.prototype.removeEntry = async function (name, options) {
@@ -185,8 +195,8 @@ function keepFolders(): void {
 }
 
 /**
- * The files of a page that was just closed stay locked for a moment. SQLite would give up at the first locked file but
- * keep the others open, and could then never open them again.
+ * The files of a page that was just closed stay locked for a moment. SQLite would give up at the first locked
+ * file but keep the others open, and could then never open them again.
  */
 function waitForLockedFiles(): void {
   const files = FileSystemFileHandle.prototype as WorkersFile;

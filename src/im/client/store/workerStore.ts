@@ -2,8 +2,8 @@ import type { OpenedStore, StoreAnswer, StoreArgs, StoreOperation, StorePort } f
 import type { Reply, Request } from './worker';
 
 /**
- * Opens an account's database on the disk. It runs in a worker of its own, so that no query holds up the page. Calls
- * `onDiskFull` when from then on it keeps nothing for the next run.
+ * Opens an account's database on the disk. It runs in a worker of its own, so that no query holds up the
+ * page. Calls `onDiskFull` when from then on it keeps nothing for the next run.
  */
 export async function openWorkerStore(
   uid: string,
@@ -90,8 +90,8 @@ class WorkerStore implements StorePort {
   }
 
   /**
-   * Browsers freeze a page that was long in the background, and its worker would keep the files from whoever opens the
-   * app in another window.
+   * Browsers freeze a page that was long in the background, and its worker would keep the files from whoever
+   * opens the app in another window.
    */
   private readonly rest = (): void => {
     if (this.waiting.size > 0 || !this.isOnDisk) return;

@@ -24,7 +24,9 @@ export function makeKeyPair(randomBytes: (length: number) => Uint8Array): KeyPai
   return { privateKey, publicKey: x25519.getPublicKey(privateKey) };
 }
 
-/** Client and server derive the same cipher, each from its own private key and the other side's public key. */
+/**
+ * Client and server derive the same cipher, each from its own private key and the other side's public key.
+ */
 export function deriveSessionCipher(privateKey: Uint8Array, peerKey: string, salt: string): SessionCipher {
   if (privateKey.length !== KEY_LENGTH) throw new FormatError('Invalid SVProto handshake private key');
   const shared = sharedSecret(privateKey, readPeerKey(peerKey, salt));

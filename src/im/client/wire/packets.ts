@@ -1,6 +1,6 @@
 /**
- * The packet types of the IM protocol. The packets below contain 64-bit ids as decimal text, because a JavaScript
- * number would round them.
+ * The packet types of the IM protocol. The packets below contain 64-bit ids as decimal text, because a
+ * JavaScript number would round them.
  */
 export enum PacketType {
   connect = 1,
