@@ -30,7 +30,7 @@ export async function measure(): Promise<Measurement[]> {
       channelId,
       channelType: 1,
       orderSeq: 0,
-      contain: false,
+      isInclusive: false,
       direction: 'older',
     });
 

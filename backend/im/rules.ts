@@ -15,7 +15,7 @@ export const SendReason = {
   refusedByReceiver: 4,
   againstPolicy: 6,
   /** A stranger can send a single message until the receiver answers or follows them. */
-  oneUntilFollowed: 11,
+  strangerLimitReached: 11,
 } as const;
 
 /** Only the product may send these: operation cards, system texts and commands. */
@@ -49,5 +49,5 @@ export function refusalReason(draft: Draft, backend: Stores, log: MessageLog): n
   const isStranger = onlyOneMsgFromStranger && !backend.relations.follows.has(receiver.id, sender.id);
   const earlier = log.in(draft.room);
   const unanswered = earlier.every((message) => message.from === draft.from);
-  return isStranger && unanswered && earlier.length > 0 ? SendReason.oneUntilFollowed : undefined;
+  return isStranger && unanswered && earlier.length > 0 ? SendReason.strangerLimitReached : undefined;
 }

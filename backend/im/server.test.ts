@@ -252,14 +252,14 @@ describe('refusals', () => {
   });
 
   test('a stranger can send one message until the receiver follows or answers them', async () => {
-    const { accepted, oneUntilFollowed } = SendReason;
+    const { accepted, strangerLimitReached } = SendReason;
     const two = [text('hi'), text('hello?')];
     const [carl, dora] = [server.person(oneMessage), server.person(oneMessage)];
-    expect(await reasonsFor(two, carl.uid)).toEqual([accepted, oneUntilFollowed]);
+    expect(await reasonsFor(two, carl.uid)).toEqual([accepted, strangerLimitReached]);
     server.backend.relations.follows.add(carl.id, anna.id);
     expect(await reasonsFor(two, carl.uid)).toEqual([accepted, accepted]);
 
-    expect(await reasonsFor(two, dora.uid)).toEqual([accepted, oneUntilFollowed]);
+    expect(await reasonsFor(two, dora.uid)).toEqual([accepted, strangerLimitReached]);
     expect(await reasonsFor([text('yes?')], anna.uid, dora)).toEqual([accepted]);
     expect(await reasonsFor(two, dora.uid)).toEqual([accepted, accepted]);
   });

@@ -3,20 +3,21 @@ import type { StorePort } from '@/im/client/store/StorePort';
 import { packet, range } from '@/im/client/store/testRecords';
 import { openWorkerStore } from '@/im/client/store/workerStore';
 
-const holdFiles = () =>
+const lockFiles = () =>
   new Promise((resolve) => {
-    const worker = new Worker(new URL('./holdFiles.ts', import.meta.url), { type: 'module' });
+    const worker = new Worker(new URL('./lockFiles.ts', import.meta.url), { type: 'module' });
     worker.addEventListener('message', resolve);
   });
 
-/** What tests reach from outside. */
+/** Everything that the journeys need in the page. */
 const exposed = {
-  holdFiles,
+  lockFiles,
   observable,
   openWorkerStore,
   packet,
   range,
-  left: undefined as StorePort | undefined,
+  /** A store that a test leaves open between two calls of `page.evaluate`. */
+  openStore: undefined as StorePort | undefined,
 };
 
 declare global {

@@ -19,8 +19,8 @@ async function openStorePage() {
 
 const ready = (page: Page) => page.waitForFunction(() => 'messageStore' in window);
 
-/** What a page finds that opens the account's database: all messages and what the conversation counted. */
-const look = (page: Page) =>
+/** Opens the account's database, and reads the number of messages and the unread count. */
+const readStore = (page: Page) =>
   page.evaluate(async () => {
     const { store } = await window.messageStore.openWorkerStore('quon-1', 0);
     const last = await store.call('getMaxMessageSeq', { channelId: 'quon-2', channelType: 1 });
@@ -40,15 +40,15 @@ const receive = (page: Page, count: number) =>
     );
   }, count);
 
-it('keeps messages when the app is closed and opened again', async () => {
+it('messages are still there after the app was closed and opened again', async () => {
   const first = await openStorePage();
   await receive(first.page, 3);
   await first.restart();
   await ready(first.page);
-  expect(await look(first.page)).toEqual({ last: 3, unread: 3, hits: 1 });
+  expect(await readStore(first.page)).toEqual({ last: 3, unread: 3, hits: 1 });
 });
 
-it('holds whole batches only when the app is killed while it writes', async () => {
+it('a batch of messages is stored completely or not at all if the app is killed', async () => {
   let { page } = await openStorePage();
   for (let round = 0; round < 2; round++) {
     const written = await page.evaluate(async (size) => {
@@ -66,61 +66,61 @@ it('holds whole batches only when the app is killed while it writes', async () =
     }, BATCH);
     page = await killPage(page);
     await ready(page);
-    const found = await look(page);
-    expect(found.last).toBeGreaterThanOrEqual(written);
-    expect(found.last % BATCH).toBe(0);
-    expect(found.last).toBeLessThan(written + 99 * BATCH);
-    expect(found.unread).toBe(found.last);
+    const contents = await readStore(page);
+    expect(contents.last).toBeGreaterThanOrEqual(written);
+    expect(contents.last % BATCH).toBe(0);
+    expect(contents.last).toBeLessThan(written + 99 * BATCH);
+    expect(contents.unread).toBe(contents.last);
   }
 });
 
-it('keeps messages when somebody who is about to go still holds their files', async () => {
+it('the database opens although the worker of a closed page still locks its files', async () => {
   const { page } = await openStorePage();
   await receive(page, 3);
-  expect((await look(page)).last).toBe(3);
-  await page.evaluate(async () => void (await window.messageStore.holdFiles()));
-  expect((await look(page)).last).toBe(3);
+  expect((await readStore(page)).last).toBe(3);
+  await page.evaluate(async () => void (await window.messageStore.lockFiles()));
+  expect((await readStore(page)).last).toBe(3);
 });
 
-it('says at once when the phone is full, and takes messages until the page closes', async () => {
+it('a full disk is reported, and messages are stored in memory until the page is closed', async () => {
   const { page } = await openStorePage();
   const browser = await page.context().newCDPSession(page);
   const { origin } = new URL(page.url());
   await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
-  const found = await page.evaluate(async () => {
+  const contents = await page.evaluate(async () => {
     const { openWorkerStore, packet } = window.messageStore;
-    let isTold = false;
-    const { store } = await openWorkerStore('quon-1', 0, () => (isTold = true));
+    let isDiskFullReported = false;
+    const { store } = await openWorkerStore('quon-1', 0, () => (isDiskFullReported = true));
     await store.call('receive', [packet(1)]);
-    return { isTold, unread: await store.call('getUnreadCount') };
+    return { isDiskFullReported, unread: await store.call('getUnreadCount') };
   });
-  expect(found).toEqual({ isTold: true, unread: 1 });
+  expect(contents).toEqual({ isDiskFullReported: true, unread: 1 });
 });
 
 it.each([
   ['before the database is created', 0],
   ['while the database is in use', 3],
-])('deletes the oldest cached media when the phone gets full %s', async (_, earlierMessages) => {
+])('the oldest cached media are deleted if the disk gets full %s', async (_, earlierMessages) => {
   const { page, restart } = await openStorePage();
   if (earlierMessages > 0) await receive(page, earlierMessages);
   await fillWithMedia(page);
   await receive(page, 2000);
   await restart();
   await ready(page);
-  expect((await look(page)).last).toBe(2000);
+  expect((await readStore(page)).last).toBe(2000);
   expect([await isCached(page, 1), await isCached(page, 20)]).toEqual([false, true]);
 });
 
-it('begins anew when its file can no longer be read', async () => {
+it('a damaged database is replaced by an empty one', async () => {
   const { page } = await openStorePage();
   await receive(page, 3);
-  expect((await look(page)).last).toBe(3);
+  expect((await readStore(page)).last).toBe(3);
   await page.evaluate(async () => {
     const damage = async (folder: FileSystemDirectoryHandle): Promise<void> => {
       for await (const entry of folder.values()) {
         if (entry.kind === 'directory') await damage(entry);
         else {
-          // The file's own name and kind stand in its first 4096 bytes, the database behind them.
+          // The first 4096 bytes contain the file's name and type, and the database follows.
           const file = await entry.createWritable({ keepExistingData: true });
           await file.write({ type: 'write', position: 4096, data: new Uint8Array(100).fill(7) });
           await file.close();
@@ -129,72 +129,72 @@ it('begins anew when its file can no longer be read', async () => {
     };
     await damage(await navigator.storage.getDirectory());
   });
-  expect((await look(page)).last).toBe(0);
+  expect((await readStore(page)).last).toBe(0);
   await receive(page, 2);
-  expect((await look(page)).last).toBe(2);
+  expect((await readStore(page)).last).toBe(2);
 });
 
-it('goes to the page that opened it last', async () => {
+it('a second page takes over the database, and the first page can’t use it any more', async () => {
   const first = await openStorePage();
   await first.page.evaluate(async () => {
     const { openWorkerStore, packet } = window.messageStore;
     const { store } = await openWorkerStore('quon-1', 0);
     await store.call('receive', [packet(1)]);
-    window.messageStore.left = store;
+    window.messageStore.openStore = store;
   });
   const second = await first.page.context().newPage();
   await second.goto(first.page.url());
   await ready(second);
-  expect((await look(second)).last).toBe(1);
+  expect((await readStore(second)).last).toBe(1);
   const refusal = await first.page.evaluate(async () => {
-    const store = window.messageStore.left!;
+    const store = window.messageStore.openStore!;
     await store.closed;
     return store.call('getUnreadCount').catch((error: Error) => error.message);
   });
   expect(refusal).toBe('IM database is not open');
 });
 
-it('goes to another page while the browser has frozen its own, and back', async () => {
+it('another page can open the database while the browser has frozen the first one, which can use it again later', async () => {
   const { page } = await openStorePage();
   await page.evaluate(async () => {
     const { openWorkerStore, packet } = window.messageStore;
     const { store } = await openWorkerStore('quon-1', 0);
     await store.call('receive', [packet(1)]);
-    window.messageStore.left = store;
+    window.messageStore.openStore = store;
   });
   const other = await page.context().newPage();
   await other.goto(page.url());
   await ready(other);
   const thawing = freeze(page);
-  expect(await Promise.race([look(other), thawing])).toMatchObject({ last: 1 });
+  expect(await Promise.race([readStore(other), thawing])).toMatchObject({ last: 1 });
   await thawing;
-  expect(await page.evaluate(() => window.messageStore.left!.call('getUnreadCount'))).toBe(1);
+  expect(await page.evaluate(() => window.messageStore.openStore!.call('getUnreadCount'))).toBe(1);
 });
 
-it('can be opened anew when it did not open again after the browser had frozen its page', async () => {
+it('the database can be opened again after a frozen page has failed to reopen it', async () => {
   const { page, errors } = await openStorePage();
   await page.evaluate(async () => {
     const { openWorkerStore, packet } = window.messageStore;
     const { store } = await openWorkerStore('quon-1', 0);
     await store.call('receive', [packet(1)]);
-    window.messageStore.left = store;
+    window.messageStore.openStore = store;
   });
-  // By then its code may be gone from the browser's cache.
+  // The worker's code may no longer be in the browser's cache when the page continues.
   await page.context().route(/sqlite3.*wasm/, (request) => request.abort());
   await page.evaluate(async () => {
     document.dispatchEvent(new Event('freeze'));
-    const store = window.messageStore.left!;
+    const store = window.messageStore.openStore!;
     await store.call('getUnreadCount').catch(() => {});
     await store.closed;
   });
   await page.context().unrouteAll();
-  expect(await look(page)).toMatchObject({ last: 1 });
+  expect(await readStore(page)).toMatchObject({ last: 1 });
   errors.length = 0;
 });
 
-it('takes observable records from views, and undoes an operation that fails', async () => {
+it('accepts observable records, and rolls back an operation that fails', async () => {
   const { page } = await openStorePage();
-  const found = await page.evaluate(async () => {
+  const contents = await page.evaluate(async () => {
     const { observable, openWorkerStore } = window.messageStore;
     const { store } = await openWorkerStore('quon-1', 0);
     const ann = observable({ channelId: 'ann', channelType: 1, extra: { draftText: 'hi' } });
@@ -203,5 +203,5 @@ it('takes observable records from views, and undoes an operation that fails', as
     const failure = await store.call('saveChannels', [bob, null as never]).catch((error) => error.name);
     return { ann: await store.call('getChannel', ann), bob: await store.call('getChannel', bob), failure };
   });
-  expect(found).toMatchObject({ ann: { extra: { draftText: 'hi' } }, bob: undefined, failure: 'Error' });
+  expect(contents).toMatchObject({ ann: { extra: { draftText: 'hi' } }, bob: undefined, failure: 'Error' });
 });

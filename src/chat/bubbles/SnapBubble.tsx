@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { openScreen } from '@/app/navigation/openScreen';
 import { type TextKey, t } from '@/app/texts/texts';
 import { serverNow } from '@/device/serverClock';
-import { isSpent, type MessageRecord } from '@/im/client/store/records';
+import { isOpened, type MessageRecord } from '@/im/client/store/records';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { openUntilRecalled } from '../model/openUntilRecalled';
@@ -31,7 +31,7 @@ export const SnapBubble = observer(function SnapBubble({ chat, message, content,
 });
 
 const isExpired = ({ timestamp }: MessageRecord) => serverNow() - timestamp * 1000 >= MAX_AGE_MS;
-const canOpen = (message: MessageRecord) => !isSpent(message) && !isExpired(message);
+const canOpen = (message: MessageRecord) => !isOpened(message) && !isExpired(message);
 
 interface SnapStateProps {
   message: MessageRecord;
@@ -51,7 +51,7 @@ export function SnapState({ message, isMine, iconSize }: SnapStateProps) {
 }
 
 function labelOf(message: MessageRecord, isMine: boolean): TextKey {
-  if (isSpent(message)) return 'snapSeen';
+  if (isOpened(message)) return 'snapSeen';
   if (isExpired(message)) return 'snapExpired';
   return isMine ? 'snap' : 'snapTapToView';
 }

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { isSpent, type MessageRecord } from '@/im/client/store/records';
+import { isOpened, type MessageRecord } from '@/im/client/store/records';
 import type { ExchangeContent } from '@/im/contents';
 import { Icon } from '@/ui_kit/images/Icon';
 import { w } from '@/ui_kit/layout/units';
@@ -15,7 +15,7 @@ import styles from './SwapBubble.module.css';
 /** A photo swap: two people each send a photo, and see the other's only once both are sent. */
 export const SwapBubble = observer(function SwapBubble({ chat, message, content, isMine }: BubbleProps<26>) {
   const services = useServices();
-  const isOpen = isSpent(message);
+  const isOpen = isOpened(message);
   const isPending = isMine || (!isOpen && chat.actions.hasAnsweredSwap(content.id));
   const onTap = () => {
     if (isOpen) void openChatViewer(services, chat, message);
@@ -43,7 +43,7 @@ interface SwapPictureProps {
 
 /** One photo of a swap, blurred until both are sent. Until then, this phone doesn't receive the other person's photo. */
 export function SwapPicture({ message, content, isMine, size, children }: SwapPictureProps) {
-  const isOpen = isSpent(message);
+  const isOpen = isOpened(message);
   return (
     <span className={styles.swap} style={{ width: w(size), height: w(size) }} data-blurred={!isOpen}>
       {(isOpen || isMine) && (

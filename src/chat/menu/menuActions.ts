@@ -1,7 +1,7 @@
 import { type TextKey, t } from '@/app/texts/texts';
 import { copyText } from '@/device/clipboard';
 import { serverNow } from '@/device/serverClock';
-import { isSpent, type MessageRecord, MessageStatus } from '@/im/client/store/records';
+import { isOpened, type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { ExchangeContent, TextContent } from '@/im/contents';
 import { inReadersLanguage } from '@/im/service/inReadersLanguage';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -21,7 +21,7 @@ export function menuActions(chat: ChatModel, message: MessageRecord, now = serve
   const { status, timestamp } = message;
   const body = inReadersLanguage(message.body);
   const isSent = status === MessageStatus.sent;
-  const isSwapped = body.type === ExchangeContent.type && isSpent(message);
+  const isSwapped = body.type === ExchangeContent.type && isOpened(message);
   const isRecent = now - timestamp * 1000 < MAX_RECALL_AGE_MS;
   const canRecall = isSent && isRecent && !isSwapped && chat.authors.isMine(message);
   const copy = async (text: string) => {

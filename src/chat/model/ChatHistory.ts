@@ -47,7 +47,7 @@ export class ChatHistory {
     const orderSeq = (body.reply?.messageSeq ?? 0) * 1000;
     if (orderSeq === 0 || this.requestedQuotes.has(clientMsgNo) || signal.aborted) return;
     this.requestedQuotes.add(clientMsgNo);
-    const from = { orderSeq, contain: true, size: 1 };
+    const from = { orderSeq, isInclusive: true, size: 1 };
     const { messages, hasMore, isComplete } = await im.messages.syncChannelMessages(channel, from);
     const reply = await im.messages.getWithClientMsgNo(clientMsgNo);
     if (reply?.quoted) {

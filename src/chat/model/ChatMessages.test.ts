@@ -1,7 +1,7 @@
 import { autorun } from 'mobx';
 import { expect, it } from 'vitest';
 import { emptyMessage } from '@/im/client/store/incoming';
-import { type MessageRecord, MessageStatus, WAITING } from '@/im/client/store/records';
+import { type MessageRecord, MessageStatus, MIN_SENDING_ORDER_SEQ } from '@/im/client/store/records';
 import { TextContent } from '@/im/contents';
 import { ChatMessages } from './ChatMessages';
 
@@ -15,7 +15,7 @@ const numbered = (messageSeq: number, known: Partial<MessageRecord> = {}): Messa
 });
 /** A message that is still being sent. */
 const waiting = (clientMsgNo: string, clientSeq: number) =>
-  numbered(0, { clientMsgNo, messageId: '', orderSeq: WAITING + clientSeq, clientSeq });
+  numbered(0, { clientMsgNo, messageId: '', orderSeq: MIN_SENDING_ORDER_SEQ + clientSeq, clientSeq });
 const order = (messages: ChatMessages) =>
   messages.blocks
     .flatMap(({ clientMsgNos }) => clientMsgNos.map((clientMsgNo) => clientMsgNo.replace('no ', '')))

@@ -257,7 +257,7 @@ describe('a chat between two people', () => {
     await say(chat, 'one');
     await eventually(() => expect(ownStatus()).toBe(MessageStatus.sent));
     await say(chat, 'two');
-    await eventually(() => expect(ownStatus()).toBe(MessageStatus.oneUntilFollowed));
+    await eventually(() => expect(ownStatus()).toBe(MessageStatus.strangerLimitReached));
     expect(texts(chat)).toEqual(['blocked', 'one', 'two']);
 
     // Now the receiver's account is deleted.

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { type Services, useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { isSpent, type MessageRecord } from '@/im/client/store/records';
+import { isOpened, type MessageRecord } from '@/im/client/store/records';
 import { ExchangeContent, ImageContent, VideoContent } from '@/im/contents';
 import { saveVideo } from '@/media/saveVideo';
 import { watermarkImageAndSave } from '@/media/watermarkImageAndSave';
@@ -83,7 +83,7 @@ function itemOf(chat: ChatModel, message: MessageRecord): ChatItem | undefined {
       fromCacheOnly: isMediaExpired(timestamp),
     };
   }
-  const isOpenSwap = body.type === ExchangeContent.type && isSpent(message);
+  const isOpenSwap = body.type === ExchangeContent.type && isOpened(message);
   if (body.type !== ImageContent.type && !isOpenSwap) return undefined;
   const { localPath, url } = body;
   const [small, large] = [resizedImageUrl(url, 'small'), resizedImageUrl(url, 'large')];

@@ -74,7 +74,7 @@ export class ImClient {
 
   /** Failures don't matter here: opening the database again does the same. */
   private async onLogout(): Promise<void> {
-    const marked = this.database.call('failWaiting', Number.POSITIVE_INFINITY);
+    const marked = this.database.call('failUnsent', Number.POSITIVE_INFINITY);
     const closed = this.database.closeImDatabase();
     this.options.uid = '';
     this.options.token = '';

@@ -2,7 +2,7 @@ import { ImMessage } from '@/api/client/im';
 import type { Services } from '@/app/services';
 import { isLocalPath } from '@/device/files';
 import type { ImClient } from '@/im/client/ImClient';
-import { isSpent, type MessageRecord } from '@/im/client/store/records';
+import { isOpened, type MessageRecord } from '@/im/client/store/records';
 import { FlameContent } from '@/im/contents';
 
 /** Pictures that are seen once, and then are nowhere any more. */
@@ -29,7 +29,7 @@ export class Snaps {
   /** Here, too, nothing stays by which it could be opened. */
   private async forget(message: MessageRecord): Promise<void> {
     const { body, clientMsgNo } = message;
-    if (body.type !== FlameContent.type || !isSpent(message) || (!body.url && !body.localPath)) return;
+    if (body.type !== FlameContent.type || !isOpened(message) || (!body.url && !body.localPath)) return;
     await this.im.messages.updateContent(clientMsgNo, { ...body, url: '', localPath: '' }, true);
     if (isLocalPath(body.localPath)) await this.services.device.gallery.removeOthers([body.localPath]);
   }

@@ -1,6 +1,6 @@
 import { type TextKey, t } from '@/app/texts/texts';
 import { StickerIndex, stickerLabel } from '@/ui_kit/richtext/stickers';
-import { isSpent } from '../client/store/records';
+import { isOpened } from '../client/store/records';
 import * as contents from '../contents';
 import { inReadersLanguage } from './inReadersLanguage';
 
@@ -100,7 +100,7 @@ interface PreviewedMessage {
 /** What the conversation list shows of its last message. The words can hold stickers and links. */
 export function listPreview(message: PreviewedMessage, isOwn: boolean): Preview {
   const { body, extra } = message;
-  const fate = { isOwn, isAnswered: isSpent(message) };
+  const fate = { isOwn, isAnswered: isOpened(message) };
   const line = extra.revoke ? { text: t('messageRecalled') } : linesOf(body, fate).list;
   return { label: '', text: '', ...line };
 }

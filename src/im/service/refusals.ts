@@ -17,7 +17,7 @@ export function refusalText(
     case MessageStatus.refusedByReceiver:
       if (receiver?.isDeleted) return 'userUnavailable';
       return receiver?.isBlocking ? 'messageYouBlockedHim' : 'messageRejected';
-    case MessageStatus.oneUntilFollowed:
+    case MessageStatus.strangerLimitReached:
       return 'messageLimit';
     default:
       return undefined;

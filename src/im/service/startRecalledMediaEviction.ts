@@ -1,7 +1,7 @@
 import { mediaHosts } from '@/app/addresses';
 import type { Services } from '@/app/services';
 import type { ImEvents } from '@/im/client/messages/ImEvents';
-import { isSpent, type MessageRecord } from '@/im/client/store/records';
+import { isOpened, type MessageRecord } from '@/im/client/store/records';
 import { FlameContent } from '@/im/contents';
 import { imageCacheKeyFromUrl } from '@/ui_kit/images/imageCacheKeyFromUrl';
 
@@ -20,4 +20,4 @@ export function startRecalledMediaEviction({ device, reportError }: Services, ev
 }
 
 const isGone = (message: MessageRecord) =>
-  message.extra.revoke || (message.type === FlameContent.type && isSpent(message));
+  message.extra.revoke || (message.type === FlameContent.type && isOpened(message));

@@ -73,7 +73,7 @@ export class MessageManager {
    */
   async syncChannelMessages(
     channel: Pick<ChannelKey, 'channelId'> & Partial<ChannelKey>,
-    from: Partial<Pick<HistoryRequest, 'orderSeq' | 'contain' | 'direction' | 'size'>> = {},
+    from: Partial<Pick<HistoryRequest, 'orderSeq' | 'isInclusive' | 'direction' | 'size'>> = {},
     showStored?: (messages: readonly MessageRecord[]) => void,
   ): Promise<MessagePage> {
     const { channelId, channelType = ChannelType.person } = channel;
@@ -81,7 +81,7 @@ export class MessageManager {
       channelId,
       channelType,
       orderSeq: 0,
-      contain: false,
+      isInclusive: false,
       direction: 'older' as const,
       ...from,
     };

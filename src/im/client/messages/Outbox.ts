@@ -3,7 +3,7 @@ import { encodeForSending, encodeMessagePayload } from '@/im/contents/payload';
 import { errorType } from '../connection/logFailure';
 import { randomUuid } from '../randomUuid';
 import { emptyMessage } from '../store/incoming';
-import { type ChannelKey, type MessageRecord, MessageStatus, WAITING } from '../store/records';
+import { type ChannelKey, type MessageRecord, MessageStatus, MIN_SENDING_ORDER_SEQ } from '../store/records';
 import type { StorePort } from '../store/StorePort';
 import { FileUploads, UploadFailure } from './FileUploads';
 import type { Listeners } from './Listeners';
@@ -56,7 +56,7 @@ export class Outbox {
    */
   private readyStore?: StorePort;
   /** Messages in the log come last in their chat until the database has ordered them. */
-  private lastLoggedOrderSeq = 2 * WAITING + 1;
+  private lastLoggedOrderSeq = 2 * MIN_SENDING_ORDER_SEQ + 1;
   private readonly files: FileUploads;
   private readonly deliveries = new Set<Delivery>();
   /** The last message in the queue of each channel. */
@@ -105,7 +105,7 @@ export class Outbox {
     while (this.log.entriesOf(this.context.options().uid).length > 0) await this.storeLogged();
     // No `await` between these two lines: a message that is sent in between would be delivered twice.
     this.readyStore = store;
-    const waiting = await store.call('failWaiting', this.now() - MAX_AGE_SECONDS);
+    const waiting = await store.call('failUnsent', this.now() - MAX_AGE_SECONDS);
     for (const message of waiting) this.deliver(message, store).catch(this.logFailure);
   }
 

@@ -26,7 +26,6 @@ export class ChannelDao {
     return rows.map((row) => channelColumns.read(row));
   }
 
-  /** Of each chat in which the user has begun to write. */
   drafts(): ChannelChange[] {
     const rows = this.db.all(
       `SELECT channel_id, channel_type, extra ->> 'draftText' FROM channel
@@ -40,7 +39,7 @@ export class ChannelDao {
     }));
   }
 
-  /** Makes the channel if need be. */
+  /** Creates the channel if it doesn't exist. */
   save(change: ChannelChange): ChannelRecord {
     const channel = { ...(this.get(change) ?? channelColumns.empty), ...change };
     this.db.run(`REPLACE ${channelColumns.insert}`, channelColumns.values(channel));

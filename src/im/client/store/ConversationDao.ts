@@ -97,7 +97,7 @@ export class ConversationDao {
     const isKnown = message.messageSeq > readIntFromJson(extra ?? {}, 'uncountedTo');
     const uncounted = isKnown ? 0 : readIntFromJson(extra ?? {}, 'uncounted');
     // The unread messages are always the newest ones.
-    const newer = this.messages.number(
+    const newer = this.messages.queryNumber(
       `SELECT count(*) FROM message LEFT JOIN message_extra USING (message_id)
         WHERE message.channel_id = ? AND message.channel_type = ?
           AND from_uid <> ? AND order_seq > ? AND is_deleted = 0 AND ifnull(revoke, 0) = 0`,
@@ -134,14 +134,14 @@ export class ConversationDao {
     const channel = [channelId, channelType];
     const synced = `SELECT message_seq FROM synced WHERE ${IN_CHANNEL}`;
     const here = `SELECT count(DISTINCT message_seq) FROM message WHERE ${IN_CHANNEL} AND message_seq > ? AND message_seq <= ?`;
-    const since = this.messages.number(synced, channel);
-    return this.messages.number(here, [...channel, since, lastMsgSeq]) >= lastMsgSeq - since;
+    const since = this.messages.queryNumber(synced, channel);
+    return this.messages.queryNumber(here, [...channel, since, lastMsgSeq]) >= lastMsgSeq - since;
   }
 
   /** Counts unread messages that arrived live after the server had written its reply. */
   countLaterUnread(stored: ConversationRecord, { lastMsgSeq }: ConversationEnd, uid: string): number {
     if (stored.lastMsgSeq <= lastMsgSeq) return 0;
-    const later = this.messages.number(
+    const later = this.messages.queryNumber(
       `SELECT count(*) FROM message LEFT JOIN message_extra USING (message_id)
         WHERE message.channel_id = ? AND message.channel_type = ?
           AND from_uid <> ? AND message_seq > ? AND is_deleted = 0 AND ifnull(revoke, 0) = 0`,
@@ -151,7 +151,7 @@ export class ConversationDao {
   }
 
   hasSynced(): boolean {
-    return this.messages.number('SELECT EXISTS (SELECT 1 FROM synced)', []) === 1;
+    return this.messages.queryNumber('SELECT EXISTS (SELECT 1 FROM synced)', []) === 1;
   }
 
   /** Marks the first sync as done, even if the account has no chats yet. */

@@ -5,20 +5,20 @@ import { IN_CHANNEL } from './tables';
 export const PAGE_SIZE = 20;
 
 export interface HistoryRequest extends ChannelKey {
-  /** The page begins here. 0 means at the newest message. */
+  /** The page starts at this position. 0 means the newest message. */
   orderSeq: number;
-  /** Whether the message at `orderSeq` belongs to the page. */
-  contain: boolean;
+  /** Whether the page includes the message at `orderSeq`. */
+  isInclusive: boolean;
   direction: 'older' | 'newer';
-  /** By default 20. */
+  /** The default is `PAGE_SIZE`. */
   size?: number;
 }
 
-/** Messages that only the server has, in the numbers that it gave them. */
+/** A range of messages to load from the server. `start` and `end` are `messageSeq` numbers. */
 export interface MessageRange extends ChannelKey {
-  /** The first one wanted; 0 means the newest. */
+  /** The first message. 0 means the newest one. */
   start: number;
-  /** Where to stop, itself left out; 0 means nowhere. */
+  /** The range ends before this message. 0 means no end. */
   end: number;
   limit: number;
   direction: 'older' | 'newer';
@@ -27,21 +27,22 @@ export interface MessageRange extends ChannelKey {
 export interface HistoryPage {
   /** Oldest first. */
   messages: MessageRecord[];
-  /** What has to come from the server before the page is whole. */
+  /** The messages that must be loaded from the server to complete the page. */
   missing?: MessageRange;
 }
 
 const FROM_CHANNEL = `FROM message WHERE ${IN_CHANNEL}`;
 
 /**
- * Pages of a chat. The server numbers a channel's messages without gaps, so a number that isn't stored here,
- * not even hidden, is a message still to be fetched.
+ * Reads pages of a chat, and finds messages that are missing on this phone. The server numbers the messages
+ * of a channel without gaps, and deleted messages stay in the database. So if a number isn't stored, its
+ * message must be loaded.
  */
 export class History {
   constructor(private readonly messages: MessageDao) {}
 
   page(request: HistoryRequest): HistoryPage {
-    const { orderSeq, contain, size = PAGE_SIZE } = request;
+    const { orderSeq, isInclusive: contain, size = PAGE_SIZE } = request;
     const isOlder = request.direction === 'older';
     const comparison = `${isOlder ? '<' : '>'}${contain ? '=' : ''}` as const;
     const page = this.messages.page(request, comparison, orderSeq || Number.MAX_SAFE_INTEGER, size);
@@ -53,12 +54,12 @@ export class History {
     const { channelId, channelType, direction, size = PAGE_SIZE } = request;
     const step = direction === 'older' ? -1 : 1;
     const isShort = page.length < size;
-    const known = this.knownNumbers(request, page, isShort);
-    const gaps = known.slice(1).flatMap((end, index) => {
-      const start = this.firstMissing(request, known[index]!, end);
+    const storedSeqs = this.storedSeqsAround(request, page, isShort);
+    const gaps = storedSeqs.slice(1).flatMap((end, index) => {
+      const start = this.firstMissingSeq(request, storedSeqs[index]!, end);
       return start === undefined ? [] : [{ start, end }];
     });
-    const last = known.at(-1);
+    const last = storedSeqs.at(-1);
     const isComplete = gaps.length === 0 && (!isShort || (step < 0 && last === 1));
     if (isComplete) return undefined;
     return {
@@ -71,45 +72,54 @@ export class History {
     };
   }
 
-  /** From where the page begins to where the page ends or, if it isn't full, the store. */
-  private knownNumbers(request: HistoryRequest, page: readonly MessageRecord[], isShort: boolean): number[] {
-    const numbers = [this.numberBefore(request), ...page.map((message) => message.messageSeq)].filter(
-      Boolean,
-    );
+  /**
+   * Returns the stored numbers in the page and the number before it. If the page isn't full, the last number
+   * is the furthest one in the database, so that gaps beyond the page are found, too.
+   */
+  private storedSeqsAround(
+    request: HistoryRequest,
+    page: readonly MessageRecord[],
+    isShort: boolean,
+  ): number[] {
+    const numbers = [this.seqBefore(request), ...page.map((message) => message.messageSeq)].filter(Boolean);
     const last = numbers.at(-1);
     if (isShort) {
-      const furthest = this.furthestBeyond(last, request);
+      const furthest = this.furthestSeqBeyond(last, request);
       return furthest ? [...numbers, furthest] : numbers;
     }
     const end = page.at(-1)!;
     if (last === undefined || end.messageSeq > 0) return numbers;
-    // An unsent message stands where it was written, whatever is missing before it.
+    // The page ends with an unsent message. There may be a gap between it and the next message with a number.
     const next = this.nearest(end.orderSeq, request);
     return next > 0 || request.direction === 'older' ? [...numbers, next] : numbers;
   }
 
-  /** The number next to the page's first one, on the side from which it is read. */
-  private numberBefore(request: HistoryRequest): number {
-    const { orderSeq, contain, direction } = request;
+  /** The number just before the first one that the page should contain, in reading direction. */
+  private seqBefore(request: HistoryRequest): number {
+    const { orderSeq, isInclusive: contain, direction } = request;
     const step = direction === 'older' ? -1 : 1;
     if (orderSeq % 1000 === 0) return orderSeq / 1000 - (contain && orderSeq > 0 ? step : 0);
-    // An unsent message has no number: the page begins with the nearest one that has.
-    const nearest = this.nearest(orderSeq, request);
-    return nearest && nearest - step;
+    // The request starts at an unsent message, which has no number. Use the nearest message with a number
+    // instead.
+    const nearestSeq = this.nearest(orderSeq, request);
+    return nearestSeq && nearestSeq - step;
   }
 
-  /** The number stored next to a place in the chat; 0 when none is. */
+  /** The nearest stored number beyond a position in the chat, or 0. */
   private nearest(orderSeq: number, { channelId, channelType, direction }: HistoryRequest): number {
     const [comparison, order] = direction === 'older' ? ['<', 'DESC'] : ['>', 'ASC'];
-    return this.messages.number(
+    return this.messages.queryNumber(
       `SELECT message_seq ${FROM_CHANNEL} AND order_seq ${comparison} ? AND message_seq > 0
         ORDER BY message_seq ${order} LIMIT 1`,
       [channelId, channelType, orderSeq],
     );
   }
 
-  /** The oldest or newest number stored beyond this one; hidden messages have one, too. */
-  private furthestBeyond(number: number | undefined, { channelId, channelType, direction }: HistoryRequest) {
+  /** The oldest or newest stored number beyond this one, including deleted messages, or 0. */
+  private furthestSeqBeyond(
+    number: number | undefined,
+    { channelId, channelType, direction }: HistoryRequest,
+  ) {
     const [sql, bound] =
       direction === 'older'
         ? [
@@ -117,20 +127,25 @@ export class History {
             number ?? Infinity,
           ]
         : [`SELECT max(message_seq) ${FROM_CHANNEL} AND message_seq > ?`, number ?? 0];
-    return this.messages.number(sql, [channelId, channelType, bound]);
+    return this.messages.queryNumber(sql, [channelId, channelType, bound]);
   }
 
-  /** The first number on the way from one to the other that isn't stored. */
-  private firstMissing({ channelId, channelType }: ChannelKey, from: number, to: number): number | undefined {
+  /** The first number between `from` and `to` that isn't stored. */
+  private firstMissingSeq(
+    { channelId, channelType }: ChannelKey,
+    from: number,
+    to: number,
+  ): number | undefined {
     const step = Math.sign(to - from);
     if (Math.abs(to - from) <= 1) return undefined;
-    // As long as none is missing, each number is as far from the first one as its place in the row says.
+    // Until the first gap, the difference between a number and its row number is constant.
     const sql = `SELECT count(*) FROM (
         SELECT message_seq - ${step} * row_number() OVER (ORDER BY message_seq ${step > 0 ? 'ASC' : 'DESC'}) AS origin
         ${FROM_CHANNEL} AND message_seq > ? AND message_seq < ? GROUP BY message_seq
       ) WHERE origin = ?`;
     const [low, high] = [Math.min(from, to), Math.max(from, to)];
-    const next = from + step * (this.messages.number(sql, [channelId, channelType, low, high, from]) + 1);
+    const next =
+      from + step * (this.messages.queryNumber(sql, [channelId, channelType, low, high, from]) + 1);
     return next === to ? undefined : next;
   }
 }

@@ -9,7 +9,7 @@ import { schemaScripts } from './sql';
 const preferences = memoryPreferences();
 let account: ImOptions;
 let database: ImDatabase;
-/** What happened to the files, in order. */
+/** The databases that were opened and closed, in order. */
 let steps: string[];
 
 beforeEach(() => {
@@ -38,7 +38,7 @@ it('opens an account’s database once, however many ask', async () => {
   expect(await preferences.get('sv_max_sql_version_a')).toBe(String(schemaScripts.at(-1)!.version));
 });
 
-it('leaves the old account’s database behind when another signs in meanwhile', async () => {
+it('never has two databases open, even if another account signs in while the first one is being opened', async () => {
   const first = database.openImDatabase();
   signIn('b');
   const second = database.openImDatabase();
@@ -50,7 +50,7 @@ it('leaves the old account’s database behind when another signs in meanwhile',
   expect(steps).toEqual(['open b', 'close b', 'open c']);
 });
 
-it('ends up closed when it is closed while opening', async () => {
+it('stays closed if it is closed while it is being opened', async () => {
   const opening = database.openImDatabase();
   await Promise.resolve();
   await database.closeImDatabase();
@@ -61,22 +61,25 @@ it('ends up closed when it is closed while opening', async () => {
   expect(await database.call('getSyncKey')).toBeUndefined();
 });
 
-it('gives no account the answer to another’s question', async () => {
+it('returns no result to a call if the account changes before the result arrives', async () => {
   await database.openImDatabase();
   const request = database.call('getSyncKey');
   signIn('b');
   expect(await request).toBeUndefined();
 });
 
-it('notices when its store is taken away', async () => {
+it('can be opened again after another window has taken it over', async () => {
   await database.openImDatabase();
   await database.currentDb!.close();
   expect(database.isOpenForCurrentUser).toBe(false);
   expect(await database.openImDatabase()).toBe(true);
 });
 
-it.each(['', '../b', 'a/b', 'a.db', 'a b'])('refuses to open a file for the id "%s"', async (uid) => {
-  signIn(uid);
-  await expect(database.openImDatabase()).rejects.toThrow('Cannot open IM database');
-  expect(steps).toEqual([]);
-});
+it.each(['', '../b', 'a/b', 'a.db', 'a b'])(
+  'rejects the account id "%s", which could lead to another file',
+  async (uid) => {
+    signIn(uid);
+    await expect(database.openImDatabase()).rejects.toThrow('Cannot open IM database');
+    expect(steps).toEqual([]);
+  },
+);

@@ -1,6 +1,6 @@
 import type { ImOptions } from '../ImOptions';
 import type { Preferences } from '../ports';
-import type { OpenStore, StoreAnswer, StoreArgs, StoreOperation, StorePort } from './StorePort';
+import type { OpenStore, StoreArgs, StoreOperation, StorePort, StoreResult } from './StorePort';
 
 interface PendingOpen {
   uid: string;
@@ -8,13 +8,13 @@ interface PendingOpen {
 }
 
 /**
- * Holds the signed-in account's message database. Opening and closing wait for each other, so that two
- * accounts are never open at once, and a store is handed out only to the account that it belongs to.
+ * Opens and closes the message database of the signed-in account. Opening and closing run one after the
+ * other, so that the databases of two accounts are never open at the same time.
  */
 export class ImDatabase {
   private store?: StorePort;
   private storeUid = '';
-  /** Changed by every opening and closing: work that finds another value is stale. */
+  /** Changes whenever a database is opened or closed, so that an outdated `open` can stop. */
   private generation = 0;
   private pending?: PendingOpen;
   private lastStep: Promise<unknown> = Promise.resolve();
@@ -33,7 +33,7 @@ export class ImDatabase {
     return this.currentDb !== undefined;
   }
 
-  /** Gives false when the account changed or left while its database was being opened. */
+  /** Returns false if the user logged out or changed the account in the meantime. */
   async openImDatabase(): Promise<boolean> {
     const { uid } = this.options();
     if (uid === '') throw new Error('Cannot open IM database without an account');
@@ -59,13 +59,13 @@ export class ImDatabase {
   }
 
   /**
-   * Runs an operation on the current account's store. Without one, or when the account leaves meanwhile,
-   * nothing happens and there is no answer.
+   * Calls a method of `ImStore`. Returns undefined if no database is open, or if the account changes
+   * meanwhile.
    */
   async call<Name extends StoreOperation>(
     name: Name,
     ...args: StoreArgs<Name>
-  ): Promise<StoreAnswer<Name> | undefined> {
+  ): Promise<StoreResult<Name> | undefined> {
     const store = this.currentDb;
     try {
       const answer = await store?.call(name, ...args);
@@ -76,20 +76,20 @@ export class ImDatabase {
     }
   }
 
-  /** For the steps of longer work: the store must still be the one that the work began with. */
+  /** Call this between the steps of a longer operation. Throws if the account has changed since its start. */
   assertCurrent(store: StorePort, work: string): void {
     if (this.currentDb !== store) throw new Error(`IM account changed during ${work}`);
   }
 
   private async open(uid: string, generation: number): Promise<boolean> {
-    const isOvertaken = () => generation !== this.generation || uid !== this.options().uid;
-    if (isOvertaken()) return false;
+    const isOutdated = () => generation !== this.generation || uid !== this.options().uid;
+    if (isOutdated()) return false;
     await this.release()?.close();
     const versionKey = `sv_max_sql_version_${uid}`;
     const storedVersion = Number(await this.preferences.get(versionKey)) || 0;
     const { store, schemaVersion } = await this.openStore(uid, storedVersion);
     await this.preferences.set(versionKey, String(schemaVersion));
-    if (isOvertaken()) {
+    if (isOutdated()) {
       await store.close();
       return false;
     }
@@ -108,7 +108,7 @@ export class ImDatabase {
     return store;
   }
 
-  /** Runs a step after all earlier ones, whether they succeeded or not. */
+  /** Runs a step after all earlier ones, even if they have failed. */
   private enqueue<T>(step: () => Promise<T>): Promise<T> {
     const done = this.lastStep.then(step);
     this.lastStep = done.catch(() => {});

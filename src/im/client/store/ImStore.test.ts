@@ -25,7 +25,7 @@ function openStore() {
 beforeEach(openStore);
 
 const page = (orderSeq = 0, contain = false, direction: 'older' | 'newer' = 'older') =>
-  store.getHistoryPage({ ...chat, orderSeq, contain, direction });
+  store.getHistoryPage({ ...chat, orderSeq, isInclusive: contain, direction });
 const seqs = (messages: readonly MessageRecord[]) => messages.map((message) => message.messageSeq);
 const unread = () => store.getConversation(chat)?.unreadCount;
 
@@ -51,11 +51,12 @@ const acknowledge = (message: MessageRecord, messageSeq: number) =>
     orderSeq: messageSeq * 1000,
   });
 
-const giveUp = (message: MessageRecord) => store.saveSendResult({ ...message, status: MessageStatus.failed });
-const numbersOf = (messages: readonly MessageRecord[]) => messages.map((message) => message.clientMsgNo);
+const markFailed = (message: MessageRecord) =>
+  store.saveSendResult({ ...message, status: MessageStatus.failed });
+const clientMsgNos = (messages: readonly MessageRecord[]) => messages.map((message) => message.clientMsgNo);
 
 describe('received messages', () => {
-  it('are filed under their sender, counted and given back with their conversation', () => {
+  it('are stored in the chat with their sender, and increase its unread count if they have the unread flag', () => {
     const arrivals = store.receive([packet(1), packet(2), packet(3, { flags: 0 })]);
     expect(seqs(arrivals.messages)).toEqual([1, 2, 3]);
     expect(arrivals.conversations).toMatchObject([
@@ -64,7 +65,7 @@ describe('received messages', () => {
     expect(store.getMessage('no-1')).toEqual(arrivals.messages[0]);
   });
 
-  it('count once, however often and by whichever way they come', () => {
+  it('are stored and counted once, even if they arrive twice and also in syncs', () => {
     store.receive([packet(1), packet(2)]);
     const again = store.receive([packet(2), packet(2), packet(3)]);
     expect(seqs(again.messages)).toEqual([3]);
@@ -75,7 +76,7 @@ describe('received messages', () => {
     expect(unread()).toBe(4);
   });
 
-  it('stay out of sight when they are for others only', () => {
+  it('are hidden if their list of visible users does not include this user', () => {
     const hidden = (uids: unknown) => JSON.stringify({ ...JSON.parse(text('psst')), visibles: uids });
     const packets = [hidden(['other']), hidden([]), hidden([ME]), hidden('none')].map((payload, index) =>
       packet(index + 1, { payload }),
@@ -87,7 +88,7 @@ describe('received messages', () => {
     expect(store.search('psst')).toMatchObject([{ searchableWord: '' }]);
   });
 
-  it('are never lost over what is in them', () => {
+  it('are stored even if their payload is invalid', () => {
     const deep = `{"type":11,"x":${'['.repeat(50_000)}"\\u006c"${']'.repeat(50_000)}}`;
     const payloads = ['', 'no json', '[1]', '{"type":"x"}', deep, '{"type":16,"location":7}'];
     const { messages } = store.receive(payloads.map((payload, index) => packet(index + 1, { payload })));
@@ -95,7 +96,7 @@ describe('received messages', () => {
     expect(db.all('SELECT count(*) FROM message')).toEqual([[6]]);
   });
 
-  it('bring no file paths along', () => {
+  it('lose local file paths that the sender has written into the payload', () => {
     const image = ImageContent.create({ url: 'u', localPath: '/etc/passwd' });
     const escaped = encodeMessagePayload(image).replace('localPath', '\\u006cocalPath');
     const { messages } = store.receive([packet(1, { payload: escaped })]);
@@ -103,7 +104,7 @@ describe('received messages', () => {
     expect(store.getMessage('no-1')!.content).not.toContain('passwd');
   });
 
-  it('are handed on without a row when they are commands or not meant to last', () => {
+  it('are returned but not stored if they are commands or have the no-persist flag', () => {
     const command = JSON.stringify({ type: 99, cmd: 'Block', param: {} });
     const flags = MessageFlag.noPersist;
     const arrivals = store.receive([packet(0, { flags, payload: command }), packet(0, { flags })]);
@@ -112,7 +113,7 @@ describe('received messages', () => {
     expect(db.all('SELECT count(*) FROM message')).toEqual([[0]]);
   });
 
-  it('name their sender in a group once the phone knows the person', () => {
+  it('include the sender’s name and avatar in a group if the phone knows the sender', () => {
     store.saveChannels([{ ...chat, channelName: 'Ann', avatar: 'a.png' }]);
     const inGroup = { channelId: 'g1', channelType: 2 };
     const { messages } = store.receive([packet(1, inGroup), packet(2, { ...inGroup, fromUID: 'quon-9' })]);
@@ -126,56 +127,56 @@ describe('received messages', () => {
 });
 
 describe('own messages', () => {
-  it('stand behind whatever comes until the server gives them their place', () => {
+  it('stay at the end of the chat until the server has accepted them', () => {
     store.receive([packet(7)]);
     const [first] = [write('a'), write('b')];
     const { conversations } = store.receive([packet(8)]);
     expect(conversations).toMatchObject([{ lastClientMsgNo: 'b', lastMsgSeq: 8, unreadCount: 2 }]);
     acknowledge(first!, 9);
     store.receive([packet(10)]);
-    expect(numbersOf(page().messages)).toEqual(['no-7', 'no-8', 'a', 'no-10', 'b']);
+    expect(clientMsgNos(page().messages)).toEqual(['no-7', 'no-8', 'a', 'no-10', 'b']);
   });
 
-  it('that failed stay behind what had come until then, and go to the end when they are sent again', () => {
+  it('that failed keep their position, and move to the end of the chat when they are sent again', () => {
     const message = write('a');
     store.receive([packet(1)]);
-    expect(giveUp(message)?.conversation?.lastClientMsgNo).toBe('a');
+    expect(markFailed(message)?.conversation?.lastClientMsgNo).toBe('a');
     expect(store.receive([packet(2)]).conversations).toMatchObject([{ lastClientMsgNo: 'no-2' }]);
-    expect(numbersOf(page().messages)).toEqual(['no-1', 'a', 'no-2']);
+    expect(clientMsgNos(page().messages)).toEqual(['no-1', 'a', 'no-2']);
     store.startResend('a', 1_800_000_200);
-    expect(numbersOf(page().messages)).toEqual(['no-1', 'no-2', 'a']);
+    expect(clientMsgNos(page().messages)).toEqual(['no-1', 'no-2', 'a']);
   });
 
-  it('that still wait are given to the next run, but for old and deleted ones', () => {
+  it('that are still unsent after a restart are returned, except old ones, which fail, and deleted ones', () => {
     const messages = ['a', 'b', 'c', 'd'].map((name) => write(name));
     acknowledge(messages[0]!, 1);
     store.deleteMessage('b');
     const { timestamp } = messages[2]!;
-    expect(numbersOf(store.failWaiting(timestamp))).toEqual(['c', 'd']);
-    expect(store.failWaiting(timestamp + 1)).toEqual([]);
+    expect(clientMsgNos(store.failUnsent(timestamp))).toEqual(['c', 'd']);
+    expect(store.failUnsent(timestamp + 1)).toEqual([]);
     expect(page().messages.map(({ status }) => status)).toEqual([1, 2, 2]);
   });
 
-  it('come back to their places in a new database, if nobody has them yet', () => {
+  it('that are unsent get their positions back when they are added to a new database', () => {
     acknowledge(write('sent'), 1);
-    giveUp(write('failed'));
+    markFailed(write('failed'));
     store.receive([packet(2)]);
     write('waiting');
-    const unfinished = store.getUnsentChats();
+    const unsent = store.getUnsentChats();
     openStore();
-    for (const _ of [1, 2]) store.addUnsentChats(unfinished);
+    for (const _ of [1, 2]) store.addUnsentChats(unsent);
     store.saveConversationSync([conversation([1, 2], { unread: 1 })]);
-    expect(numbersOf(page().messages)).toEqual(['no-1', 'failed', 'no-2', 'waiting']);
-    store.failWaiting(Infinity);
-    // The next connect brings nothing new.
+    expect(clientMsgNos(page().messages)).toEqual(['no-1', 'failed', 'no-2', 'waiting']);
+    store.failUnsent(Infinity);
+    // The sync of the next connection contains no new messages.
     store.saveConversationSync([conversation([], { unread: 1, lastMsgSeq: 2, lastClientMsgNo: 'no-2' })]);
     expect(store.getConversation(chat)).toMatchObject({ lastClientMsgNo: 'waiting', unreadCount: 1 });
   });
 
-  it('that a block refused are kept with their files, and can be sent again once it is lifted', () => {
+  it('that were refused because of a block can be sent again after the block has ended', () => {
     const refusal = { ...write('refused'), status: MessageStatus.refusedByReceiver };
     store.saveSendResult(refusal);
-    expect(numbersOf(store.getUnsentChats().messages)).toEqual(['refused']);
+    expect(clientMsgNos(store.getUnsentChats().messages)).toEqual(['refused']);
     expect(store.reopenRefused(chat)).toMatchObject({
       messages: [{ status: MessageStatus.failed }],
       conversations: [{ lastClientMsgNo: 'refused' }],
@@ -183,15 +184,15 @@ describe('own messages', () => {
     expect(store.reopenRefused(chat).messages).toEqual([]);
   });
 
-  it('have places of their own, however many wait', () => {
+  it('all have different positions, even if 1000 of them are unsent', () => {
     store.receive([packet(1)]);
     for (const number of range(1, 1000)) write(`${number}`);
     store.receive([packet(2)]);
-    const places = db.all('SELECT order_seq FROM message').flat();
-    expect(new Set(places).size).toBe(1002);
+    const positions = db.all('SELECT order_seq FROM message').flat();
+    expect(new Set(positions).size).toBe(1002);
   });
 
-  it('stay the last of their conversation when an older message comes behind the answer to them', () => {
+  it('stay the last message of their conversation if an older message arrives after their ack', () => {
     const message = write('a');
     acknowledge(message, 2);
     expect(store.receive([packet(1)]).conversations).toMatchObject([
@@ -199,16 +200,16 @@ describe('own messages', () => {
     ]);
   });
 
-  it('once sent, never turn into failures', () => {
+  it('stay sent if a failure is reported after the ack', () => {
     const message = write('a');
     acknowledge(message, 1);
-    expect(giveUp(message)).toBeUndefined();
+    expect(markFailed(message)).toBeUndefined();
     expect(store.startResend('a', 1_800_000_200)?.message.status).toBe(MessageStatus.sent);
   });
 
-  it('are found to be sent when the server has them though its answer got lost', () => {
+  it('that failed are marked as sent if a sync contains them', () => {
     const message = write('a');
-    giveUp(message);
+    markFailed(message);
     const own = info(5, { fromUid: ME, clientMsgNo: 'a', payloadJson: message.content });
     const { accepted, messages } = store.saveConversationSync([
       conversation([], { messages: [own], lastMsgSeq: 5 }),
@@ -220,7 +221,7 @@ describe('own messages', () => {
     ]);
   });
 
-  it('neither hide nor are hidden by those that somebody else gave the same number', () => {
+  it('are stored next to a message of another user with the same clientMsgNo', () => {
     const { clientSeq } = write('a');
     for (const _ of [1, 2]) store.receive([packet(3, { clientMsgNo: 'a' })]);
     const fromEve = info(3, { clientMsgNo: 'a', fromUid: 'eve', channelId: 'eve' });
@@ -237,7 +238,7 @@ describe('own messages', () => {
 });
 
 describe('the conversation sync', () => {
-  it('asks for what follows the last sync, whatever came live since then', () => {
+  it('requests all messages since the last sync, even if newer ones have arrived live', () => {
     store.saveConversationSync([conversation([57]), conversation([1], { channelId: 'gone' })]);
     store.receive([58, 60, 61].map((seq) => packet(seq)));
     store.deleteConversation({ channelId: 'gone', channelType: 1 });
@@ -249,7 +250,7 @@ describe('the conversation sync', () => {
     expect(unread()).toBe(4);
   });
 
-  it('asks for all that there is when the phone only has what was written before the last logout', () => {
+  it('requests everything if the phone has only unsent messages from before a logout', () => {
     write('waiting');
     expect(store.getSyncKey()).toBe('');
   });
@@ -259,7 +260,7 @@ describe('the conversation sync', () => {
       store.saveConversationSync([conversation([57])]);
     });
 
-    it('counts also what a long answer leaves out, unless it came live and was read', () => {
+    it('counts unread messages that a long reply leaves out, but not live messages that were read', () => {
       store.receive([packet(68)]);
       store.saveConversationSync([conversation([67, 68], { unread: 11 })]);
       expect(unread()).toBe(11);
@@ -269,20 +270,21 @@ describe('the conversation sync', () => {
       expect(unread()).toBe(0);
     });
 
-    it('counts each recall once, whichever way it is heard of first', () => {
+    it('subtracts a recalled message from the unread count once, even if two syncs report the recall', () => {
       const recalled = (seq: number) => ({ messageId: `${1000 + seq}`, revoke: true, version: BigInt(seq) });
       store.receive([packet(58), packet(59)]);
       const messages = [info(58), info(59, { extra: recalled(59) })];
       store.saveConversationSync([conversation([58, 59], { unread: 1, messages })]);
-      const hear = (seq: number) => store.saveExtraSync([create(MessageExtraSchema, recalled(seq))], chat);
-      hear(59);
+      const syncRecall = (seq: number) =>
+        store.saveExtraSync([create(MessageExtraSchema, recalled(seq))], chat);
+      syncRecall(59);
       expect(unread()).toBe(1);
-      hear(58);
+      syncRecall(58);
       expect(unread()).toBe(0);
     });
   });
 
-  it('tells at once which of the new messages were recalled meanwhile', () => {
+  it('returns new messages as recalled if the reply says so', () => {
     const extra = { messageId: '1002', revoke: true };
     store.saveConversationSync([]);
     const { messages } = store.saveConversationSync([
@@ -291,7 +293,7 @@ describe('the conversation sync', () => {
     expect(messages.map((message) => message.extra.revoke)).toEqual([false, true]);
   });
 
-  it('brings nothing back that was recalled while its answer was on its way', () => {
+  it('returns a message as recalled if its recall has arrived before the reply', () => {
     store.saveConversationSync([]);
     store.receive([packet(1)]);
     store.saveExtraSync([create(MessageExtraSchema, { messageId: '1002', revoke: true, version: 1n })], chat);
@@ -302,31 +304,36 @@ describe('the conversation sync', () => {
 
   const synced = { unread: 9, version: 5n };
   it.each([
-    ['a newer answer wins', [10], conversation([12], synced), { lastMsgSeq: 12, unreadCount: 9, version: 5 }],
     [
-      'a message that is newer than the answer counts, too',
+      'replaces the stored conversation by a newer one',
+      [10],
+      conversation([12], synced),
+      { lastMsgSeq: 12, unreadCount: 9, version: 5 },
+    ],
+    [
+      'adds a live message that is newer than the reply to its unread count',
       [9, 12],
       conversation([9, 10, 11], synced),
       { lastMsgSeq: 12, unreadCount: 10, version: 5 },
     ],
     [
-      'numbers decide, not clocks',
+      'compares message numbers instead of times to find the last message',
       [10],
       conversation([], { ...synced, lastMsgSeq: 11, lastClientMsgNo: 'x', timestamp: 5n }),
       { lastMsgSeq: 11, lastClientMsgNo: 'x', unreadCount: 9, lastMsgTimestamp: 1_800_000_010 },
     ],
     [
-      'an answer without the last message keeps the known one',
+      'keeps the last message if the reply does not name one',
       [10],
       conversation([], { ...synced, lastMsgSeq: 10, lastClientMsgNo: '' }),
       { lastClientMsgNo: 'no-10', unreadCount: 9 },
     ],
-  ])('%s', (_, received, answer, expected) => {
+  ])('%s', (_, received, reply, expected) => {
     store.receive(received.map((seq) => packet(seq)));
-    expect(store.saveConversationSync([answer]).conversations).toMatchObject([expected]);
+    expect(store.saveConversationSync([reply]).conversations).toMatchObject([expected]);
   });
 
-  it('leaves a message that still has to be sent as the last one', () => {
+  it('keeps an unsent message as the last message of its conversation', () => {
     store.receive([packet(1)]);
     write('mine');
     const { conversations } = store.saveConversationSync([conversation([1, 2], { unread: 2 })]);
@@ -335,27 +342,27 @@ describe('the conversation sync', () => {
 
   it.each([
     ['a live message', () => store.receive([packet(4)]), 2],
-    ['one that waits to be sent', () => write('mine'), 1],
-  ])('brings a new phone old messages that were read, also after %s', (_, begin, expected) => {
-    begin();
+    ['an unsent message', () => write('mine'), 1],
+  ])('does not count old messages as unread on a new phone that already has %s', (_, arrange, expected) => {
+    arrange();
     store.saveConversationSync([conversation([1, 2, 3], { unread: 1 })]);
     expect(unread()).toBe(expected);
   });
 
-  it('takes away what was cleared on another phone, and nothing that came later', () => {
+  it('deletes messages that the user has cleared on another device, but no later ones', () => {
     const cleared = conversation([], { lastMsgSeq: 2, offsetMsgSeq: 2n });
     store.receive([packet(1), packet(2)]);
     expect(store.saveConversationSync([cleared]).conversations).toMatchObject([{ isDeleted: true }]);
     store.receive([packet(3)]);
     store.saveConversationSync([cleared]);
     expect([seqs(page().messages), unread()]).toEqual([[3], 1]);
-    // Whoever clears a chat here goes on with it.
+    // Clearing a chat on this phone doesn't remove it from the chat list.
     store.clearChannelMessages(chat);
     store.saveConversationSync([conversation([], { lastMsgSeq: 3, offsetMsgSeq: 3n })]);
     expect(store.getConversations()).toHaveLength(1);
   });
 
-  it('takes over the switches of the channel and keeps what the phone added to it', () => {
+  it('stores whether a chat is muted and pinned, and keeps its name and draft', () => {
     store.saveChannels([{ ...chat, channelName: 'Ann', extra: { draftText: 'hi' } }]);
     const muted = conversation([1], { mute: true, stick: true });
     expect(store.saveConversationSync([muted]).channels).toHaveLength(1);
@@ -398,10 +405,10 @@ describe('the first sync', () => {
   });
 });
 
-describe('a page of history', () => {
+describe('getHistoryPage', () => {
   const receive = (...numbers: number[]) => store.receive(numbers.map((seq) => packet(seq)));
 
-  it('holds the 20 messages before an anchor, or after it', () => {
+  it('returns up to 20 messages before or after a position', () => {
     receive(...range(1, 50));
     expect(seqs(page().messages)).toEqual(range(31, 50));
     expect(seqs(page(31_000).messages)).toEqual(range(11, 30));
@@ -412,17 +419,17 @@ describe('a page of history', () => {
 
   const hide = (...numbers: number[]) => numbers.forEach((seq) => void store.deleteMessage(`no-${seq}`));
   it.each<[string, () => void, Parameters<typeof page>, [number, number] | undefined]>([
-    ['nothing stored', () => {}, [], [0, 0]],
-    ['complete though short', () => receive(1, 2, 3), [], undefined],
+    ['the newest messages if nothing is stored', () => {}, [], [0, 0]],
+    ['nothing if the chat has only three messages', () => receive(1, 2, 3), [], undefined],
     ['nothing before the first message', () => receive(1, 2), [1000], undefined],
-    ['short: asks for what is older than all stored', () => receive(8, 9), [], [7, 0]],
-    ['a gap between two messages', () => receive(...range(1, 30), ...range(36, 45)), [], [35, 30]],
-    ['several gaps are asked for at once', () => receive(...range(1, 30), 33, 36), [], [35, 30]],
-    ['a gap next to the anchor', () => receive(...range(1, 30)), [41_000], [40, 30]],
-    ['the anchor itself is missing', () => receive(...range(1, 30)), [31_000, true], [31, 30]],
-    ['a gap in a short page: asks for the rest, too', () => receive(5, 8), [], [7, 0]],
+    ['all older messages if the page is not full', () => receive(8, 9), [], [7, 0]],
+    ['the messages in a gap', () => receive(...range(1, 30), ...range(36, 45)), [], [35, 30]],
+    ['several gaps as one range', () => receive(...range(1, 30), 33, 36), [], [35, 30]],
+    ['a gap next to the start of the page', () => receive(...range(1, 30)), [41_000], [40, 30]],
+    ['the message at the start of the page', () => receive(...range(1, 30)), [31_000, true], [31, 30]],
+    ['a gap and all older messages if the page is not full', () => receive(5, 8), [], [7, 0]],
     [
-      'a gap behind deleted messages',
+      'a gap before deleted messages',
       () => {
         receive(...range(1, 30), ...range(50, 80));
         hide(...range(50, 69));
@@ -434,14 +441,14 @@ describe('a page of history', () => {
       'a gap before a failed message that ends the page',
       () => {
         receive(1);
-        giveUp(write('a'));
+        markFailed(write('a'));
         receive(...range(100, 118));
       },
       [],
       [99, 1],
     ],
     [
-      'deleted messages are no gap',
+      'nothing if messages are deleted',
       () => {
         receive(...range(1, 30));
         hide(15, 16, 29);
@@ -449,32 +456,32 @@ describe('a page of history', () => {
       [],
       undefined,
     ],
-    ['newer ones may always have come', () => receive(1, 2, 3), [1000, false, 'newer'], [4, 0]],
+    ['newer messages that may exist on the server', () => receive(1, 2, 3), [1000, false, 'newer'], [4, 0]],
     [
-      'newer ones beyond a gap',
+      'a gap between newer messages',
       () => receive(...range(1, 3), ...range(7, 30)),
       [2000, false, 'newer'],
       [4, 7],
     ],
-  ])('%s', (_, arrange, request, expected) => {
+  ])('reports as missing: %s', (_, arrange, request, expected) => {
     arrange();
     const { missing } = page(...request);
     expect(missing && [missing.start, missing.end]).toEqual(expected);
   });
 
-  it('goes on at the nearest message when it begins at a failed one', () => {
+  it('reports no gap if the page starts at a failed message, which has no number', () => {
     receive(...range(1, 30));
-    const { message } = giveUp(write('a'))!;
+    const { message } = markFailed(write('a'))!;
     receive(31);
     const before = page(message.orderSeq);
     expect(seqs(before.messages)).toEqual(range(11, 30));
     expect(before.missing).toBeUndefined();
   });
 
-  it('shows what became of messages, and of those that they quote', () => {
+  it('returns messages with recalls, reactions and quoted messages, but not those deleted for both users', () => {
     const reply = { rootMid: '', messageId: '1001', messageSeq: 1, fromUid: ANN, fromName: '' };
-    const answer = encodeMessagePayload({ ...TextContent.create({ text: 'why?' }), reply });
-    store.receive([packet(1), packet(2, { payload: answer }), packet(3)]);
+    const replyPayload = encodeMessagePayload({ ...TextContent.create({ text: 'why?' }), reply });
+    store.receive([packet(1), packet(2, { payload: replyPayload }), packet(3)]);
     store.saveMessageExtras([{ messageId: '1001', readed: true }]);
     const [first] = store.saveMessageExtras([{ messageId: '1001', revoke: true }]).messages;
     expect(first!.extra).toMatchObject({ readed: true, revoke: true });
@@ -491,7 +498,7 @@ describe('a page of history', () => {
       createdAt: '',
     };
     store.saveReactions([reaction]);
-    // An answer that was on its way before.
+    // An outdated reply, which the server wrote before the recall.
     store.saveExtraSync([create(MessageExtraSchema, { messageId: '1001', version: 1n })], chat);
     const { messages } = page();
     expect(messages.map((message) => message.extra.revoke)).toEqual([true, false]);
@@ -500,7 +507,7 @@ describe('a page of history', () => {
   });
 });
 
-it('what was taken back before it was read is unread no more', () => {
+it('a recall reduces the unread count once, and only if the message was unread', () => {
   const recall = (...seqs: number[]) =>
     store.saveMessageExtras(seqs.map((seq) => ({ ...chat, messageId: `${1000 + seq}`, revoke: true })));
   store.receive([packet(1), packet(2)]);
@@ -512,11 +519,11 @@ it('what was taken back before it was read is unread no more', () => {
   recall(3, 5, 1);
   expect(unread()).toBe(0);
   store.receive([packet(6), packet(7)]);
-  // It was taken back while the phone was away: the server counts it no more.
+  // Message 7 was recalled while the phone was offline, so the server doesn't count it any more.
   store.saveConversationSync([conversation([6, 7], { unread: 1 })]);
   recall(7);
   expect(unread()).toBe(1);
-  // These were there when the server counted, and are taken back only now.
+  // The server has counted messages 8 and 9, which are recalled only now.
   store.receive([packet(8)]);
   store.saveConversationSync([conversation([8, 9], { unread: 3 })]);
   store.saveConversationSync([conversation([], { unread: 3, lastMsgSeq: 9 })]);
@@ -528,33 +535,36 @@ it.each([
   [1, 2],
   [2, 1],
   [3, 1],
-])('message %i, taken back while the phone was away, and %i, taken back after, count once', (gone, late) => {
-  const recall = (seq: number) =>
-    store.saveMessageExtras([{ ...chat, messageId: `${1000 + seq}`, revoke: true }]);
-  store.receive([packet(1), packet(2), packet(3)]);
-  store.saveConversationSync([conversation([], { unread: 2, lastMsgSeq: 3 })]);
-  // The app was killed before it heard what is gone.
-  store = new ImStore(db, ME);
-  store.saveConversationSync([conversation([], { unread: 2, lastMsgSeq: 3 })]);
-  recall(gone);
-  expect(unread()).toBe(2);
-  recall(late);
-  expect(unread()).toBe(1);
-  store.receive([packet(4)]);
-  recall(4);
-  expect(unread()).toBe(1);
-});
+])(
+  'a recall of message %i while offline and one of message %i later each reduce the unread count once',
+  (recalledOffline, recalledLater) => {
+    const recall = (seq: number) =>
+      store.saveMessageExtras([{ ...chat, messageId: `${1000 + seq}`, revoke: true }]);
+    store.receive([packet(1), packet(2), packet(3)]);
+    store.saveConversationSync([conversation([], { unread: 2, lastMsgSeq: 3 })]);
+    // The app was killed before it learned which message was recalled.
+    store = new ImStore(db, ME);
+    store.saveConversationSync([conversation([], { unread: 2, lastMsgSeq: 3 })]);
+    recall(recalledOffline);
+    expect(unread()).toBe(2);
+    recall(recalledLater);
+    expect(unread()).toBe(1);
+    store.receive([packet(4)]);
+    recall(4);
+    expect(unread()).toBe(1);
+  },
+);
 
 it.each([
-  ['on another phone', () => store.saveConversationSync([conversation([], { unread: 0, lastMsgSeq: 3 })])],
+  ['on another device', () => store.saveConversationSync([conversation([], { unread: 0, lastMsgSeq: 3 })])],
   [
-    'here',
+    'on this phone',
     () => {
       store.saveConversationSync([conversation([], { unread: 1, lastMsgSeq: 3 })]);
       store.clearUnread(chat);
     },
   ],
-])('what was read %s has no part in what is taken back later', (_, read) => {
+])('recalls reduce the unread count correctly after earlier messages were read %s', (_, read) => {
   store.receive([packet(1), packet(2), packet(3)]);
   read();
   store.receive([packet(4), packet(5), packet(6)]);
@@ -563,7 +573,7 @@ it.each([
   expect(unread()).toBe(1);
 });
 
-it('moves the conversation back to the message before a deleted one', () => {
+it('a conversation shows the previous message after its last one is deleted', () => {
   store.receive([packet(1), packet(2)]);
   expect(store.deleteMessage('no-1')).toEqual({ isDeleted: true, conversation: undefined });
   expect(store.deleteMessage('no-1')).toEqual({ isDeleted: false });
@@ -573,7 +583,7 @@ it('moves the conversation back to the message before a deleted one', () => {
   expect(store.getConversation(chat)?.lastMessage).toBeUndefined();
 });
 
-it('counts the unread messages of what is on the list and not muted', () => {
+it('getUnreadCount leaves out muted, deleted and excluded conversations', () => {
   store.receive([packet(1), packet(2, { fromUID: 'b' }), packet(3, { fromUID: 'c' })]);
   store.saveChannels([{ channelId: 'b', channelType: 1, mute: true }]);
   expect(store.getUnreadCount()).toBe(2);
@@ -585,7 +595,7 @@ it('counts the unread messages of what is on the list and not muted', () => {
   expect(store.getConversations().map((item) => item.channelId)).toEqual(['b', ANN]);
 });
 
-it('finds texts by chat, the newest match first', () => {
+it('search returns one hit per chat, with the newest match first', () => {
   store.receive([packet(1), packet(2), packet(9, { fromUID: 'b', payload: text('MESSAGE from b') })]);
   expect(store.search('message')).toMatchObject([
     { channel: { channelId: 'b' }, searchableWord: 'MESSAGE from b' },
@@ -593,7 +603,7 @@ it('finds texts by chat, the newest match first', () => {
   ]);
 });
 
-it('finds groups by their name before chats in which the word was written', () => {
+it('search returns groups with a matching name before chats with matching messages', () => {
   const group = (channelId: string) => ({ channelId, channelType: ChannelType.group });
   store.receive([
     packet(1, { ...group('runners'), payload: text('Hello') }),
@@ -616,7 +626,7 @@ it('finds groups by their name before chats in which the word was written', () =
   ]);
 });
 
-it('takes the signs of a keyword as they are', () => {
+it('search treats the wildcards of SQL in a keyword as normal characters', () => {
   store.receive(
     ['100%', '1000', 'a_b', 'acb', 'a\\b'].map((word, index) =>
       packet(index + 1, { fromUID: word, payload: text(word) }),
@@ -626,7 +636,7 @@ it('takes the signs of a keyword as they are', () => {
   expect(['0%', '_', '\\', '%%'].map(found)).toEqual([['100%'], ['a_b'], ['a\\b'], []]);
 });
 
-it('finds a word whatever its case, as a phone writes the first one large', () => {
+it('search ignores upper and lower case, also in Russian, German and Turkish', () => {
   const words = ['Hello', 'привет', 'schönes Üben', 'İyi'];
   store.receive(words.map((word, index) => packet(index + 1, { fromUID: word, payload: text(word) })));
   const found = (keyword: string) => store.search(keyword).map(({ searchableWord }) => searchableWord);
@@ -636,8 +646,8 @@ it('finds a word whatever its case, as a phone writes the first one large', () =
   ]);
 });
 
-it('a quote tells what was said here, not what its sender claims, nor what was said elsewhere', () => {
-  const answering = (messageId: string) => {
+it('a reply quotes the stored message of the same chat, not the text that the sender of the reply claims', () => {
+  const replyTo = (messageId: string) => {
     const payload = TextContent.create({ text: 'I never said this' });
     const reply = { rootMid: '', messageId, messageSeq: 1, fromUid: ANN, fromName: '', payload };
     return encodeMessagePayload({ ...TextContent.create({ text: 'look' }), reply });
@@ -645,18 +655,18 @@ it('a quote tells what was said here, not what its sender claims, nor what was s
   const { messages } = store.receive([
     packet(1),
     packet(2, { fromUID: 'b' }),
-    ...['1001', '1002', '77'].map((id, index) => packet(index + 3, { payload: answering(id) })),
+    ...['1001', '1002', '77'].map((id, index) => packet(index + 3, { payload: replyTo(id) })),
   ]);
   const quoted = messages.slice(2).map((message) => message.quoted?.body);
   expect(quoted).toEqual([expect.objectContaining({ text: 'message 1' }), undefined, undefined]);
 });
 
-it('finds the label of a link in a text, but not its hidden target', () => {
+it('search finds the label of a link, but not its target', () => {
   store.receive([packet(1, { payload: text('See <uri=quonapp://setting/edit>your profile</uri>') })]);
   expect(['your PROFILE', 'quonapp', 'uri'].map((word) => store.search(word).length)).toEqual([1, 0, 0]);
 });
 
-it('finds what was written beside an emoji, not the number of that', () => {
+it('search finds text next to an emoji, but not the emoji’s code', () => {
   store.receive([packet(1, { payload: text('晚上见[1003] 10点') })]);
   const found = (keyword: string) => store.search(keyword).map(({ searchableWord }) => searchableWord);
   expect(['10', '晚上', '100', '[1'].map((word) => found(word).length)).toEqual([1, 1, 0, 0]);

@@ -19,9 +19,9 @@ import {
   type MessageRecord,
   type MessageSearchHit,
   MessageStatus,
+  MIN_SENDING_ORDER_SEQ,
   type ReactionRecord,
   type UnsentChats,
-  WAITING,
 } from './records';
 import type { SqlHandle } from './SqlHandle';
 import { channelColumns, IN_CHANNEL } from './tables';
@@ -100,7 +100,7 @@ export class ImStore {
   /** The version of the last known change to the channel's messages. The server sends all later changes. */
   getMaxExtraVersion({ channelId, channelType }: ChannelKey): number {
     const sql = `SELECT max(extra_version) FROM message_extra WHERE ${IN_CHANNEL}`;
-    return this.messages.number(sql, [channelId, channelType]);
+    return this.messages.queryNumber(sql, [channelId, channelType]);
   }
 
   saveExtraSync(extras: readonly MessageExtra[], channel: ChannelKey): MessageChanges {
@@ -137,8 +137,8 @@ export class ImStore {
   saveSendResult(
     result: SendResult & ChannelKey,
   ): { message: MessageRecord; conversation?: ConversationItem } | undefined {
-    const isWaiting = result.orderSeq > WAITING;
-    const orderSeq = isWaiting ? this.messages.nextOrderSeq(result) : result.orderSeq;
+    const needsNewPosition = result.orderSeq > MIN_SENDING_ORDER_SEQ;
+    const orderSeq = needsNewPosition ? this.messages.nextOrderSeq(result) : result.orderSeq;
     if (!this.messages.saveResult({ ...result, orderSeq })) return undefined;
     const message = this.messages.byClientMsgNo(result.clientMsgNo)!;
     const before = this.conversations.get(result);
@@ -168,12 +168,12 @@ export class ImStore {
    * Marks unsent messages as failed if they were written before this time, in seconds. Returns the other
    * unsent messages, oldest first.
    */
-  failWaiting(before: number): MessageRecord[] {
-    const waiting = this.messages.waiting();
-    for (const message of waiting) {
+  failUnsent(before: number): MessageRecord[] {
+    const unsent = this.messages.sending();
+    for (const message of unsent) {
       if (message.timestamp < before) this.saveSendResult({ ...message, status: MessageStatus.failed });
     }
-    return waiting.filter(({ timestamp }) => timestamp >= before);
+    return unsent.filter(({ timestamp }) => timestamp >= before);
   }
 
   /** Marks refused messages as failed, so that the user can send them again. */
@@ -212,7 +212,7 @@ export class ImStore {
   }
 
   getMaxMessageSeq({ channelId, channelType }: ChannelKey): number {
-    return this.messages.number(`SELECT max(message_seq) FROM message WHERE ${IN_CHANNEL}`, [
+    return this.messages.queryNumber(`SELECT max(message_seq) FROM message WHERE ${IN_CHANNEL}`, [
       channelId,
       channelType,
     ]);
@@ -327,7 +327,7 @@ export class ImStore {
 
   /** Counts no muted, hidden or deleted conversations. */
   getUnreadCount(except: readonly ChannelKey[] = []): number {
-    return this.messages.number(
+    return this.messages.queryNumber(
       `SELECT sum(unread_count) FROM conversation LEFT JOIN channel USING (channel_id, channel_type)
         WHERE conversation.is_deleted = 0 AND ifnull(channel.mute, 0) = 0
           AND ifnull(iif(json_valid(channel.extra), channel.extra ->> 'hide', ''), '') <> last_client_msg_no
@@ -345,7 +345,7 @@ export class ImStore {
     const inChannel = [channel.channelId, channel.channelType];
     const later = `SELECT count(*) FROM message WHERE ${IN_CHANNEL} AND from_uid <> ? AND is_deleted = 0
       AND message_seq > (SELECT ifnull(max(message_seq), 0) FROM message WHERE ${IN_CHANNEL} AND client_seq <= ?)`;
-    const left = this.messages.number(later, [...inChannel, this.uid, ...inChannel, newestRow]);
+    const left = this.messages.queryNumber(later, [...inChannel, this.uid, ...inChannel, newestRow]);
     const sql = `UPDATE conversation SET unread_count = ?1, extra = '' WHERE unread_count > ?1 AND ${IN_CHANNEL}`;
     const changed = this.db.run(sql, [left, ...inChannel]);
     return changed > 0 ? this.conversations.item(channel) : undefined;

@@ -9,13 +9,15 @@ import {
   type MessageExtraRecord,
   type MessageRecord,
   MessageStatus,
+  MIN_SENDING_ORDER_SEQ,
   type ReactionRecord,
-  WAITING,
 } from './records';
 import type { SqlHandle, SqlRow, SqlValue } from './SqlHandle';
 import { extraColumns, messageColumns, reactionColumns } from './tables';
 
-/** In a group, what the user knows of the sender goes before what the group says. */
+/**
+ * For senders in a group, the name and picture from their own channel have priority over those in the group.
+ */
 const SELECT = `SELECT ${messageColumns.list},${extraColumns.list},
     coalesce(nullif(person.channel_name, ''), member.member_name, person.channel_name),
     coalesce(nullif(person.avatar, ''), member.member_avatar, '')
@@ -27,10 +29,10 @@ const SELECT = `SELECT ${messageColumns.list},${extraColumns.list},
     AND member.channel_id = message.channel_id AND member.channel_type = message.channel_type
     AND member.member_uid = message.from_uid`;
 const IN_CHANNEL = 'message.channel_id = ? AND message.channel_type = ?';
-/** What a chat shows. Commands and messages without a type are none. */
+/** The messages that a chat shows. Type 99 is a command. */
 const VISIBLE = `message.is_deleted = 0 AND message.type NOT IN (0, 99)
   AND ifnull(message_extra.is_mutual_deleted, 0) = 0`;
-/** Takes a list as one argument, so that its length doesn't make another statement. */
+/** Takes a JSON array as one argument, so that lists of all lengths use the same prepared statement. */
 const IN_LIST = 'IN (SELECT value FROM json_each(?))';
 const WITH_ID = `message.message_id ${IN_LIST}`;
 
@@ -39,19 +41,20 @@ export type SendResult = Pick<
   'clientSeq' | 'clientMsgNo' | 'fromUid' | 'status' | 'messageId' | 'messageSeq' | 'orderSeq' | 'timestamp'
 >;
 
-/** What became of a message that the server delivered, and the message as it is stored now. */
+/** The result of storing a message from the server. */
 export interface Delivered {
-  /** A copy was stored before, or is hidden beside the stored one. */
-  kind: 'new' | 'accepted' | 'copy';
+  /** `accepted` is one of the user's own messages that the phone had marked as unsent. */
+  kind: 'new' | 'accepted' | 'duplicate';
+  /** The stored message. */
   message: MessageRecord;
 }
 
 export class MessageDao {
   constructor(private readonly db: SqlHandle) {}
 
-  /** Messages with all that belongs to them. `where` continues the statement after WHERE. */
+  /** `where` is the SQL text after WHERE. */
   find(where: string, args: readonly SqlValue[]): MessageRecord[] {
-    return this.withCompanions(this.select(where, args));
+    return this.withRelated(this.select(where, args));
   }
 
   byClientMsgNo(clientMsgNo: string): MessageRecord | undefined {
@@ -66,7 +69,7 @@ export class MessageDao {
     return this.find(WITH_ID, [JSON.stringify(ids)]);
   }
 
-  /** Up to `limit` visible messages from an order number on, nearest first. */
+  /** Returns up to `limit` visible messages before or after `orderSeq`, starting with the nearest one. */
   page(
     channel: ChannelKey,
     comparison: '<' | '<=' | '>' | '>=',
@@ -85,24 +88,24 @@ export class MessageDao {
   }
 
   /**
-   * The last that has a number. It isn't sought among those that wait: without a network they can be
-   * thousands.
+   * The last message with a number from the server. The query skips messages that are being sent, because
+   * there may be thousands of them after a long time offline.
    */
   newestNumbered({ channelId, channelType }: ChannelKey): MessageRecord | undefined {
-    const where = `${IN_CHANNEL} AND message.order_seq < ${WAITING} AND ${VISIBLE} AND message.message_seq > 0
+    const where = `${IN_CHANNEL} AND message.order_seq < ${MIN_SENDING_ORDER_SEQ} AND ${VISIBLE} AND message.message_seq > 0
       ORDER BY message.order_seq DESC LIMIT 1`;
     return this.find(where, [channelId, channelType])[0];
   }
 
-  /** The user's own that nobody has answered yet, oldest first. */
-  waiting(): MessageRecord[] {
+  /** The messages that are being sent, oldest first. */
+  sending(): MessageRecord[] {
     return this.find(
       `message.status = ${MessageStatus.sending} AND message.is_deleted = 0 ORDER BY client_seq`,
       [],
     );
   }
 
-  /** The user's own that the other side, or a block between the two, didn't let through. */
+  /** The user's messages with the status `refusedByReceiver`. */
   refused({ channelId, channelType }: ChannelKey): MessageRecord[] {
     return this.find(
       `${IN_CHANNEL} AND message.status = ${MessageStatus.refusedByReceiver} AND message.is_deleted = 0`,
@@ -111,7 +114,8 @@ export class MessageDao {
   }
 
   /**
-   * The user's own that have yet to leave, or can be sent again now or once nobody is blocked, oldest first.
+   * The user's messages that are being sent, or that can be sent again now or after a block has ended. Oldest
+   * first.
    */
   unsent(): MessageRecord[] {
     const { sending, failed, refusedByReceiver } = MessageStatus;
@@ -123,51 +127,54 @@ export class MessageDao {
   }
 
   /**
-   * The place of a message without a number from the server: after all that have one, and after all others
-   * when it is being sent. Whole thousands are left to those that have one: two messages at one place, and a
-   * page that ends there would lose the second.
+   * Returns the position for a message without a number from the server. It comes after all messages that
+   * aren't being sent, and with `isSending` after those, too. Multiples of 1000 are reserved for messages
+   * with a number: if two messages had the same position, a page that ends there would skip one of them.
    */
-  nextOrderSeq({ channelId, channelType }: ChannelKey, isWaiting = false): number {
+  nextOrderSeq({ channelId, channelType }: ChannelKey, isSending = false): number {
     const sql = `SELECT order_seq FROM message WHERE ${IN_CHANNEL} AND is_deleted = 0 AND order_seq < ?
       ORDER BY order_seq DESC LIMIT 1`;
-    const [first, end] = isWaiting ? [WAITING, Number.MAX_SAFE_INTEGER] : [0, WAITING];
-    const next = Math.max(this.number(sql, [channelId, channelType, end]), first) + 1;
+    const [first, end] = isSending
+      ? [MIN_SENDING_ORDER_SEQ, Number.MAX_SAFE_INTEGER]
+      : [0, MIN_SENDING_ORDER_SEQ];
+    const next = Math.max(this.queryNumber(sql, [channelId, channelType, end]), first) + 1;
     return next % 1000 === 0 ? next + 1 : next;
   }
 
   newestRow(): number {
-    return this.number('SELECT max(client_seq) FROM message', []);
+    return this.queryNumber('SELECT max(client_seq) FROM message', []);
   }
 
-  /** Gives the row's number, or none when a message of this name is stored already. */
+  /** Returns the new row id, or undefined if there is already a message with this `clientMsgNo`. */
   insert(message: MessageRecord): number | undefined {
     const { sql, args } = messageColumns.insertFilled(message);
     return this.db.insert(`INSERT ${sql} ON CONFLICT (client_msg_no) DO NOTHING`, args);
   }
 
-  /** Stores a message that the server delivered, once however often it comes. */
+  /** Stores a message from the server. If the same message arrives several times, it is stored once. */
   deliver(message: MessageRecord): Delivered {
     const clientSeq = this.insert(message);
     if (clientSeq !== undefined) return { kind: 'new', message: { ...message, clientSeq } };
     const stored = this.byClientMsgNo(message.clientMsgNo)!;
     const { messageId, messageSeq, orderSeq, clientMsgNo, fromUid, timestamp } = message;
-    // Senders make the numbers themselves: the same one from somebody else names another message.
+    // Each client creates its own numbers, so messages of two users may have the same `clientMsgNo`.
     if (stored.fromUid !== fromUid)
       return this.deliver({ ...message, clientMsgNo: `${clientMsgNo}.${fromUid}` });
-    if (stored.messageSeq === messageSeq) return { kind: 'copy', message: stored };
+    if (stored.messageSeq === messageSeq) return { kind: 'duplicate', message: stored };
     if (stored.messageSeq === 0 && stored.status !== MessageStatus.sent) {
-      // The server's answer got lost, not the message.
-      const place = { messageId, messageSeq, orderSeq, timestamp };
-      const accepted = { ...stored, ...place, status: MessageStatus.sent };
+      // The server has received the message, but its ack was lost.
+      const position = { messageId, messageSeq, orderSeq, timestamp };
+      const accepted = { ...stored, ...position, status: MessageStatus.sent };
       this.saveResult(accepted);
       return { kind: 'accepted', message: accepted };
     }
-    // Hidden, it still tells the history that this number of the channel is no gap.
+    // The server has the message twice. The second one is stored as deleted, so that `History` doesn't find a
+    // gap.
     this.insert({ ...message, clientMsgNo: `${clientMsgNo}.${messageSeq}`, isDeleted: true });
-    return { kind: 'copy', message: stored };
+    return { kind: 'duplicate', message: stored };
   }
 
-  /** Notes how a sending ended. One that succeeded never turns into a failure. */
+  /** Returns false and changes nothing if the message was already sent and `result` is a failure. */
   saveResult(result: SendResult): boolean {
     const { clientSeq, clientMsgNo, fromUid, status } = result;
     const sql = `UPDATE message SET status = ?, message_id = ?, message_seq = ?, order_seq = ?, timestamp = ?
@@ -185,7 +192,7 @@ export class MessageDao {
     return this.db.run(`UPDATE message SET is_deleted = 1 WHERE is_deleted = 0 AND ${where}`, args) > 0;
   }
 
-  /** What the server has given a number up to this one. */
+  /** Hides the channel's messages up to this number, but not those without a number. */
   hideUpTo({ channelId, channelType }: ChannelKey, messageSeq: number): boolean {
     const where = `${IN_CHANNEL} AND message_seq BETWEEN 1 AND ?`;
     return messageSeq > 0 && this.hide(where, [channelId, channelType, messageSeq]);
@@ -196,7 +203,7 @@ export class MessageDao {
     return this.db.run(sql, [clientMsgNo]) > 0;
   }
 
-  /** Those that are gone for both sides. */
+  /** Hides messages that were deleted for both users. */
   hideMutuallyDeleted(changes: readonly ExtraChange[]): void {
     const ids = changes.flatMap(({ messageId, isMutualDeleted }) => (isMutualDeleted ? messageId : []));
     if (ids.length > 0) this.hide(`message_id ${IN_LIST}`, [JSON.stringify(ids)]);
@@ -208,13 +215,13 @@ export class MessageDao {
     );
     for (const change of changes) {
       const before = stored.get(change.messageId) ?? extraColumns.empty;
-      // What was seen once stays seen: an older answer may still come.
+      // An opened picture stays opened, even if an older reply arrives later.
       const extra = { ...before, ...change, revoker: change.revoker || before.revoker };
       this.db.run(`REPLACE ${extraColumns.insert}`, extraColumns.values(extra));
     }
   }
 
-  /** Messages of the server's with all that the phone knows of their later life. */
+  /** Replaces the `extra` of messages from the server by the stored one, which may be newer. */
   withExtras(messages: readonly MessageRecord[]): MessageRecord[] {
     const stored = new Map(
       this.extras(messages.map(({ messageId }) => messageId)).map((e) => [e.messageId, e]),
@@ -228,8 +235,8 @@ export class MessageDao {
     }
   }
 
-  /** One number out of the message table. */
-  number(sql: string, args: readonly SqlValue[]): number {
+  /** Returns the first value of the first row, or 0. */
+  queryNumber(sql: string, args: readonly SqlValue[]): number {
     return Number(this.db.all(sql, args)[0]?.[0]) || 0;
   }
 
@@ -237,15 +244,15 @@ export class MessageDao {
     return this.db.all(`${SELECT} WHERE ${where}`, args).map(readMessage);
   }
 
-  /** The reactions to the messages, and the messages that they answer. */
-  private withCompanions(messages: MessageRecord[]): MessageRecord[] {
+  /** Adds the reactions and the quoted messages. */
+  private withRelated(messages: MessageRecord[]): MessageRecord[] {
     const reactions = this.reactions(messages.map((message) => message.messageId).filter(Boolean));
     const quotedIds = messages.flatMap((message) => message.body.reply?.messageId || []);
     const quoted = quotedIds.length > 0 ? this.select(WITH_ID, [JSON.stringify(quotedIds)]) : [];
     return messages.map((message) => ({
       ...message,
       reactions: reactions.filter((reaction) => reaction.messageId === message.messageId),
-      quoted: quoted.find((other) => isAnsweredBy(other, message)),
+      quoted: quoted.find((other) => isQuotedBy(other, message)),
     }));
   }
 
@@ -282,8 +289,8 @@ function readMessage(row: SqlRow): MessageRecord {
   };
 }
 
-/** A quote leads to no other chat. */
-const isAnsweredBy = (quoted: MessageRecord, { body, channelId, channelType }: MessageRecord) =>
+/** A reply can only quote messages of its own chat. */
+const isQuotedBy = (quoted: MessageRecord, { body, channelId, channelType }: MessageRecord) =>
   quoted.messageId === body.reply?.messageId &&
   quoted.channelId === channelId &&
   quoted.channelType === channelType;

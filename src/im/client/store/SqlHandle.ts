@@ -4,21 +4,23 @@ import { withoutMarkup } from '@/im/contents';
 export type SqlValue = string | number | boolean | null;
 export type SqlRow = SqlValue[];
 
-/** One open database. Everything is synchronous, so nothing can come between the steps of an operation. */
+/**
+ * An open database. All methods are synchronous, so that no other call can run in the middle of an operation.
+ */
 export interface SqlHandle {
-  /** Runs a script without arguments. */
+  /** Runs statements without arguments. */
   exec(sql: string): void;
   all(sql: string, args?: readonly SqlValue[]): SqlRow[];
-  /** Gives the number of rows changed. */
+  /** Returns the number of changed rows. */
   run(sql: string, args?: readonly SqlValue[]): number;
-  /** Gives the number of the new row, or none when a conflict kept it out. */
+  /** Returns the id of the new row, or undefined if a conflict prevented the insertion. */
   insert(sql: string, args: readonly SqlValue[]): number | undefined;
-  /** All or nothing: a failure undoes what the work wrote. */
+  /** Rolls back all changes if `work` throws. */
   transaction<T>(work: () => T): T;
   close(): void;
 }
 
-/** Keeps its statements prepared: the texts are few, the calls many. */
+/** Caches prepared statements, so pass values as arguments instead of writing them into the SQL text. */
 export class SqliteHandle implements SqlHandle {
   private readonly statements = new Map<string, PreparedStatement>();
 
@@ -61,7 +63,7 @@ export class SqliteHandle implements SqlHandle {
       try {
         this.exec('ROLLBACK');
       } catch {
-        // On a full disk the database has already taken everything back.
+        // If the disk is full, SQLite has already rolled back.
       }
       throw error;
     }

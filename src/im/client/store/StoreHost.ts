@@ -4,7 +4,7 @@ import type { SqlHandle } from './SqlHandle';
 import type { StoreOperation } from './StorePort';
 import { schemaScripts } from './sql';
 
-/** The side of a `StorePort` that has the database. */
+/** Runs the calls of a `StorePort` on the database. */
 export class StoreHost {
   readonly schemaVersion: number;
   private readonly store: ImStore;

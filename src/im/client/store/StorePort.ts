@@ -2,21 +2,21 @@ import type { ImStore } from './ImStore';
 
 export type StoreOperation = keyof ImStore;
 export type StoreArgs<Name extends StoreOperation> = Parameters<ImStore[Name]>;
-export type StoreAnswer<Name extends StoreOperation> = ReturnType<ImStore[Name]>;
+export type StoreResult<Name extends StoreOperation> = ReturnType<ImStore[Name]>;
 
-/** One account's open message database, wherever it runs. */
+/** Access to one account's open message database, which may run in a worker. */
 export interface StorePort {
-  /** Runs one operation of `ImStore`, as a whole or not at all. */
-  call<Name extends StoreOperation>(name: Name, ...args: StoreArgs<Name>): Promise<StoreAnswer<Name>>;
-  /** Finishes the calls made before and refuses later ones. */
+  /** Calls a method of `ImStore` in a transaction. If it fails, nothing is changed. */
+  call<Name extends StoreOperation>(name: Name, ...args: StoreArgs<Name>): Promise<StoreResult<Name>>;
+  /** Waits for earlier calls. Later calls are rejected. */
   close(): Promise<void>;
-  /** Resolves when the store can be used no more, whoever closed it. */
+  /** Resolves when the database is closed, for example because another window has opened it. */
   readonly closed: Promise<void>;
 }
 
 export interface OpenedStore {
   store: StorePort;
-  /** To be handed in when the account's database is opened the next time. */
+  /** Pass this to `OpenStore` when the account's database is opened the next time. */
   schemaVersion: number;
 }
 

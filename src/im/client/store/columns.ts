@@ -2,15 +2,16 @@ import { isJsonMap, parseJsonMap } from '@/im/contents/json';
 import type { SqlRow, SqlValue } from './SqlHandle';
 
 /**
- * How a kind of record lies in its table, read off an empty record: `lastMsgSeq: 0` is the integer column
- * last_msg_seq, a text is a text, a boolean a 0 or 1, and null an optional JSON object.
+ * Converts between records and rows of a table. The columns are derived from an empty record: `lastMsgSeq: 0`
+ * means the integer column `last_msg_seq`. Booleans are stored as 0 or 1, and fields that are null in the
+ * empty record as JSON.
  */
 export class Columns<Row extends object> {
   private readonly fields: [keyof Row & string, unknown][];
   readonly names: string[];
-  /** For SELECT: every column, in the order in which `read` expects them. */
+  /** For SELECT: all columns, in the order that `read` expects. */
   readonly list: string;
-  /** For INSERT and REPLACE, with the arguments that `values` gives. */
+  /** For INSERT and REPLACE, with the arguments that `values` returns. */
   readonly insert: string;
 
   constructor(
@@ -26,7 +27,7 @@ export class Columns<Row extends object> {
   }
 
   /**
-   * Reads the record whose columns begin at `offset` of the row. A value of the wrong kind reads as empty.
+   * Reads the record whose columns start at `offset` in the row. Values of the wrong type are read as empty.
    */
   read(row: SqlRow, offset = 0): Row {
     const record: Partial<Record<string, unknown>> = {};
@@ -43,7 +44,10 @@ export class Columns<Row extends object> {
     });
   }
 
-  /** For INSERT, only what the record has beyond an empty one: the table's defaults make up the rest. */
+  /**
+   * For INSERT: leaves out columns with the value of the empty record, because the table has the same
+   * defaults.
+   */
   insertFilled(record: Row): { sql: string; args: SqlValue[] } {
     const names: string[] = [];
     const args: SqlValue[] = [];

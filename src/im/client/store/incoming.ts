@@ -8,7 +8,7 @@ import { type ChannelKey, ChannelType, type ExtraChange, type MessageRecord, Mes
 import { extraColumns, messageColumns } from './tables';
 
 /** The type of a message whose payload can't be read. */
-const UNREADABLE = 97;
+const UNREADABLE_TYPE = 97;
 
 export const emptyMessage: MessageRecord = {
   ...messageColumns.empty,
@@ -18,10 +18,10 @@ export const emptyMessage: MessageRecord = {
   reactions: [],
 };
 
-/** A message that arrived over the connection. */
+/** Converts a message that has arrived live over the IM connection. */
 export function messageFromPacket(packet: RecvPacket, uid: string): MessageRecord {
   const { messageTime, expire } = packet;
-  return readPayload(uid, {
+  return applyPayload(uid, {
     ...emptyMessage,
     flags: packet.flags,
     setting: packet.setting,
@@ -39,14 +39,14 @@ export function messageFromPacket(packet: RecvPacket, uid: string): MessageRecor
   });
 }
 
-/** Whether the server says what became of the message since it was sent. */
+/** Whether the server reports something that happened after the message was sent, such as a recall. */
 export function hasExtra(info: MessageInfo): info is MessageInfo & { extra: MessageExtra } {
   return info.extra !== undefined && info.extra.messageId !== '0';
 }
 
-/** A message out of a sync reply. */
+/** Converts a message from a sync reply. */
 export function messageFromServer(info: MessageInfo, uid: string): MessageRecord {
-  return readPayload(uid, {
+  return applyPayload(uid, {
     ...emptyMessage,
     flags: info.header?.redDot === 0 ? 0 : MessageFlag.unread,
     messageId: info.messageId,
@@ -65,8 +65,8 @@ export function messageFromServer(info: MessageInfo, uid: string): MessageRecord
 }
 
 /**
- * What the server says of a message's later life, in the fields that it knows. The version is left to the
- * sync of extras: it stands for everything up to it, and here comes only a part.
+ * Leaves out `extra.version`, because storing a version means that the phone knows all changes up to it. Only
+ * the sync of extras receives all changes.
  */
 export function extraFromServer(extra: MessageExtra, { channelId, channelType }: ChannelKey): ExtraChange {
   const hasPeer = extra.peerMessageId !== '0' && extra.peerMessageId !== '';
@@ -75,7 +75,7 @@ export function extraFromServer(extra: MessageExtra, { channelId, channelType }:
     channelId,
     channelType,
     readedCount: extra.readCount,
-    // Each of these happens once: an older answer doesn't know of it yet.
+    // These never change back to false. An older reply may arrive late, and must not overwrite them.
     ...((extra.read || extra.readCount > 0) && { readed: true }),
     ...(extra.revoke && { revoke: true }),
     ...(extra.isMutualDeleted && { isMutualDeleted: true }),
@@ -83,20 +83,23 @@ export function extraFromServer(extra: MessageExtra, { channelId, channelType }:
   };
 }
 
-/** Fills in what the payload says. Whatever somebody sent, it gives a message and never fails. */
-function readPayload(uid: string, message: MessageRecord): MessageRecord {
+/**
+ * Adds everything that the payload determines. Never fails, because other users may send invalid payloads.
+ */
+function applyPayload(uid: string, message: MessageRecord): MessageRecord {
   const { text, json } = withoutLocalPaths(message.content);
-  const type = readIntFromJson(json, 'type') || UNREADABLE;
+  const type = readIntFromJson(json, 'type') || UNREADABLE_TYPE;
   const body = readBody(type, json);
   const fromUid = message.fromUid || readStringFromJson(json, 'from_uid');
-  // A message to this user is filed under who wrote it.
-  const isToMe = message.channelType === ChannelType.person && message.channelId === uid && fromUid !== '';
+  // The server sends a private message with the receiver as its channel. The phone stores it in the sender's
+  // chat.
+  const isToUser = message.channelType === ChannelType.person && message.channelId === uid && fromUid !== '';
   return {
     ...message,
     status: MessageStatus.sent,
     orderSeq: message.messageSeq * 1000,
     fromUid,
-    channelId: isToMe ? fromUid : message.channelId,
+    channelId: isToUser ? fromUid : message.channelId,
     type,
     content: text,
     body,
@@ -105,12 +108,15 @@ function readPayload(uid: string, message: MessageRecord): MessageRecord {
   };
 }
 
-/** The list "visibles" names those who may see the message; without one everybody may. */
+/** If the payload has a list "visibles", only these users may see the message. */
 function isVisibleTo(uid: string, payload: JsonMap): boolean {
   return !Array.isArray(payload.visibles) || payload.visibles.includes(uid);
 }
 
-/** The first test spares nearly all payloads the second look; a key can also be written with escapes. */
+/**
+ * Few payloads contain local paths, so a quick test avoids copying the others. The test also matches Unicode
+ * escapes, because they could hide a key.
+ */
 function withoutLocalPaths(text: string): { text: string; json: JsonMap } {
   const json = parseJsonMap(text) ?? {};
   if (!/ocalPath|\\u/.test(text)) return { text, json };
@@ -118,12 +124,12 @@ function withoutLocalPaths(text: string): { text: string; json: JsonMap } {
     const stripped = stripLocalPaths(json) as JsonMap;
     return { text: JSON.stringify(stripped), json: stripped };
   } catch {
-    // Nested deeper than anybody writes by hand.
+    // The payload is nested too deeply for a recursive function.
     return { text: '', json: {} };
   }
 }
 
-/** What a payload says; a stored one is read again each time. */
+/** Decodes a payload, and returns `UnknownContent` if that fails. */
 export function readBody(type: number, payload: JsonMap): MessageContent {
   try {
     return decodeContent(type, payload);

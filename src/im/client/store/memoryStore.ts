@@ -1,11 +1,11 @@
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
 import { SqliteHandle } from './SqlHandle';
 import { StoreHost } from './StoreHost';
-import type { OpenStore, StoreAnswer, StoreArgs, StoreOperation, StorePort } from './StorePort';
+import type { OpenStore, StoreArgs, StoreOperation, StorePort, StoreResult } from './StorePort';
 
 const loading = sqlite3InitModule();
 
-/** Databases without a disk, one for each account, that live as long as the function. Made for tests. */
+/** In-memory databases for tests. When an account's database is opened again, it still contains its data. */
 export function memoryStores(): OpenStore {
   const databases = new Map<string, SqliteHandle>();
   return async (uid, storedVersion) => {
@@ -28,9 +28,9 @@ class LocalStore implements StorePort {
     });
   }
 
-  async call<Name extends StoreOperation>(name: Name, ...args: StoreArgs<Name>): Promise<StoreAnswer<Name>> {
+  async call<Name extends StoreOperation>(name: Name, ...args: StoreArgs<Name>): Promise<StoreResult<Name>> {
     if (this.isClosed) throw new Error('IM database is not open');
-    return this.host.run(name, args) as StoreAnswer<Name>;
+    return this.host.run(name, args) as StoreResult<Name>;
   }
 
   async close(): Promise<void> {

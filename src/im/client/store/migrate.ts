@@ -1,7 +1,10 @@
 import type { SqlHandle } from './SqlHandle';
 import type { SchemaScript } from './sql';
 
-/** How statements add something to a schema, with its name, and that of the table before a column's. */
+/**
+ * Statements that add something to the schema. They capture its name, and for a column first the table's
+ * name.
+ */
 const additions = {
   column: /^ALTER\s+TABLE\s+['"]?(\w+)['"]?\s+ADD\s+(?:COLUMN\s+)?['"]?(\w+)['"]?/i,
   table: /^CREATE\s+TABLE(?:\s+IF\s+NOT\s+EXISTS)?\s+[`'"]?(\w+)[`'"]?/i,
@@ -11,20 +14,20 @@ const SCHEMA_CHANGE = /^(?:CREATE\s+(?:UNIQUE\s+)?(?:TABLE|INDEX)|ALTER\s+TABLE|
 
 interface Statement {
   sql: string;
-  /** What it adds; nothing where it takes away or renames. */
+  /** Undefined if the statement removes or renames something. */
   adds?: keyof typeof additions;
   names: readonly string[];
 }
 
 /**
- * Brings a database up to date and gives its schema version. Scripts that have run before only put back the
- * tables, columns and indexes that are missing, so a database that lost or never got one heals itself.
- * Scripts change the schema and nothing else: statements of any other kind are left out.
+ * Updates the schema of a database, and returns its new version. From scripts up to `storedVersion`, which
+ * have run before, only missing tables, columns and indexes are created again. Statements that don't change
+ * the schema are ignored.
  */
 export function migrate(db: SqlHandle, scripts: readonly SchemaScript[], storedVersion: number): number {
   const parsed = scripts.map(({ version, sql }) => ({ version, statements: statementsOf(sql) }));
   const all = parsed.flatMap(({ statements }) => statements);
-  // An index that a later script defines anew is only ever made in its last form.
+  // If several scripts define the same index, only the last definition is used.
   const indexes = new Map(
     all.filter(({ adds }) => adds === 'index').map(({ names, sql }) => [names[0], sql]),
   );
@@ -71,7 +74,7 @@ function isPresent(db: SqlHandle, { sql, adds, names }: Statement): boolean {
   return false;
 }
 
-/** Two definitions that differ only in case, quotes, white space or IF NOT EXISTS are the same. */
+/** Makes definitions equal that differ only in case, quotes, white space or IF NOT EXISTS. */
 function normalise(definition: string): string {
   return definition
     .toLowerCase()
@@ -79,12 +82,15 @@ function normalise(definition: string): string {
     .replace(/[\s`'"]/g, '');
 }
 
-/** SQLite compares names without their case, the tests above with it: what it knows already is no failure. */
+/**
+ * SQLite ignores the case of names, but `isPresent` doesn't. So something may exist already although
+ * `isPresent` has returned false, and this isn't an error.
+ */
 function execute(db: SqlHandle, { sql, adds }: Statement): void {
   try {
     db.exec(sql);
   } catch (error) {
-    const known = adds === 'column' ? 'duplicate column name' : 'already exists';
-    if (!adds || !String(error).toLowerCase().includes(known)) throw error;
+    const existsError = adds === 'column' ? 'duplicate column name' : 'already exists';
+    if (!adds || !String(error).toLowerCase().includes(existsError)) throw error;
   }
 }

@@ -2,79 +2,81 @@ import type { MessageContent } from '@/im/contents';
 import type { JsonMap } from '@/im/contents/json';
 
 /**
- * What the database holds, as plain values that are never changed: whoever shows one and learns of a change
- * replaces it. Each field is the column of the same name (`clientMsgNo` is client_msg_no).
+ * A message from the database, with data from other tables. Records are immutable: a change creates a new
+ * one.
  */
 export interface MessageRecord extends MessageRow {
-  /** Bits of MessageFlag. They travel with the message and are not stored. */
+  /** Bits of `MessageFlag`. They are part of the packet and aren't stored. */
   flags: number;
-  /** The payload, read. */
+  /** The decoded payload. */
   body: MessageContent;
-  /** The server's side of the message. Empty for one that the server has said nothing about. */
+  /** What happened after the message was sent, such as a recall. Empty if the server has reported nothing. */
   extra: MessageExtraRecord;
   reactions: readonly ReactionRecord[];
-  /** Who sent it, in a group. */
+  /** The sender of a group message. */
   member?: ChannelMemberRecord;
-  /** The message that this one answers, as the phone has it: in the payload its sender can claim anything. */
+  /**
+   * The quoted message from this phone's database. The copy in the payload can't be trusted, because the
+   * sender of the reply has written it.
+   */
   quoted?: MessageRecord;
 }
 
+/** The fields have the names of the columns: `clientMsgNo` is stored in `client_msg_no`. */
 export interface MessageRow {
-  /** The row's number; 0 for a message without a row. */
+  /** The row id, or 0 if the message isn't stored. */
   clientSeq: number;
-  /**
-   * The server's id, as text: it passes what a number can hold. Empty until the server has accepted the
-   * message.
-   */
+  /** The server's 64-bit id as text. Empty until the server has accepted the message. */
   messageId: string;
-  /** The message's number in its channel; 0 until the server has accepted it. */
+  /** The message's number in its channel, or 0 until the server has accepted the message. */
   messageSeq: number;
   /**
-   * Sorts a chat: 1000 times `messageSeq`. What is still being sent stands behind everything else, from
-   * `WAITING` on; a message that failed stays behind those that were there then.
+   * The message's position in its chat: 1000 * `messageSeq`. Messages that are being sent come last, because
+   * their positions start at `MIN_SENDING_ORDER_SEQ`. A failed message gets the position after the last
+   * message at that time.
    */
   orderSeq: number;
-  /** Seconds since 1970. */
+  /** In seconds since 1970. */
   timestamp: number;
   fromUid: string;
-  /** For a person's channel, the other user's uid. */
+  /** In a private chat, the other user's uid. */
   channelId: string;
   channelType: number;
   topicId: string;
-  /** The content's type as it was sent; 97 for a payload that can't be read. */
+  /** The type of the content, or 97 if the payload can't be read. */
   type: number;
-  /** The payload: JSON text. */
+  /** The payload as JSON text. */
   content: string;
   /** A `MessageStatus`, or the code with which the server refused the message. */
   status: number;
   voiceStatus: number;
-  /** Made by the sender. Names the message for life, across resends and copies. */
+  /** The sender's id for the message. It stays the same when the message is sent again. */
   clientMsgNo: string;
-  /** Bits of MessageSetting. */
+  /** Bits of `MessageSetting`. */
   setting: number;
-  /** Hidden from every list: deleted here, or not meant for this user. */
+  /** The message isn't shown: the user has deleted it, or it is addressed to other users only. */
   isDeleted: boolean;
   viewed: boolean;
   viewedAt: number;
   expireTime: number;
   expireTimestamp: number;
-  /** What the message search looks at. */
+  /** The text that the message search looks at. */
   searchableWord: string;
 }
 
-/** More than the place of any message that has a number. */
-export const WAITING = 1e15;
+/** The lowest `orderSeq` of messages that are being sent. All other messages have a lower one. */
+export const MIN_SENDING_ORDER_SEQ = 1e15;
 
 export const MessageStatus = {
   sending: 0,
   sent: 1,
-  /** It can be sent again. */
+  /** The user can send the message again. */
   failed: 2,
-  /** One has blocked the other, or the receiver doesn't take messages from such people. */
+  /** One of the two users has blocked the other, or the receiver doesn't accept messages from this sender. */
   refusedByReceiver: 4,
   againstRules: 6,
-  /** A stranger gets one message until the receiver follows back or answers. */
-  oneUntilFollowed: 11,
+  /** Users can send a stranger only one message, until the stranger replies or follows them. */
+  strangerLimitReached: 11,
 } as const;
 
 export interface MessageExtraRecord {
@@ -85,22 +87,22 @@ export interface MessageExtraRecord {
   readedCount: number;
   unreadCount: number;
   revoke: boolean;
-  /** For a picture that burns, '1' once seen; for a swapped picture, the other picture's message id. */
+  /** For an opened snap '1'. For a swapped picture, the message id of the picture that was sent in return. */
   revoker: string;
   extraVersion: number;
   isMutualDeleted: boolean;
-  /** JSON of the edited content. */
+  /** The edited content as JSON text. */
   contentEdit: string;
   editedAt: number;
   needUpload: number;
   isPinned: boolean;
 }
 
-/** A picture was seen that burns, or swapped for another one. */
-export const isSpent = ({ extra }: { extra: Pick<MessageExtraRecord, 'revoker'> }): boolean =>
+/** True for snaps that the receiver has opened, and for pictures that were swapped for another one. */
+export const isOpened = ({ extra }: { extra: Pick<MessageExtraRecord, 'revoker'> }): boolean =>
   extra.revoker !== '';
 
-/** What changed in the server's side of a message; the rest stays. */
+/** Changed fields of a `MessageExtraRecord`. Missing fields keep their values. */
 export type ExtraChange = Pick<MessageExtraRecord, 'messageId'> & Partial<MessageExtraRecord>;
 
 export interface ReactionRecord {
@@ -122,21 +124,22 @@ export interface ConversationRecord {
   lastMsgTimestamp: number;
   lastMsgSeq: number;
   unreadCount: number;
-  /** Set for a channel inside another one. */
+  /** The community, if the channel is a topic of a community. */
   parentChannelId: string;
   parentChannelType: number;
   isDeleted: boolean;
   /**
-   * `uncounted`: so many unread messages, among those up to the number `uncountedTo`, were taken back or read
-   * elsewhere while the phone was away. They no longer count, and which they are is still to be told.
+   * `uncounted` is the number of messages that were recalled, or read on another device, while the phone was
+   * offline. They no longer count as unread. The phone doesn't know yet which messages they are, except that
+   * their numbers are at most `uncountedTo`.
    */
   extra: JsonMap | null;
   version: number;
 }
 
-/** A row of the conversation list. */
+/** A conversation with everything that a row of the chat list shows. */
 export interface ConversationItem extends ConversationRecord {
-  /** Empty but for its id and type while nothing is known of the channel. */
+  /** If the phone has no data about the channel, all fields except its id and type are empty. */
   channel: ChannelRecord;
   lastMessage?: MessageRecord;
 }
@@ -145,7 +148,7 @@ export interface ChannelRecord {
   channelId: string;
   channelType: number;
   channelName: string;
-  /** The user's own name for the channel. */
+  /** The name that the user has given the channel. */
   channelRemark: string;
   avatar: string;
   avatarCacheKey: string;
@@ -169,16 +172,16 @@ export interface ChannelRecord {
   parentChannelType: number;
   createdAt: string;
   updatedAt: string;
-  /** What the server says of the channel. */
+  /** Additional data from the server. */
   remoteExtra: JsonMap | null;
-  /** What this phone keeps with the channel: a draft, whether the conversation is hidden. */
+  /** Data that only this phone has, such as a draft and whether the conversation is hidden. */
   extra: JsonMap | null;
 }
 
-/** What changed in a channel; the rest stays. */
+/** Changed fields of a channel. Missing fields keep their values. */
 export type ChannelChange = ChannelKey & Partial<ChannelRecord>;
 
-/** What the user has written and nobody has yet: messages on their way, and drafts. */
+/** The user's unsent messages and drafts, which exist only on this phone. */
 export interface UnsentChats {
   messages: MessageRecord[];
   drafts: ChannelChange[];
@@ -200,7 +203,7 @@ export interface ChannelKey {
 export const isSameChannel = (a: ChannelKey, b: ChannelKey): boolean =>
   a.channelId === b.channelId && a.channelType === b.channelType;
 
-/** Up to where a sync has brought a conversation. */
+/** The last message of a conversation when the server wrote its reply to a sync. */
 export interface ConversationEnd extends ChannelKey {
   lastMsgSeq: number;
 }

@@ -1,5 +1,5 @@
 import wasmAddress from '@sqlite.org/sqlite-wasm/sqlite3.wasm?url';
 import workerAddress from './worker?worker&url';
 
-/** The addresses of what the database's worker runs. */
+/** The URLs of the database worker's code. Download them with `fetchCode` before starting the worker. */
 export const storeCode = [workerAddress, wasmAddress];

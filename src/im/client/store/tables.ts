@@ -7,7 +7,6 @@ import type {
   ReactionRecord,
 } from './records';
 
-/** Both channels and what belongs to one are found by these two. */
 export const IN_CHANNEL = 'channel_id = ? AND channel_type = ?';
 
 export const messageColumns = new Columns<MessageRow>('message', {

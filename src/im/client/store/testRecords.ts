@@ -8,13 +8,14 @@ import {
 import { encodeMessagePayload, TextContent } from '@/im/contents';
 import { MessageFlag, PacketType, type RecvPacket } from '../wire/packets';
 
-/** Whose database the tests open, and whom they talk to. */
+/** The IM uid of the signed-in user. */
 export const ME = 'quon-1';
+/** The IM uid of the other user. */
 export const ANN = 'quon-2';
 
 export const text = (words: string) => encodeMessagePayload(TextContent.create({ text: words }));
 
-/** The message with this number in the chat with Ann, as the connection delivers it. */
+/** A message from Ann to the user, as it arrives live over the IM connection. */
 export function packet(messageSeq: number, changes: Partial<RecvPacket> = {}): RecvPacket {
   return {
     type: PacketType.recv,
@@ -35,7 +36,7 @@ export function packet(messageSeq: number, changes: Partial<RecvPacket> = {}): R
   };
 }
 
-/** The same message, as a sync delivers it. */
+/** The same message, as it arrives in a sync reply. */
 export function info(
   messageSeq: number,
   changes: MessageInitShape<typeof MessageInfoSchema> = {},
@@ -53,7 +54,7 @@ export function info(
   });
 }
 
-/** The chat with Ann in a conversation sync. */
+/** The chat with Ann in the reply to a conversation sync. */
 export function conversation(
   messageSeqs: number[],
   changes: MessageInitShape<typeof ConversationInfoSchema> = {},

@@ -1,8 +1,8 @@
 /**
- * The worker that holds one account's database. Only this file knows that it is one.
+ * The worker that runs the message database of one account.
  *
- * The browser gives a database's files to one worker at a time. Who signs in last gets them, as the server
- * keeps only the last connection of an account: the worker of the older page closes its database and says so.
+ * Only one worker at a time can open the database's files. When the app is opened in a second window, its
+ * worker takes over the files, and the first window's worker closes its database and reports that.
  */
 import sqlite3InitModule, { type SAHPoolUtil, type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import { writeWithEviction } from '@/device/storage/writeWithEviction';
@@ -17,7 +17,9 @@ export interface Request {
 }
 
 export interface Reply {
-  /** 0 when nobody asked: the database is gone, or ends with this worker from now on. */
+  /**
+   * 0 if this isn't the reply to a request: the database was closed, or from now on exists only in memory.
+   */
   id: number;
   answer?: unknown;
   error?: string;
@@ -25,21 +27,21 @@ export interface Reply {
   isDiskFull?: boolean;
 }
 
-const RETRY_DELAY = 50;
-const RETRIES = 200;
-/** In ms: a worker that has just ended takes a moment to let go. */
-const GRACE = 1500;
+const RETRY_DELAY_MS = 50;
+const MAX_ATTEMPTS = 200;
+/** A terminated worker may hold its lock for a moment. */
+const LOCK_TIMEOUT_MS = 1500;
 
-/** Requests run one after the other, also when one of them waits until the phone has space again. */
+/** Requests run one after the other, even if one of them waits until disk space has been freed. */
 let lastRequest: Promise<void> = Promise.resolve();
 let database: SqliteHandle | undefined;
 let host: StoreHost | undefined;
 /**
- * A full phone takes no message any more, and a private window forgets its files when nobody has written for
- * a while. The server has all messages: the database goes on in memory, and the next start tries the disk
- * again. False when something else went wrong.
+ * Replaces the database by an empty one in memory if the disk is full, or if the browser has deleted the
+ * files, as private windows do after a while. The server still has all messages, and the next start of the
+ * app uses the disk again. Returns false for other errors.
  */
-let leaveDisk = (_reason: unknown) => false;
+let switchToMemory = (_reason: unknown) => false;
 
 addEventListener('message', ({ data }: MessageEvent<Request>) => {
   lastRequest = lastRequest.then(() => answer(data));
@@ -50,7 +52,7 @@ async function answer({ id, name, args }: Request): Promise<void> {
     reply({ id, answer: await run(name, args) });
   } catch (error) {
     reply({ id, error: error instanceof Error ? error.message : String(error) });
-    // This worker will never have one, but the next may.
+    // This worker can't open the database any more. The page may try again with a new worker.
     if (name === 'open') reply({ id: 0 });
   }
 }
@@ -65,47 +67,54 @@ async function run(name: Request['name'], args: unknown[]): Promise<unknown> {
   try {
     return await writeToDisk(runOperation);
   } catch (error) {
-    if (!leaveDisk(error)) throw error;
+    if (!switchToMemory(error)) throw error;
     return runOperation();
   }
 }
 
-/** SQLite reports a full disk like any other failed write. */
+/**
+ * SQLite reports a full disk like any other failed write, but `writeWithEviction` needs a
+ * `QuotaExceededError`.
+ */
 const writeToDisk = <Result>(write: () => Result | Promise<Result>) =>
   writeWithEviction(async () => {
-    hasNoSpace = false;
+    hasDiskFullError = false;
     try {
       return await write();
     } catch (error) {
-      throw hasNoSpace ? new DOMException(String(error), 'QuotaExceededError') : error;
+      throw hasDiskFullError ? new DOMException(String(error), 'QuotaExceededError') : error;
     }
   });
 
 /**
- * Gives the schema's version. A page that `returns` takes the database from nobody who has opened it
- * meanwhile.
+ * Returns the schema version. With `isReopening`, fails if another window has opened the database in the
+ * meantime. Otherwise takes it over.
  */
-async function open(uid: string, schemaVersion: number, returns = false): Promise<number> {
+async function open(uid: string, schemaVersion: number, isReopening = false): Promise<number> {
   const name = `sv_${uid}`;
-  const forEver = new Promise<never>(() => {});
+  const untilWorkerEnds = new Promise<never>(() => {});
   navigator.locks
-    .request(name, returns ? { signal: AbortSignal.timeout(GRACE) } : { steal: true }, () => forEver)
+    .request(
+      name,
+      isReopening ? { signal: AbortSignal.timeout(LOCK_TIMEOUT_MS) } : { steal: true },
+      () => untilWorkerEnds,
+    )
     .catch(() => {
       close();
       reply({ id: 0 });
     });
   const sqlite = await sqlite3InitModule();
-  const goOnInMemory = (reason: unknown) => {
-    console.warn('The message database lives in memory only:', reason);
+  const continueInMemory = (reason: unknown) => {
+    console.warn('The message database is stored only in memory:', reason);
     close();
-    use(new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:')), uid, 0);
+    openHost(new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:')), uid, 0);
     reply({ id: 0, isInMemory: true, isDiskFull: isQuotaExceeded(reason) });
   };
-  leaveDisk = (reason) => {
-    const code = codeOf(sqlite, reason);
+  switchToMemory = (reason) => {
+    const code = resultCodeOf(sqlite, reason);
     const { SQLITE_FULL, SQLITE_IOERR } = sqlite.capi;
     const isLost = isQuotaExceeded(reason) || code === SQLITE_FULL || code === SQLITE_IOERR;
-    if (isLost) goOnInMemory(reason);
+    if (isLost) continueInMemory(reason);
     return isLost;
   };
   try {
@@ -117,7 +126,7 @@ async function open(uid: string, schemaVersion: number, returns = false): Promis
       return openOnDisk(sqlite, pool, uid, schemaVersion);
     });
   } catch (error) {
-    goOnInMemory(error);
+    continueInMemory(error);
     return schemaVersion;
   }
 }
@@ -125,23 +134,24 @@ async function open(uid: string, schemaVersion: number, returns = false): Promis
 function openOnDisk(sqlite: Sqlite3Static, pool: SAHPoolUtil, uid: string, schemaVersion: number): number {
   const path = `/sv_${uid}.db`;
   const read = (storedVersion: number) =>
-    use(new SqliteHandle(sqlite, new pool.OpfsSAHPoolDb(path)), uid, storedVersion);
+    openHost(new SqliteHandle(sqlite, new pool.OpfsSAHPoolDb(path)), uid, storedVersion);
   try {
     return read(schemaVersion);
   } catch (error) {
-    if (!isDamage(sqlite, error)) throw error;
-    // Nobody can read that file any more, and the server still has the messages.
-    console.warn('The message database begins anew:', error);
+    if (!isDatabaseDamaged(sqlite, error)) throw error;
+    console.warn(
+      'The message database is damaged and will be created again. The server still has the messages:',
+      error,
+    );
     close();
     pool.unlink(path);
     return read(0);
   }
 }
 
-function use(opened: SqliteHandle, uid: string, schemaVersion: number): number {
+function openHost(opened: SqliteHandle, uid: string, schemaVersion: number): number {
   database = opened;
-  // A transaction then waits for the disk once, not several times. With one user, the log needs no shared
-  // memory.
+  // A write-ahead log makes transactions faster. With exclusive locking, it needs no shared memory.
   database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL');
   host = new StoreHost(database, uid, schemaVersion);
   return host.schemaVersion;
@@ -149,45 +159,45 @@ function use(opened: SqliteHandle, uid: string, schemaVersion: number): number {
 
 const isQuotaExceeded = (error: unknown) => (error as Error).name === 'QuotaExceededError';
 
-function isDamage(sqlite: Sqlite3Static, error: unknown): boolean {
-  const code = codeOf(sqlite, error);
+function isDatabaseDamaged(sqlite: Sqlite3Static, error: unknown): boolean {
+  const code = resultCodeOf(sqlite, error);
   return code === sqlite.capi.SQLITE_CORRUPT || code === sqlite.capi.SQLITE_NOTADB;
 }
 
-function codeOf({ capi, SQLite3Error }: Sqlite3Static, error: unknown): number {
+function resultCodeOf({ capi, SQLite3Error }: Sqlite3Static, error: unknown): number {
   const reason = error instanceof Error && error.cause ? error.cause : error;
   return reason instanceof SQLite3Error ? reason.resultCode & 0xff : capi.SQLITE_OK;
 }
 
-interface WorkersFile extends FileSystemFileHandle {
+interface FileHandle extends FileSystemFileHandle {
   createSyncAccessHandle(): Promise<unknown>;
 }
 
-interface WorkersHandle {
+interface SyncAccessHandle {
   write(data: ArrayBufferView, options: object): number;
 }
 
-const { FileSystemSyncAccessHandle } = globalThis as unknown as Record<string, { prototype: WorkersHandle }>;
-/**
- * Set once the browser has refused to write because the disk is full. SQLite reports that like any other
- * failure.
- */
-let hasNoSpace = false;
-/** What `write` returns in place of a length when the disk is full. */
-const NO_SPACE = 2 ** 32 - 8;
+const { FileSystemSyncAccessHandle } = globalThis as unknown as Record<
+  string,
+  { prototype: SyncAccessHandle }
+>;
+/** True if a write since the start of the operation has failed because the disk is full. */
+let hasDiskFullError = false;
+/** The browser's `write` returns this number instead of a length if the disk is full. */
+const DISK_FULL_RESULT = 2 ** 32 - 8;
 
-// Some browsers lack these files. The database then stays in memory.
+// Browsers without these files store the database in memory.
 if (FileSystemSyncAccessHandle) {
-  keepFolders();
+  preventFolderDeletion();
   waitForLockedFiles();
-  noticeFullDisk(FileSystemSyncAccessHandle.prototype);
+  detectFullDisk(FileSystemSyncAccessHandle.prototype);
 }
 
 /**
- * When SQLite can't open its files, it deletes their folder, and with it all messages. Nothing else here
- * deletes any.
+ * If SQLite can't open its files, it deletes their folder with all messages. Nothing else in this worker
+ * deletes folders, so this function disables it.
  */
-function keepFolders(): void {
+function preventFolderDeletion(): void {
   const { removeEntry } = FileSystemDirectoryHandle.prototype;
   FileSystemDirectoryHandle.prototype.removeEntry = async function (name, options) {
     if (!options?.recursive) await removeEntry.call(this, name, options);
@@ -195,29 +205,29 @@ function keepFolders(): void {
 }
 
 /**
- * The files of a page that was just closed stay locked for a moment. SQLite would give up at the first locked
- * file but keep the others open, and could then never open them again.
+ * After a page is closed, its files stay locked for a moment. SQLite would fail at the first locked file, but
+ * leave the other files open, so that further attempts would fail, too.
  */
 function waitForLockedFiles(): void {
-  const files = FileSystemFileHandle.prototype as WorkersFile;
+  const files = FileSystemFileHandle.prototype as FileHandle;
   const { createSyncAccessHandle } = files;
   files.createSyncAccessHandle = async function () {
     for (let attempt = 1; ; attempt++) {
       try {
         return await createSyncAccessHandle.call(this);
       } catch (error) {
-        if (attempt === RETRIES || (error as Error).name !== 'NoModificationAllowedError') throw error;
-        await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
+        if (attempt === MAX_ATTEMPTS || (error as Error).name !== 'NoModificationAllowedError') throw error;
+        await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
       }
     }
   };
 }
 
-function noticeFullDisk(handles: WorkersHandle): void {
+function detectFullDisk(handles: SyncAccessHandle): void {
   const { write } = handles;
   handles.write = function (...args) {
     const written = write.apply(this, args);
-    hasNoSpace ||= written === NO_SPACE;
+    hasDiskFullError ||= written === DISK_FULL_RESULT;
     return written;
   };
 }

@@ -28,16 +28,16 @@ CREATE TABLE message (
   updated_at TEXT NOT NULL DEFAULT ''
 );
 
--- The sender's number names a message: a second copy can't get in beside the first.
+-- Prevents duplicates of a message.
 CREATE UNIQUE INDEX message_client_msg_no ON message (client_msg_no);
 
--- A page of a chat, newest first, without touching the hidden rows.
+-- Finds a page of a chat without reading deleted messages.
 CREATE INDEX message_order ON message (channel_id, channel_type, is_deleted, order_seq);
 
--- Which of a channel's messages are stored, and which is the last.
+-- Finds gaps in the stored messages of a channel, and the last message.
 CREATE INDEX message_sequence ON message (channel_id, channel_type, message_seq);
 
--- Those that an earlier run left unsent.
+-- Finds messages that are being sent.
 CREATE INDEX message_sending ON message (status) WHERE status = 0;
 
 CREATE INDEX message_server_id ON message (message_id);

@@ -1,4 +1,4 @@
 export default /* sql */ `
--- What the conversation sync was asked for and hasn't answered yet: one row, or none.
+-- No longer used: script 3 replaces this table.
 CREATE TABLE unanswered_sync (sync_key TEXT NOT NULL)
 `;

@@ -1,5 +1,5 @@
 export default /* sql */ `
--- Up to which number the conversation syncs have brought each chat, in place of unanswered_sync.
+-- For each chat, the number of the last message that the phone got in a conversation sync.
 CREATE TABLE synced (
   channel_id TEXT NOT NULL,
   channel_type INTEGER NOT NULL,

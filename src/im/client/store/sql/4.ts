@@ -1,5 +1,5 @@
 export default /* sql */ `
--- The messages that the first sync brought for each chat, as JSON, until they are stored in the message table.
+-- The messages of each chat from the first sync, as JSON, until they are stored in the message table.
 CREATE TABLE packed_history (
   channel_id TEXT NOT NULL,
   channel_type INTEGER NOT NULL,

@@ -8,7 +8,7 @@ export interface SchemaScript {
   sql: string;
 }
 
-/** In the order in which they run. A script that has shipped is never edited: a change is a new one. */
+/** Scripts run in this order. Never edit a released script: add a new one. */
 export const schemaScripts: readonly SchemaScript[] = [
   { version: 1, sql: version1 },
   { version: 2, sql: version2 },
