@@ -20,9 +20,6 @@ const signatures: [type: string, signature: RegExp][] = [
 
 const HEAD_BYTES = 16;
 
-/** Downloaded pictures are checked before they are shown. Reading each of them twice would make scrolling stutter. */
-const detectedTypes = new WeakMap<Blob, string>();
-
 export interface MediaAddress {
   address: string;
   type: string;
@@ -30,12 +27,8 @@ export interface MediaAddress {
 
 /** Detects the type of a picture, video or sound from its content. Undefined for all other files. */
 export async function mediaType(file: Blob): Promise<string | undefined> {
-  const detected = detectedTypes.get(file);
-  if (detected) return detected;
   const head = String.fromCharCode(...new Uint8Array(await file.slice(0, HEAD_BYTES).arrayBuffer()));
-  const type = signatures.find(([, signature]) => signature.test(head))?.[0];
-  if (type) detectedTypes.set(file, type);
-  return type;
+  return signatures.find(([, signature]) => signature.test(head))?.[0];
 }
 
 /**
