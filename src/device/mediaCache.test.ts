@@ -51,8 +51,9 @@ it('MediaCache deletes its oldest files when all files together exceed the size 
   for (const key of ['yesterday 1', 'yesterday 2']) await add(key);
   vi.setSystemTime(new Date('2030-01-10'));
   for (const key of ['today 1', 'today 2']) await add(key);
-  expect(await isCached('yesterday 1')).toBe(true);
+  expect(await cache.size()).toBe(MAX_CACHED_BYTES);
   await add('today 3');
+  await vi.waitFor(async () => expect(await cache.size()).toBe(MAX_CACHED_BYTES));
   const keys = ['yesterday 1', 'yesterday 2', 'today 1', 'today 2', 'today 3'];
   expect(await Promise.all(keys.map(isCached))).toEqual([false, true, true, true, true]);
 });

@@ -100,6 +100,11 @@ export class MediaCache {
     this.bytesSinceSizeCheck += file.size;
     if (this.bytesSinceSizeCheck < BYTES_BETWEEN_SIZE_CHECKS) return;
     this.bytesSinceSizeCheck = 0;
+    // Not awaited: the user is waiting for the file.
+    this.limitSize().catch(() => {});
+  }
+
+  private async limitSize(): Promise<void> {
     while ((await this.size()) > MAX_CACHED_BYTES) await evictOldestMedia();
   }
 

@@ -21,9 +21,8 @@ export async function writeWithEviction<Result>(write: () => Promise<Result>): P
     try {
       return await write();
     } catch (error) {
-      const { name, message } = error as Error;
-      if (!(error instanceof DOMException) || !FULL_STORAGE_ERRORS.includes(name)) throw error;
-      if (!(await evictOldestMedia())) throw new DOMException(message, 'QuotaExceededError');
+      if (!(error instanceof DOMException && FULL_STORAGE_ERRORS.includes(error.name))) throw error;
+      if (!(await evictOldestMedia())) throw new DOMException(error.message, 'QuotaExceededError');
     }
   }
 }
