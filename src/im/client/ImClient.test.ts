@@ -39,51 +39,51 @@ async function signIn({ uid, token }: Person) {
   phones.push(im);
   const statuses: number[] = [];
   im.connection.statusChanged.add('test', (status) => statuses.push(status));
-  const arrived: string[] = [];
-  im.events.newMessages.add('test', (messages) => arrived.push(...messages.map(textOf)));
+  const receivedTexts: string[] = [];
+  im.events.newMessages.add('test', (messages) => receivedTexts.push(...messages.map(textOf)));
   const options = () => new ImOptions(uid, token, world.address);
   await im.setup(options());
   await im.connection.connect();
-  const say = (text: string, to: Person) =>
+  const sendText = (text: string, to: Person) =>
     im.messages.sendMessage(TextContent.create({ text }), { channelId: to.uid, channelType: 1 });
-  const history = async (other: Person) => {
+  const readChat = async (other: Person) => {
     const { messages } = await im.messages.syncChannelMessages({ channelId: other.uid });
     return messages.map((message) => [textOf(message), message.status, message.messageSeq]);
   };
-  return { im, statuses, arrived, options, say, history };
+  return { im, statuses, receivedTexts, options, sendText, readChat };
 }
 
 const textOf = ({ body }: MessageRecord) => (body as ReturnType<typeof TextContent.create>).text;
 const { sent, failed } = MessageStatus;
-/** Real sockets take their time on a busy machine. */
+/** Real sockets can be slow on a busy machine. */
 const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
 
 describe('two phones', () => {
-  it('write to each other, also across a restart of the server, and get each message once', async () => {
+  it('receive each other’s messages once, also after a restart of the server', async () => {
     const [ann, ben] = [world.person(), world.person()];
     const [a, b] = [await signIn(ann), await signIn(ben)];
-    await a.say('hello', ben);
-    await eventually(() => expect(b.arrived).toEqual(['hello']));
-    await b.say('hi', ann);
-    await eventually(() => expect(a.arrived).toEqual(['hi']));
+    await a.sendText('hello', ben);
+    await eventually(() => expect(b.receivedTexts).toEqual(['hello']));
+    await b.sendText('hi', ann);
+    await eventually(() => expect(a.receivedTexts).toEqual(['hi']));
 
     await world.restart();
-    // What is written before Ben is back would come by the conversation sync, which these phones don't have.
+    // Ben must be connected first: he would miss earlier messages, because the conversation sync is faked.
     const connects = () => b.statuses.filter((status) => status === ConnectionStatus.connected);
     await eventually(() => expect(connects()).toHaveLength(2));
-    await a.say('still there?', ben);
-    await eventually(() => expect(b.arrived).toEqual(['hello', 'still there?']));
+    await a.sendText('still there?', ben);
+    await eventually(() => expect(b.receivedTexts).toEqual(['hello', 'still there?']));
     const chat = [
       ['hello', sent, 1],
       ['hi', sent, 2],
       ['still there?', sent, 3],
     ];
-    await eventually(async () => expect(await a.history(ben)).toEqual(chat));
-    expect(await b.history(ann)).toEqual(chat);
+    await eventually(async () => expect(await a.readChat(ben)).toEqual(chat));
+    expect(await b.readChat(ann)).toEqual(chat);
     expect(await b.im.conversations.getAllUnreadCount()).toBe(2);
   });
 
-  it('of one account: the second takes the session over, and the first lets go of everything', async () => {
+  it('cannot use the same account at the same time: the login on the second one logs the first one out', async () => {
     const [ann, ben] = [world.person(), world.person()];
     const first = await signIn(ann);
     await eventually(() => expect(first.im.connection.isSessionReady()).toBe(true));
@@ -93,9 +93,9 @@ describe('two phones', () => {
     );
     expect(first.im.options).toMatchObject({ uid: '', token: '' });
     expect(first.im.database.isOpenForCurrentUser).toBe(false);
-    await expect(first.say('still me', ben)).rejects.toThrow('IM account is not ready');
-    await second.say('me now', ben);
-    await eventually(async () => expect(await second.history(ben)).toEqual([['me now', sent, 1]]));
+    await expect(first.sendText('still me', ben)).rejects.toThrow('IM account is not ready');
+    await second.sendText('me now', ben);
+    await eventually(async () => expect(await second.readChat(ben)).toEqual([['me now', sent, 1]]));
   });
 });
 
@@ -130,14 +130,12 @@ it('continues to store the histories of the first sync when the app starts again
   await vi.waitFor(async () => expect(await isStored(second, 5)).toBe(true));
 });
 
-describe('logout', () => {
-  it('marks what was still being sent as failed', async () => {
-    const [ann, ben] = [world.person(), world.person()];
-    const { im, say, history, options } = await signIn(ann);
-    im.connection.setBackground(true);
-    await say('too late', ben);
-    await im.connection.disconnect(true);
-    await im.setup(options());
-    expect(await history(ben)).toEqual([['too late', failed, 0]]);
-  });
+it('marks unsent messages as failed at logout', async () => {
+  const [ann, ben] = [world.person(), world.person()];
+  const { im, sendText, readChat, options } = await signIn(ann);
+  im.connection.setBackground(true);
+  await sendText('too late', ben);
+  await im.connection.disconnect(true);
+  await im.setup(options());
+  expect(await readChat(ben)).toEqual([['too late', failed, 0]]);
 });

@@ -2,7 +2,7 @@ import type { JsonMap } from '@/im/contents/json';
 import type { ChannelChange, ChannelKey, ChannelRecord } from '../store/records';
 import type { ManagerContext } from './ManagerContext';
 
-/** What the phone knows of the people and groups that the user writes with. */
+/** The names, settings and local data of the signed-in user's chats. */
 export class ChannelManager {
   constructor(private readonly context: ManagerContext) {}
 
@@ -10,7 +10,7 @@ export class ChannelManager {
     return this.context.database.call('getChannel', channel);
   }
 
-  /** Writes the fields given and leaves the others. */
+  /** Creates or updates a channel. Fields that aren't given keep their values. */
   async saveChannel(change: ChannelChange): Promise<ChannelRecord | undefined> {
     return (await this.saveChannels([change]))[0];
   }
@@ -21,7 +21,10 @@ export class ChannelManager {
     return channels;
   }
 
-  /** Writes some of the values that this phone keeps with a known channel; null takes one away. */
+  /**
+   * Changes local data of a channel, such as the draft, and deletes values that are null. Returns undefined
+   * if the channel isn't stored.
+   */
   async updateChannelExtra(channel: ChannelKey, changes: JsonMap): Promise<ChannelRecord | undefined> {
     const saved = await this.context.database.call('updateChannelExtra', channel, changes);
     if (saved) this.context.events.channelRefreshed.notify(saved);

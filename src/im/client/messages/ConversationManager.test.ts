@@ -4,7 +4,7 @@ import { startManagers } from './testManagers';
 
 const chat = { channelId: ANN, channelType: 1 };
 let im: Awaited<ReturnType<typeof startManagers>>;
-/** What the app hears, in order. */
+/** The events that the app receives, in order. */
 let events: unknown[];
 
 beforeEach(async () => {
@@ -15,7 +15,7 @@ beforeEach(async () => {
   im.events.channelRefreshed.add('channels', (channel) => events.push(channel.mute));
 });
 
-it('stores what changed, tells of it, and is done', async () => {
+it('a sync stores the changes, notifies the listeners, and then calls "done"', async () => {
   im.api.syncConversations.mockResolvedValue([conversation(range(1, 3), { unread: 3, mute: true })]);
   await im.conversations.syncConversations(() => events.push('done'));
   expect(events).toEqual([true, [1, 'history'], 3, 'done']);
@@ -69,7 +69,7 @@ describe('the first sync', () => {
   });
 });
 
-it('is done without news; without an answer, too, but then says that it has to be repeated', async () => {
+it('a sync without changes succeeds, and a sync without a reply rejects, so that it is repeated', async () => {
   im.api.syncConversations.mockResolvedValueOnce([]).mockResolvedValueOnce(undefined);
   await im.conversations.syncConversations(() => events.push('done'));
   const refused = im.conversations.syncConversations(() => events.push('done'));
@@ -78,9 +78,9 @@ it('is done without news; without an answer, too, but then says that it has to b
 });
 
 it.each<[string, () => unknown]>([
-  ['another account', () => im.database.closeImDatabase()],
-  ['another connection', () => im.connection.generation++],
-])('drops an answer that comes to %s', async (_, change) => {
+  ['logout', () => im.database.closeImDatabase()],
+  ['reconnect', () => im.connection.generation++],
+])('a sync ignores a reply that arrives after a %s', async (_, change) => {
   im.api.syncConversations.mockImplementation(async () => {
     await change();
     return [conversation([1])];
@@ -91,13 +91,13 @@ it.each<[string, () => unknown]>([
   expect(await im.conversations.getAll()).toEqual([]);
 });
 
-it('has to be repeated as long as the database does not open', async () => {
+it('a sync rejects while the database is closed', async () => {
   void im.database.currentDb!.close();
   for (const _ of ['just closed', 'gone'])
     await expect(im.conversations.syncConversations(() => {})).rejects.toThrow('IM database is not open');
 });
 
-it('waits 15 s for an answer', async () => {
+it('a sync rejects if the server does not reply within 15 s', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   im.api.syncConversations.mockReturnValue(new Promise(() => {}));
   const outcome = expect(im.conversations.syncConversations(() => events.push('done'))).rejects.toThrow();
@@ -107,7 +107,7 @@ it('waits 15 s for an answer', async () => {
   expect(events).toEqual([]);
 });
 
-it('tells of changes that the user makes, and only of changes', async () => {
+it('listeners are notified once when the user marks a conversation as read and deletes it', async () => {
   const cleared = vi.fn();
   im.events.allConversationsCleared.add('list', cleared);
   im.events.conversationDeleted.add('list', cleared);
@@ -122,7 +122,7 @@ it('tells of changes that the user makes, and only of changes', async () => {
   expect(cleared.mock.calls).toEqual([[chat]]);
 });
 
-it('keeps what belongs to a channel when only part of it is written', async () => {
+it('saving some fields of a channel leaves its other fields unchanged', async () => {
   await im.channels.saveChannels([{ ...chat, channelName: 'Ann', mute: true }]);
   await im.channels.updateChannelExtra(chat, { draftText: 'hi', hide: 1 });
   await im.channels.saveChannel({ ...chat, channelRemark: 'Annie' });

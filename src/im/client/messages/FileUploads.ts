@@ -5,22 +5,21 @@ import type { StorePort } from '../store/StorePort';
 import type { UploadResult } from './ImApi';
 import type { ManagerContext } from './ManagerContext';
 
-const UPLOAD_TIMEOUT = 300_000;
-/** A phone that changes from one network to another breaks off what goes up, and can go on at once. */
-const UPLOAD_TRIES = 3;
-const RETRY_DELAY = 2000;
-/** Between two looks whether the phone is connected again. */
-const POLL_DELAY = 500;
+const UPLOAD_TIMEOUT_MS = 300_000;
+/** A change of network interrupts uploads, but a retry usually succeeds immediately. */
+const MAX_ATTEMPTS = 3;
+const RETRY_DELAY_MS = 2000;
+const POLL_INTERVAL_MS = 500;
 
-/** Brings the files of messages to their server, over whatever lines the phone has meanwhile. */
+/** Uploads the files of messages, and repeats uploads that fail because the connection was lost. */
 export class FileUploads {
   constructor(private readonly context: ManagerContext) {}
 
-  /** Gives the message as it is stored then, with the addresses of its files. */
+  /** Stores the URLs of the uploaded files in the message, and returns it. */
   async upload(message: MessageRecord, store: StorePort, signal: AbortSignal): Promise<MessageRecord> {
     const { body } = message;
     if (!isMediaContent(body) || hasAllCovers(body)) return message;
-    const result = await this.uploadOnceConnected(message, store, signal);
+    const result = await this.uploadWhenConnected(message, store, signal);
     if ('failedWith' in result) throw new UploadFailure(result.failedWith);
     this.context.database.assertCurrent(store, 'message preparation');
     const { reply, entities, mention } = body;
@@ -31,10 +30,10 @@ export class FileUploads {
   }
 
   /**
-   * Files wait for the connection as texts do. An upload that breaks together with it begins anew, and so
-   * does one that the phone has slept through: its time is over, though none was used.
+   * Waits for a connection, and starts the upload again if the connection is lost. An upload is also repeated
+   * if it timed out because the phone was asleep.
    */
-  private async uploadOnceConnected(
+  private async uploadWhenConnected(
     message: MessageRecord,
     store: StorePort,
     signal: AbortSignal,
@@ -43,9 +42,9 @@ export class FileUploads {
       await this.untilConnected(store, signal);
       const startedAt = this.context.ports.clock.now();
       try {
-        return await this.askForUpload(message, signal);
+        return await this.uploadWithTimeout(message, signal);
       } catch (error) {
-        const hasSlept = this.context.ports.clock.now() - startedAt > UPLOAD_TIMEOUT + RETRY_DELAY;
+        const hasSlept = this.context.ports.clock.now() - startedAt > UPLOAD_TIMEOUT_MS + RETRY_DELAY_MS;
         if (signal.aborted || (!hasSlept && (await this.isConnected()))) throw error;
       }
     }
@@ -53,38 +52,38 @@ export class FileUploads {
 
   async untilConnected(store: StorePort, signal?: AbortSignal): Promise<void> {
     while (!(await this.isConnected())) {
-      await this.pause(POLL_DELAY);
+      await this.pause(POLL_INTERVAL_MS);
       this.context.database.assertCurrent(store, 'message preparation');
       signal?.throwIfAborted();
     }
   }
 
-  /** The connection notices late that the network has gone. */
+  /** Also checks the network, because the connection notices its loss only after some seconds. */
   private async isConnected(): Promise<boolean> {
     if (!this.context.connection().isSessionReady()) return false;
     const kinds = await this.context.ports.networkKinds();
     return kinds.length > 0 && !kinds.includes('none');
   }
 
-  private async askForUpload(message: MessageRecord, signal: AbortSignal): Promise<UploadResult> {
+  private async uploadWithTimeout(message: MessageRecord, signal: AbortSignal): Promise<UploadResult> {
     const { clock } = this.context.ports;
-    const end = new AbortController();
-    const uploading = this.tryToUpload(message, AbortSignal.any([signal, end.signal]));
+    const timeout = new AbortController();
+    const uploading = this.uploadWithRetries(message, AbortSignal.any([signal, timeout.signal]));
     try {
-      return await withTimeout(clock, UPLOAD_TIMEOUT, uploading, 'Attachment upload timed out');
+      return await withTimeout(clock, UPLOAD_TIMEOUT_MS, uploading, 'Attachment upload timed out');
     } finally {
-      // The next one would send the same file beside it.
-      end.abort();
+      // Otherwise, this upload could still be running when the next one starts.
+      timeout.abort();
     }
   }
 
-  private async tryToUpload(message: MessageRecord, signal: AbortSignal): Promise<UploadResult> {
-    for (let tries = 1; ; tries++) {
+  private async uploadWithRetries(message: MessageRecord, signal: AbortSignal): Promise<UploadResult> {
+    for (let attempt = 1; ; attempt++) {
       try {
         return await this.context.api.uploadAttachment(message, signal);
       } catch (error) {
-        if (signal.aborted || tries === UPLOAD_TRIES) throw error;
-        await this.pause(RETRY_DELAY);
+        if (signal.aborted || attempt === MAX_ATTEMPTS) throw error;
+        await this.pause(RETRY_DELAY_MS);
       }
     }
   }

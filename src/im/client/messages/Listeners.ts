@@ -2,7 +2,7 @@ import { errorType } from '../connection/logFailure';
 import type { Log } from '../ports';
 
 /**
- * Who wants to hear of one kind of event. Registering under a known key replaces that listener in its place.
+ * The listeners of one event. Each has a key, and a new listener replaces the previous one with the same key.
  */
 export class Listeners<Event extends unknown[]> {
   private readonly byKey = new Map<string, (...event: Event) => void>();
@@ -12,7 +12,7 @@ export class Listeners<Event extends unknown[]> {
     private readonly name = 'Listener',
   ) {}
 
-  /** Returns the way to stop. */
+  /** Returns a function that removes the listener. */
   add(key: string, listener: (...event: Event) => void): () => void {
     this.byKey.set(key, listener);
     return () => {
@@ -20,7 +20,7 @@ export class Listeners<Event extends unknown[]> {
     };
   }
 
-  /** A listener that fails doesn't stop the others. */
+  /** Calls all listeners, even if one of them throws. */
   notify(...event: Event): void {
     for (const [key, listener] of [...this.byKey]) {
       try {

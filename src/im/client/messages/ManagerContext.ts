@@ -5,7 +5,7 @@ import type { MessageRecord } from '../store/records';
 import type { ImApi } from './ImApi';
 import type { ImEvents } from './ImEvents';
 
-/** What the managers share. */
+/** The dependencies of `MessageManager`, `ConversationManager` and `ChannelManager`. */
 export interface ManagerContext {
   ports: Pick<ImPorts, 'clock' | 'log' | 'randomBytes' | 'networkKinds' | 'preferences'>;
   options(): ImOptions;
@@ -15,11 +15,11 @@ export interface ManagerContext {
   connection(): ConnectionPort;
 }
 
-/** What the managers need of the connection. */
+/** The part of `ConnectionManager` that the other managers need. */
 export interface ConnectionPort {
   readonly generation: number;
   isSessionReady(): boolean;
   notifyStatus(status: number): void;
   enqueueSend(message: MessageRecord): void;
-  cancelSends(isUnwanted: (message: MessageRecord) => boolean): void;
+  cancelSends(shouldCancel: (message: MessageRecord) => boolean): void;
 }

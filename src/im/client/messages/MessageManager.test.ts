@@ -30,10 +30,10 @@ afterEach(() => {
 });
 
 const queued = () => im.connection.enqueueSend.mock.calls.map(([message]) => message);
-/** Done when it has left, its file uploaded. */
+/** Resolves when the file is uploaded and the connection has the message. */
 const send = async (content: MessageContent) => (await im.messages.sendMessage(content, chat)).handedOff;
 const stored = async () => (await im.messages.syncChannelMessages(chat)).messages;
-/** Also hands it over. */
+/** Sends a text, and waits until the connection has it. */
 const sendHello = async () => {
   await im.messages.sendMessage(hello, chat);
   await vi.advanceTimersByTimeAsync(0);
@@ -56,7 +56,7 @@ describe('sending', () => {
     expect(await stored()).toEqual(refreshed);
   });
 
-  it('uploads files first and keeps this phone’s paths to itself', async () => {
+  it('uploads files first, and does not send the paths of local files', async () => {
     const reply = { rootMid: '', messageId: '7', messageSeq: 0, fromUid: ANN, fromName: '' };
     im.api.uploadAttachment.mockResolvedValue({ content: { ...photo, url: 'https://x/photo' } });
     await send({ ...photo, reply });
@@ -70,47 +70,47 @@ describe('sending', () => {
     });
   });
 
-  it('files wait for the network, and all leave in the order in which they were written', async () => {
+  it('uploads files when the phone is connected, and sends all messages in the order in which they were written', async () => {
     im.connection.isSessionReady.mockReturnValue(false);
-    const finish: ((url: string) => void)[] = [];
+    const finishUploads: ((url: string) => void)[] = [];
     im.api.uploadAttachment.mockImplementation(
-      () => new Promise((resolve) => finish.push((url) => resolve({ content: { ...photo, url } }))),
+      () => new Promise((resolve) => finishUploads.push((url) => resolve({ content: { ...photo, url } }))),
     );
     const sent = [photo, photo, hello].map(send);
     await vi.advanceTimersByTimeAsync(400_000);
-    expect(finish).toEqual([]);
+    expect(finishUploads).toEqual([]);
     im.connection.isSessionReady.mockReturnValue(true);
     await vi.advanceTimersByTimeAsync(500);
-    finish[1]!('second');
+    finishUploads[1]!('second');
     await vi.advanceTimersByTimeAsync(0);
     expect(queued()).toEqual([]);
-    finish[0]!('first');
+    finishUploads[0]!('first');
     await Promise.all(sent);
     await vi.advanceTimersByTimeAsync(0);
     expect(queued().map(({ body }) => 'url' in body && body.url)).toEqual(['first', 'second', false]);
   });
 
-  it('a text passes a file that takes long, and no other file does', async () => {
-    const finish: (() => void)[] = [];
+  it('sends a text before an earlier file if its upload takes more than 5 s, but no other file', async () => {
+    const finishUploads: (() => void)[] = [];
     im.api.uploadAttachment.mockImplementation(
       () =>
         new Promise((resolve) =>
-          finish.push(() => resolve({ content: { ...photo, url: 'https://x/photo' } })),
+          finishUploads.push(() => resolve({ content: { ...photo, url: 'https://x/photo' } })),
         ),
     );
     const sent = [photo, photo, hello].map(send);
     await vi.advanceTimersByTimeAsync(4000);
-    finish[1]!();
+    finishUploads[1]!();
     await vi.advanceTimersByTimeAsync(900);
     expect(queued()).toEqual([]);
     await vi.advanceTimersByTimeAsync(200);
     expect(queued().map(({ type }) => type)).toEqual([hello.type]);
-    finish[0]!();
+    finishUploads[0]!();
     await Promise.all(sent);
     expect(queued().map(({ type }) => type)).toEqual([hello.type, photo.type, photo.type]);
   });
 
-  it('what is deleted before it has left never does, and holds nothing up', async () => {
+  it('never sends a photo that is deleted during its upload, and sends the next message immediately', async () => {
     im.api.uploadAttachment.mockImplementation(
       (_, signal) =>
         new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
@@ -127,7 +127,7 @@ describe('sending', () => {
     expect(await stored()).toMatchObject([{ body: hello, status: MessageStatus.sending }]);
   });
 
-  it('outlives an app that is killed before the database has stored it', async () => {
+  it('sends a message after a restart if the app was killed before the database had stored it', async () => {
     vi.spyOn(im.database.currentDb!, 'call').mockReturnValueOnce(new Promise(() => {}));
     void im.messages.sendMessage(hello, chat);
     expect(await stored()).toEqual([]);
@@ -171,7 +171,7 @@ describe('sending', () => {
     expect(await stored()).toEqual([]);
   });
 
-  it('goes on where the last run of the app ended', async () => {
+  it('sends unsent messages after a restart of the app', async () => {
     im.connection.isSessionReady.mockReturnValue(false);
     void send(photo);
     await sendHello();
@@ -183,12 +183,12 @@ describe('sending', () => {
   });
 
   it.each([
-    ['once', 1, 2000],
-    ['for as long as there is no connection', 4, 60_000],
-  ])('an upload that breaks off %s begins anew', async (_, breaks, connectedAfter) => {
-    for (let n = 1; n <= breaks; n++)
+    ['it fails once', 1, 2000],
+    ['the phone is offline for a minute', 4, 60_000],
+  ])('repeats an upload if %s', async (_, failures, connectedAfter) => {
+    for (let n = 1; n <= failures; n++)
       im.api.uploadAttachment.mockImplementationOnce(async () => {
-        im.connection.isSessionReady.mockReturnValue(breaks === 1);
+        im.connection.isSessionReady.mockReturnValue(failures === 1);
         throw new Error('no network');
       });
     im.api.uploadAttachment.mockResolvedValue({ content: { ...photo, url: 'u' } });
@@ -200,7 +200,7 @@ describe('sending', () => {
     expect(queued()).toHaveLength(1);
   });
 
-  it('an upload in the middle of which the phone slept begins anew', async () => {
+  it('repeats an upload if the phone was asleep for hours in the meantime', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
     im.api.uploadAttachment.mockReturnValueOnce(new Promise(() => {}));
     im.api.uploadAttachment.mockResolvedValue({ content: { ...photo, url: 'u' } });
@@ -210,7 +210,7 @@ describe('sending', () => {
     await vi.advanceTimersByTimeAsync(300_000);
     await sending;
     expect(queued()).toHaveLength(1);
-    // The phone doesn't send it twice at once.
+    // The first upload is cancelled, so that the file isn't uploaded twice at the same time.
     expect(im.api.uploadAttachment.mock.calls[0]![1]?.aborted).toBe(true);
   });
 
@@ -229,15 +229,15 @@ describe('sending', () => {
     expect(queued()).toEqual([]);
   });
 
-  it('never sends what one account wrote as another', async () => {
-    let finish = (_: UploadResult) => {};
-    im.api.uploadAttachment.mockReturnValue(new Promise((resolve) => (finish = resolve)));
+  it('does not send a message if another account signs in during its upload', async () => {
+    let finishUpload = (_: UploadResult) => {};
+    im.api.uploadAttachment.mockReturnValue(new Promise((resolve) => (finishUpload = resolve)));
     const sending = send(photo);
     const outcome = expect(sending).rejects.toThrow('IM account changed during message preparation');
     await vi.waitFor(() => expect(im.api.uploadAttachment).toHaveBeenCalled());
     im.account.options = new ImOptions('quon-7', 'token');
     await im.database.openImDatabase();
-    finish({ content: { ...photo, url: 'u' } as MediaContent });
+    finishUpload({ content: { ...photo, url: 'u' } as MediaContent });
     await outcome;
     expect(queued()).toEqual([]);
     expect(await stored()).toEqual([]);
@@ -249,8 +249,8 @@ describe('sending', () => {
   });
 });
 
-describe('the result of a sending', () => {
-  it('has the time at which the server got the message, however long that waited', async () => {
+describe('the result of sending a message', () => {
+  it('contains the time at which the server accepted the message', async () => {
     await sendHello();
     const [message] = queued();
     const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
@@ -261,7 +261,7 @@ describe('the result of a sending', () => {
     expect(await im.conversations.getAll()).toMatchObject([{ lastMsgTimestamp: shown!.timestamp }]);
   });
 
-  it('is written again when the database fails, and told once', async () => {
+  it('is saved again after a database error, and reported once', async () => {
     await sendHello();
     const call = vi.spyOn(im.database.currentDb!, 'call');
     call.mockRejectedValueOnce(new Error('busy')).mockRejectedValueOnce(new Error('busy'));
@@ -273,7 +273,7 @@ describe('the result of a sending', () => {
     expect(refreshed).toMatchObject([{ status: MessageStatus.sent }]);
   });
 
-  it('that could not be written is shown, and written after the next connect', async () => {
+  it('is reported even if it cannot be saved, and saved after the next reconnect', async () => {
     await sendHello();
     const [message] = queued();
     const call = vi.spyOn(im.database.currentDb!, 'call').mockRejectedValue(new Error('full'));
@@ -291,7 +291,7 @@ describe('the result of a sending', () => {
 });
 
 describe('resending', () => {
-  const failed = async () => {
+  const sendAndFail = async () => {
     await sendHello();
     const message = queued()[0]!;
     await im.messages.onSendFailed(message);
@@ -299,8 +299,8 @@ describe('resending', () => {
     return message;
   };
 
-  it('puts the same message into the queue once, however often it is asked for', async () => {
-    const message = await failed();
+  it('sends the same message once if the user taps twice', async () => {
+    const message = await sendAndFail();
     const listed = vi.fn();
     im.events.conversationsRefreshed.add('list', ([chat]) => listed(chat!.lastMessage?.status));
     await Promise.all([im.messages.resend(message), im.messages.resend(message)]);
@@ -309,7 +309,7 @@ describe('resending', () => {
     expect(refreshed.map((one) => one.status)).toEqual([MessageStatus.failed, MessageStatus.sending]);
   });
 
-  it('uploads a photo anew that failed long ago: the servers may have let go of its file', async () => {
+  it('uploads a photo again if its upload is a week old, because servers delete old files', async () => {
     const upload = (url: string) =>
       im.api.uploadAttachment.mockResolvedValueOnce({ content: { ...photo, url } });
     upload('https://x/first');
@@ -328,8 +328,8 @@ describe('resending', () => {
     expect(im.api.uploadAttachment).toHaveBeenCalledTimes(2);
   });
 
-  it('leaves alone what the server has, and refuses what isn’t there', async () => {
-    const message = await failed();
+  it('does nothing if the server already has the message, and rejects deleted messages and those of others', async () => {
+    const message = await sendAndFail();
     await im.messages.onSendack(sendack(1), message);
     await im.messages.resend(message);
     expect(queued()).toEqual([]);
@@ -341,7 +341,7 @@ describe('resending', () => {
 });
 
 describe('receiving', () => {
-  it('stores a batch, then tells of it once', async () => {
+  it('notifies listeners once per batch, and ignores commands that don’t come from the server', async () => {
     const listener = vi.fn();
     im.events.newMessages.add('chat', (messages) => listener(messages.map((message) => message.messageSeq)));
     im.events.conversationsRefreshed.add('list', (items) => listener(items[0]!.unreadCount));
@@ -354,25 +354,25 @@ describe('receiving', () => {
     expect(listener.mock.calls).toEqual([[[1, 2]], [2], [{ cmd: 'NewVisitor', param, newestRow: 2 }]]);
   });
 
-  it('names the message behind which a command came: later ones stay unread, whenever it is obeyed', async () => {
+  it('keeps messages unread that arrived after a command that marks their chat as read', async () => {
     const listener = vi.fn<(command: CmdRecord) => void>();
     im.events.command.add('sys_im', listener);
     const command = JSON.stringify({ type: 99, cmd: 'UnreadClear' });
     const read = packet(0, { flags: 1, payload: command, fromUID: 'QUON_ADMIN' });
     await im.messages.onRecv([packet(1), packet(3), read, packet(4)]);
-    // What was said before came later.
+    // Message 2 was written before message 3, but is stored later.
     await im.database.call('saveHistory', [info(2)]);
     await im.conversations.updateRedDot(chat, listener.mock.calls[0]![0].newestRow);
     expect(await im.conversations.getConversation(chat)).toMatchObject({ lastMsgSeq: 4, unreadCount: 1 });
   });
 
-  it('leaves messages with the server while no database is open', async () => {
+  it('rejects messages while no database is open, so that the server delivers them again', async () => {
     await im.database.closeImDatabase();
     await expect(im.messages.onRecv([packet(1)])).rejects.toThrow('IM database is not open');
   });
 });
 
-it('what a live message has overtaken comes with the next sync that is answered, and is announced', async () => {
+it('messages that were skipped by a live message arrive with the next successful sync, and are announced', async () => {
   im.api.syncConversations.mockResolvedValueOnce([conversation([1])]);
   await im.conversations.syncConversations(() => {});
   await im.messages.onRecv([packet(4)]);
@@ -387,8 +387,8 @@ it('what a live message has overtaken comes with the next sync that is answered,
   expect(await im.conversations.getAllUnreadCount()).toBe(3);
 });
 
-describe('history', () => {
-  /** A server that has the messages 1 to `count`, some of them deleted. */
+describe('syncChannelMessages', () => {
+  /** Lets the server return the messages 1 to `count`, some of them deleted. */
   function serve(count: number, deleted: number[] = []) {
     im.api.syncChannelMessages.mockImplementation(async ({ start, end, limit }: MessageRange) =>
       range(1, count)
@@ -399,7 +399,7 @@ describe('history', () => {
   }
   const numbers = (page: { messages: MessageRecord[] }) => page.messages.map((message) => message.messageSeq);
 
-  it('comes from the server page by page, and then from the phone', async () => {
+  it('loads each page from the server once, and then from the database', async () => {
     serve(50);
     const first = await im.messages.syncChannelMessages(chat);
     expect(numbers(first)).toEqual(range(31, 50));
@@ -412,20 +412,20 @@ describe('history', () => {
     expect(im.api.syncChannelMessages).not.toHaveBeenCalled();
   });
 
-  it('fills the gap that a long absence left', async () => {
+  it('loads the messages in a gap after a long time offline', async () => {
     serve(300);
     await im.messages.onRecv([...range(1, 30), 300].map((seq) => packet(seq)));
     expect(numbers(await im.messages.syncChannelMessages(chat))).toEqual(range(281, 300));
   });
 
-  it('goes on past deleted messages', async () => {
+  it('loads further messages if some of the page are deleted', async () => {
     serve(60, range(25, 45));
     const page = await im.messages.syncChannelMessages(chat);
     expect(numbers(page)).toEqual([...range(20, 24), ...range(46, 60)]);
     expect(page.hasMore).toBe(true);
   });
 
-  it('holds each message once, whichever pieces of the chat the phone has', async () => {
+  it('returns each message of a chat once, whichever parts of it are stored', async () => {
     for (let seed = 1; seed <= 40; seed++) {
       const random = new Random(seed);
       const deleted = range(1, 99).filter(() => random.below(3) === 0);
@@ -449,36 +449,36 @@ describe('history', () => {
     }
   });
 
-  it('that was asked for before the user cleared it doesn’t come back', async () => {
+  it('ignores a reply if the user has cleared the chat since the request', async () => {
     await im.messages.onRecv([packet(30)]);
-    let answer = () => {};
+    let reply = () => {};
     im.api.syncChannelMessages.mockImplementationOnce(
-      () => new Promise((resolve) => (answer = () => resolve(range(10, 29).map((seq) => info(seq))))),
+      () => new Promise((resolve) => (reply = () => resolve(range(10, 29).map((seq) => info(seq))))),
     );
     const request = im.messages.syncChannelMessages(chat);
     await vi.waitFor(() => expect(im.api.syncChannelMessages).toHaveBeenCalled());
     im.api.syncChannelMessages.mockResolvedValue([]);
     await im.messages.clearChannelMessages(chat, 30);
-    answer();
+    reply();
     expect(numbers(await request)).toEqual([]);
     expect(await stored()).toEqual([]);
   });
 
-  it('is what the phone has when the server can’t be reached', async () => {
+  it('returns the stored messages if the server can’t be reached', async () => {
     await im.messages.onRecv([packet(8), packet(9)]);
     im.api.syncChannelMessages.mockResolvedValue(undefined);
     const page = await im.messages.syncChannelMessages(chat);
     expect([numbers(page), page.hasMore]).toEqual([[8, 9], true]);
   });
 
-  it('is what the phone has when it can’t store the server’s answer', async () => {
+  it('returns the stored messages if the server’s reply can’t be stored', async () => {
     await im.messages.onRecv([packet(8), packet(9)]);
     im.api.syncChannelMessages.mockResolvedValue([null as never]);
     const page = await im.messages.syncChannelMessages(chat);
     expect([numbers(page), page.hasMore]).toEqual([[8, 9], true]);
   });
 
-  it('asks at most five times when the server keeps something back', async () => {
+  it('makes at most five requests if the server does not return the missing messages', async () => {
     im.api.syncChannelMessages.mockImplementation(async () => range(71, 90).map((seq) => info(seq)));
     await im.messages.onRecv([packet(60), packet(100)]);
     expect((await im.messages.syncChannelMessages(chat)).hasMore).toBe(true);

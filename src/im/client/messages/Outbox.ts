@@ -105,8 +105,8 @@ export class Outbox {
     while (this.log.entriesOf(this.context.options().uid).length > 0) await this.storeLogged();
     // No `await` between these two lines: a message that is sent in between would be delivered twice.
     this.readyStore = store;
-    const waiting = await store.call('failUnsent', this.now() - MAX_AGE_SECONDS);
-    for (const message of waiting) this.deliver(message, store).catch(this.logFailure);
+    const unsent = await store.call('failUnsent', this.now() - MAX_AGE_SECONDS);
+    for (const message of unsent) this.deliver(message, store).catch(this.logFailure);
   }
 
   /** Moves all messages from the log to the database. */
@@ -125,11 +125,11 @@ export class Outbox {
   }
 
   /** Stops sending messages. Returns whether one of them was only in the log. */
-  cancel(isUnwanted: (message: MessageRecord) => boolean): boolean {
+  cancel(shouldCancel: (message: MessageRecord) => boolean): boolean {
     for (const { message, abortController } of this.deliveries)
-      if (isUnwanted(message)) abortController.abort();
-    this.context.connection().cancelSends(isUnwanted);
-    return this.log.remove(isUnwanted, this.context.options().uid);
+      if (shouldCancel(message)) abortController.abort();
+    this.context.connection().cancelSends(shouldCancel);
+    return this.log.remove(shouldCancel, this.context.options().uid);
   }
 
   /** Sends a failed message again. Further calls wait for the running one. */
@@ -147,9 +147,9 @@ export class Outbox {
     listeners: Listeners<[MessageRecord]>,
   ): Promise<MessageRecord> {
     const { database, events } = this.context;
-    const { place, conversation } = await store.call('storeOutgoing', message, wasDraft);
+    const { assigned, conversation } = await store.call('storeOutgoing', message, wasDraft);
     database.assertCurrent(store, 'message preparation');
-    const stored = { ...message, ...place };
+    const stored = { ...message, ...assigned };
     listeners.notify(stored);
     if (conversation) events.refreshConversations([conversation]);
     return stored;

@@ -3,18 +3,21 @@ import type { StorePort } from '../store/StorePort';
 import { MessageFlag } from '../wire/packets';
 import type { ManagerContext } from './ManagerContext';
 
-/** How a message ended: the message as it is now, and the store that has yet to learn of it. */
-interface Result {
+/** The message with its new status, and the database that doesn't contain it yet. */
+interface UnsavedResult {
   store: StorePort;
   message: MessageRecord;
 }
 
-/** Before each try, in milliseconds. */
-const DELAYS = [0, 200, 1000];
+/** The delay before each attempt to save a result. */
+const RETRY_DELAYS_MS = [0, 200, 1000];
 
-/** Writes down how sending ended. What can't be written is kept and tried again after the next connect. */
+/**
+ * Saves whether messages were sent or have failed. If that isn't possible, tries again after the next
+ * reconnect.
+ */
 export class SendResults {
-  private readonly unsaved = new Map<string, Result>();
+  private readonly unsaved = new Map<string, UnsavedResult>();
 
   constructor(private readonly context: ManagerContext) {}
 
@@ -32,43 +35,43 @@ export class SendResults {
     await Promise.all([...this.unsaved.values()].map((result) => this.save(result)));
   }
 
-  /** Whether the server has the message, though the database may not know it yet. */
+  /** Whether the server has accepted the message, but the database doesn't contain this result yet. */
   isSent(clientMsgNo: string): boolean {
     return this.unsaved.get(clientMsgNo)?.message.status === MessageStatus.sent;
   }
 
-  /** The message is being sent again: how it ended before counts no more. */
+  /** Call this when a message is sent again, so that its old result isn't saved any more. */
   forget(clientMsgNo: string): void {
     this.unsaved.delete(clientMsgNo);
   }
 
-  private async save(result: Result): Promise<void> {
+  private async save(result: UnsavedResult): Promise<void> {
     const { ports, events } = this.context;
     const { clientMsgNo } = result.message;
-    for (const [index, delay] of DELAYS.entries()) {
+    for (const [index, delay] of RETRY_DELAYS_MS.entries()) {
       if (delay > 0) await new Promise<void>((resolve) => ports.clock.setTimeout(resolve, delay));
-      if (!this.isWanted(result)) return;
+      if (!this.isCurrent(result)) return;
       try {
         const saved = await result.store.call('saveSendResult', result.message);
-        if (!this.isWanted(result)) return;
+        if (!this.isCurrent(result)) return;
         this.unsaved.delete(clientMsgNo);
         if (saved?.message.status === MessageStatus.sent) events.notifyAccepted(saved.message);
         else if (saved) events.messageRefreshed.notify(saved.message);
         if (saved?.conversation) events.refreshConversations([saved.conversation]);
         return;
       } catch (error) {
-        const attempt = `${index + 1}/${DELAYS.length}`;
+        const attempt = `${index + 1}/${RETRY_DELAYS_MS.length}`;
         ports.log.error(`Outgoing result persistence ${clientMsgNo} attempt ${attempt} failed: ${error}`);
       }
     }
-    // The user must know, even if the database can't.
+    // The chat shows the result even if it couldn't be saved.
     events.messageRefreshed.notify(result.message);
   }
 
-  private isWanted(result: Result): boolean {
+  private isCurrent(result: UnsavedResult): boolean {
     const isLatest = this.unsaved.get(result.message.clientMsgNo) === result;
-    const isCurrent = this.context.database.currentDb === result.store;
-    if (isLatest && !isCurrent) this.unsaved.delete(result.message.clientMsgNo);
-    return isLatest && isCurrent;
+    const isStoreOpen = this.context.database.currentDb === result.store;
+    if (isLatest && !isStoreOpen) this.unsaved.delete(result.message.clientMsgNo);
+    return isLatest && isStoreOpen;
   }
 }

@@ -22,9 +22,9 @@ export class WriteAheadLog {
   }
 
   /** Returns whether there were such messages. */
-  remove(isUnwanted: (message: MessageRecord) => boolean, uid: string): boolean {
+  remove(shouldRemove: (message: MessageRecord) => boolean, uid: string): boolean {
     const entries = this.entriesOf(uid);
-    const others = entries.filter(([message]) => !isUnwanted(message));
+    const others = entries.filter(([message]) => !shouldRemove(message));
     if (others.length === entries.length) return false;
     this.write(uid, others);
     return true;

@@ -14,7 +14,7 @@ import type { ManagerContext } from './ManagerContext';
 import { MessageManager } from './MessageManager';
 
 /**
- * The managers of one account on a database in memory, with a back end and a connection that the test plays.
+ * Starts the managers of one account with an in-memory database, a mocked gateway and a mocked connection.
  */
 export async function startManagers() {
   const log = { debug: vi.fn(), error: vi.fn() };

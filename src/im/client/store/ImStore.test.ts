@@ -39,7 +39,7 @@ function write(clientMsgNo: string, content = TextContent.create({ text: clientM
     fromUid: ME,
     timestamp: 1_800_000_100,
   };
-  return { ...message, ...store.storeOutgoing(message).place };
+  return { ...message, ...store.storeOutgoing(message).assigned };
 }
 
 const acknowledge = (message: MessageRecord, messageSeq: number) =>

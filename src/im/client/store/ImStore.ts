@@ -118,7 +118,7 @@ export class ImStore {
     message: MessageRecord,
     wasDraft = false,
   ): {
-    place: Pick<MessageRecord, 'clientSeq' | 'orderSeq'>;
+    assigned: Pick<MessageRecord, 'clientSeq' | 'orderSeq'>;
     conversation?: ConversationItem;
   } {
     const orderSeq = this.messages.nextOrderSeq(message, true);
@@ -127,7 +127,7 @@ export class ImStore {
     if (wasDraft && this.channels.get(message)?.extra?.draftText) {
       this.updateChannelExtra(message, { draftText: null });
     }
-    return { place: { clientSeq, orderSeq }, conversation: this.conversations.updateLastMessage(message) };
+    return { assigned: { clientSeq, orderSeq }, conversation: this.conversations.updateLastMessage(message) };
   }
 
   /**
