@@ -4,11 +4,11 @@ import { receive } from './http';
 const IDLE_TIMEOUT_MS = 15_000;
 
 const fetched = new Map<string, Promise<void>>();
-let hasStarted = false;
+let isEnabled = false;
 
 /** Before this call, `fetchCode` does nothing: that is faster, and the user can reload an app that fails to start. */
-export const noteStarted = (): void => {
-  hasStarted = true;
+export const enableFetchCode = (): void => {
+  isEnabled = true;
 };
 
 /**
@@ -26,7 +26,7 @@ export async function fetchCode(addresses: readonly string[]): Promise<void> {
 }
 
 async function fetchFile(address: string): Promise<void> {
-  if (!hasStarted) return;
+  if (!isEnabled) return;
   try {
     await receive(address, IDLE_TIMEOUT_MS);
   } catch (cause) {

@@ -84,7 +84,7 @@ export function receive(
       restartTimer();
       for (const restart of timerRestarts) restart();
     };
-    const fail = () => reject(new TypeError('The download broke off'));
+    const fail = () => reject(new TypeError('The download was interrupted'));
     get.onload = () => {
       if (get.status !== 200) reject(new HttpError(get.status, path));
       else if (isLoginPage(get.getResponseHeader('content-type')) || get.response.size === 0) fail();
@@ -129,7 +129,7 @@ export function upload(
     put.open('PUT', upstreamAddress(url));
     for (const [name, value] of Object.entries(headers)) put.setRequestHeader(name, value);
     put.upload.onprogress = ({ loaded, total }) => onProgress?.(loaded, total);
-    const fail = () => reject(new Error('The upload broke off'));
+    const fail = () => reject(new Error('The upload was interrupted'));
     put.onload = () => {
       if (put.status < 200 || put.status >= 300)
         reject(new UploadRefusal(describeRefusal(put), put.getResponseHeader('date') ?? ''));

@@ -53,7 +53,7 @@ export class QuonChannel {
   /** In megabytes. */
   async getTotalMemory(): Promise<number> {
     const { deviceMemory } = navigator as { deviceMemory?: number };
-    if (!deviceMemory) throw new Error("The browser doesn't tell the phone's memory");
+    if (!deviceMemory) throw new Error("The browser doesn't report the memory size");
     return deviceMemory * 1024;
   }
 

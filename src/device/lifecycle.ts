@@ -4,19 +4,19 @@
  */
 export type AppState = 'resumed' | 'inactive' | 'hidden' | 'paused' | 'detached';
 
-export const isSeen = (state: AppState) => state === 'resumed' || state === 'inactive';
+export const isAppVisible = (state: AppState) => state === 'resumed' || state === 'inactive';
 
 /** After this time in the background, the app refreshes its data: other people and posts may be nearby. */
 const LONG_ABSENCE_MS = 30 * 60_000;
 
 export class Lifecycle {
-  private current = seenState();
+  private current = visibleState();
   private readonly listeners = new Set<(state: AppState) => void>();
   private readonly refreshers = new Set<() => unknown>();
 
   constructor() {
     const update = () => {
-      if (this.current !== 'detached') this.enter(seenState());
+      if (this.current !== 'detached') this.enter(visibleState());
     };
     document.addEventListener('visibilitychange', update);
     document.addEventListener('resume', update);
@@ -28,7 +28,7 @@ export class Lifecycle {
       this.enter('hidden');
       this.enter('detached');
     });
-    window.addEventListener('pageshow', () => this.enter(seenState()));
+    window.addEventListener('pageshow', () => this.enter(visibleState()));
   }
 
   get state(): AppState {
@@ -42,10 +42,10 @@ export class Lifecycle {
   }
 
   /** Calls `begin` each time the app becomes visible, and the function that it returns when the app is hidden again. */
-  whileSeen(begin: () => (() => unknown) | undefined): () => void {
+  whileVisible(begin: () => (() => unknown) | undefined): () => void {
     let end: (() => unknown) | undefined;
     const update = (state: AppState) => {
-      if (isSeen(state)) end ??= begin() ?? (() => {});
+      if (isAppVisible(state)) end ??= begin() ?? (() => {});
       else stop();
     };
     const stop = () => {
@@ -61,9 +61,9 @@ export class Lifecycle {
   }
 
   /** Calls `refresh` when the user returns after a long absence, or from another device. */
-  afterLongAway(refresh: () => unknown): () => void {
+  afterLongAbsence(refresh: () => unknown): () => void {
     let leftAt = Number.POSITIVE_INFINITY;
-    const stop = this.whileSeen(() => {
+    const stop = this.whileVisible(() => {
       if (Date.now() - leftAt > LONG_ABSENCE_MS) refresh();
       return () => {
         leftAt = Date.now();
@@ -90,7 +90,7 @@ export class Lifecycle {
   }
 }
 
-function seenState(): AppState {
+function visibleState(): AppState {
   if (document.visibilityState === 'hidden') return 'hidden';
   return document.hasFocus() ? 'resumed' : 'inactive';
 }

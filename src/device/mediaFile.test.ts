@@ -11,7 +11,7 @@ it.each([
   ['a script that is declared as a video', 'steal()', 'video/mp4'],
   ['an empty file', '', 'image/png'],
 ])('mediaAddress rejects %s', async (_, text, type) => {
-  await expect(mediaAddress(new Blob([text], { type }))).rejects.toThrow('Neither picture');
+  await expect(mediaAddress(new Blob([text], { type }))).rejects.toThrow('Not a picture');
 });
 
 it('mediaAddress detects the type from the content, not from the declared type', async () => {

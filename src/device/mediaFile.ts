@@ -37,7 +37,7 @@ export async function mediaType(file: Blob): Promise<string | undefined> {
  */
 export async function mediaAddress(file: Blob): Promise<MediaAddress> {
   const type = await mediaType(file);
-  if (!type) throw new Error(`Neither picture nor video nor sound, but called ${file.type || 'nothing'}`);
+  if (!type) throw new Error(`Not a picture, video or sound. Its declared type is "${file.type}"`);
   const typed = file.type === type ? file : file.slice(0, file.size, type);
   // biome-ignore lint/plugin: only this function may create object URLs.
   return { address: URL.createObjectURL(typed), type };

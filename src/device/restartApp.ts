@@ -5,7 +5,7 @@ import { hostAnswers } from './connectivity';
  * Returns false if the host can't be reached: a reload would then replace the app with the browser's error page.
  */
 export async function restartApp(): Promise<boolean> {
-  const isThere = await hostAnswers();
-  if (isThere) location.reload();
-  return isThere;
+  const isReachable = await hostAnswers();
+  if (isReachable) location.reload();
+  return isReachable;
 }

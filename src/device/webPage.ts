@@ -11,7 +11,7 @@ const NOT_FOUND = 404;
 export async function loadWebPage(address: string, adapt: (script: string) => string): Promise<Document> {
   const response = await read(address);
   const type = response.headers.get('content-type') ?? '';
-  if (!type.startsWith('text/html')) throw new Error(`${address} is no page but ${type}`);
+  if (!type.startsWith('text/html')) throw new Error(`${address} isn't an HTML page but ${type}`);
   const page = new DOMParser().parseFromString(await response.text(), 'text/html');
   await Promise.all([...page.querySelectorAll(RESOURCES)].map((element) => embed(element, address, adapt)));
   return page;

@@ -15,7 +15,7 @@ async function startWorker(address: string): Promise<Worker> {
 }
 
 /** Runs one task in a new worker, and then terminates the worker to free its memory. */
-export async function askWorker<Result, Update = never>(
+export async function runInWorker<Result, Update = never>(
   address: string,
   work: unknown,
   options: TaskOptions<Update> = {},
@@ -41,7 +41,7 @@ export class WorkerPool {
     private freeSlots: number,
   ) {}
 
-  async ask<Result>(work: unknown, transfer: Transferable[] = []): Promise<Result> {
+  async run<Result>(work: unknown, transfer: Transferable[] = []): Promise<Result> {
     if (this.freeSlots > 0) this.freeSlots--;
     else await new Promise<void>((resolve) => this.queue.push(resolve));
     let worker: Worker | undefined;
@@ -78,7 +78,7 @@ export class WorkerPool {
 }
 
 /** Called inside a worker: runs `work` for each task that arrives, and sends back its result or error. */
-export function doWork<Work, Result, Update = never>(
+export function handleTasks<Work, Result, Update = never>(
   work: (order: Work, sendUpdate: (update: Update) => void) => Promise<Result>,
 ): void {
   // A library may fail in a promise that nobody awaits. The task would then never end.

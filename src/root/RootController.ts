@@ -6,7 +6,7 @@ import type { RootScreen, TabName } from '@/app/navigation/RootScreen';
 import type { RootTab } from '@/app/navigation/RootTab';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { noteStarted } from '@/device/fetchCode';
+import { enableFetchCode } from '@/device/fetchCode';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { SlidingPanelState } from '@/ui_kit/panels/SlidingPanelState';
 import { trackLifecycle } from './lifecycle';
@@ -41,14 +41,16 @@ export class RootController implements RootScreen, PageController {
   }
 
   ready(): Disposer[] {
-    noteStarted();
+    enableFetchCode();
     this.splashAd.startTimeout();
     const { services } = this;
     runStartTasks(services);
     services.links.openGate();
     return [
       trackLifecycle(services),
-      services.device.lifecycle.whileSeen(() => void this.tabs[this.selectedTab]?.onAppResumed?.(services)),
+      services.device.lifecycle.whileVisible(
+        () => void this.tabs[this.selectedTab]?.onAppResumed?.(services),
+      ),
     ];
   }
 

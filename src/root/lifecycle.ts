@@ -3,7 +3,7 @@ import type { Services } from '@/app/services';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { refreshTimeLabels } from '@/app/timeLabels';
 import { dropDeadConnections } from '@/device/connectivity';
-import { isSeen } from '@/device/lifecycle';
+import { isAppVisible } from '@/device/lifecycle';
 
 /** Connections that were unused for longer than this may be broken. */
 const STALE_CONNECTION_MS = 120_000;
@@ -37,7 +37,7 @@ export function trackLifecycle(services: Services): () => void {
   im.onAppResumed();
   return device.lifecycle.listen((state) => {
     // A visible window counts as active even without the focus.
-    if (isSeen(state) === (pausedAt === undefined)) return;
+    if (isAppVisible(state) === (pausedAt === undefined)) return;
     if (pausedAt === undefined) pause();
     else resume(pausedAt);
     notifications.setBadge(im.totalUnread).catch(reportError);

@@ -38,7 +38,7 @@ export async function startApp(screen: Root): Promise<void> {
     },
   });
   applySettings(services.settings);
-  device.lifecycle.whileSeen(overlay.onAppVisible);
+  device.lifecycle.whileVisible(overlay.onAppVisible);
   navigator.pages.register(routes);
   await navigator.replaceAll('/other_splash');
   screen.render(<AppRoot services={services} />);

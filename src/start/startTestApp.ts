@@ -74,9 +74,9 @@ export async function startTestApp(options: TestAppOptions = {}) {
         stateListeners.add(listener);
         return () => stateListeners.delete(listener);
       },
-      whileSeen: Lifecycle.prototype.whileSeen,
+      whileVisible: Lifecycle.prototype.whileVisible,
       refreshers: new Set(),
-      afterLongAway: Lifecycle.prototype.afterLongAway,
+      afterLongAbsence: Lifecycle.prototype.afterLongAbsence,
       refreshAll: Lifecycle.prototype.refreshAll,
     },
     appLinks: {

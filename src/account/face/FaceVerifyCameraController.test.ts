@@ -27,7 +27,7 @@ it('a second attempt to verify the face reopens the camera if the system stopped
     dialogTitles.push(options?.title);
     return dialogTitles.length === 1 || new Promise(() => {});
   });
-  const lifecycle = { whileSeen: (begin: () => unknown) => begin() };
+  const lifecycle = { whileVisible: (begin: () => unknown) => begin() };
   const services = { device: { lifecycle }, reportError: vi.fn() } as unknown as Services;
   const verification = new FaceVerifyCameraController(services, new AbortController().signal, () => {});
   verification.onVisible();

@@ -51,7 +51,7 @@ export class FaceVerifyCameraController implements PageController {
   }
 
   onVisible() {
-    return this.services.device.lifecycle.whileSeen(() => {
+    return this.services.device.lifecycle.whileVisible(() => {
       if (!this.isConfirming) void this.start();
       return this.stop;
     });

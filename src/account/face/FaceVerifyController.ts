@@ -43,7 +43,7 @@ export class FaceVerifyController implements PageController {
 
   /** While the page was hidden, a reviewer may have decided, or the user may have changed the avatar. */
   onVisible() {
-    return this.services.device.lifecycle.whileSeen(() => void this.loadStatus());
+    return this.services.device.lifecycle.whileVisible(() => void this.loadStatus());
   }
 
   setConsent(given: boolean): void {

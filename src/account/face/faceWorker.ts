@@ -1,5 +1,5 @@
 import Human, { type FaceResult } from '@vladmandic/human';
-import { doWork } from '@/device/workers';
+import { handleTasks } from '@/device/workers';
 import type { Face } from './Face';
 
 // Detects faces. The library and its models are larger than the whole app, so they load only when needed.
@@ -50,7 +50,7 @@ const human = new Human({
   },
 });
 
-doWork(async (picture: ImageBitmap | VideoFrame): Promise<Face | undefined> => {
+handleTasks(async (picture: ImageBitmap | VideoFrame): Promise<Face | undefined> => {
   const { face } = await human.detect(pixelsOf(picture));
   const [first, second] = face;
   return first && describe(first, second === undefined || second.boxRaw[2] < BACKGROUND_FACE_WIDTH);

@@ -5,7 +5,7 @@ import { checkAvatarFace } from './findFace';
 const { detections } = vi.hoisted(() => ({ detections: [] as ((face: Partial<Face>) => void)[] }));
 vi.mock('@/device/workers', () => ({
   WorkerPool: class {
-    ask = () => new Promise((resolve) => detections.push(resolve));
+    run = () => new Promise((resolve) => detections.push(resolve));
   },
 }));
 

@@ -6,7 +6,7 @@ const worker = new WorkerPool(workerAddress, 1);
 
 /** Finds a face on the phone itself. The picture is transferred to a worker and can't be used afterwards. */
 export const findFace = (picture: ImageBitmap | VideoFrame) =>
-  worker.ask<Face | undefined>(picture, [picture]);
+  worker.run<Face | undefined>(picture, [picture]);
 
 /** Loads the worker and its models before they are needed, by running it on an empty picture. */
 export const fetchFaceModels = (): void =>

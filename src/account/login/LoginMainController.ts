@@ -4,7 +4,7 @@ import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
-import { noteStarted } from '@/device/fetchCode';
+import { enableFetchCode } from '@/device/fetchCode';
 import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { routeByUserStatus } from '../routeByUserStatus';
@@ -36,7 +36,7 @@ export class LoginMainController implements PageController {
   ready(): Disposer[] {
     if (this.info) showTipDialog(this.info, { barrierDismissible: false });
     checkAppVersionAtStart(this.services).catch(this.services.reportError);
-    noteStarted();
+    enableFetchCode();
     navigator.pages.preload('/login_login_mobile');
     return [...this.vendorAccounts.ready(), this.oneTap.ready()];
   }

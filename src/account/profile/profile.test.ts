@@ -15,7 +15,7 @@ vi.mock('../face/findFace', () => ({ checkAvatarFace: () => undefined, fetchFace
 vi.mock('@/media/avatar', () => ({
   pickAvatarPhoto: async () => ({ file: new Blob(['no picture']), path: 'local:1' }),
   uploadAvatar: async () => {
-    throw new Error('The upload broke off');
+    throw new Error('The upload was interrupted');
   },
 }));
 

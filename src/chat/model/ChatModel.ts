@@ -115,7 +115,7 @@ export class ChatModel implements OpenChat, PageController {
     if (this.options.clientMsgNo) this.readReceipts.onScrolled(false);
     const { lifecycle } = services.device;
     return [
-      lifecycle.whileSeen(() => void this.refreshPartner()),
+      lifecycle.whileVisible(() => void this.refreshPartner()),
       ...this.composer.chatDraft.ready(),
       autorun(() => isGroup && void im.users.loadSoon(this.authors.all)),
       ...this.readReceipts.start(),

@@ -2,7 +2,7 @@ import { makeAutoObservable } from 'mobx';
 import type { Services } from '@/app/services';
 import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { t } from '@/app/texts/texts';
-import { isSeen } from '@/device/lifecycle';
+import { isAppVisible } from '@/device/lifecycle';
 import { type PlayingSound, playSound } from '@/device/voice/playSound';
 import type { MessageRecord } from '@/im/client/store/records';
 import { VoiceContent } from '@/im/contents';
@@ -40,7 +40,7 @@ export class VoicePlayer {
       const file = await this.open(message);
       if (playId !== this.playId) return;
       // The user may have left the app during a slow download, and no longer expects a sound.
-      if (!isSeen(this.services.device.lifecycle.state)) return this.stop();
+      if (!isAppVisible(this.services.device.lifecycle.state)) return this.stop();
       const sound = await this.play(file);
       if (playId !== this.playId) return sound.stop();
       this.sound = sound;

@@ -43,7 +43,7 @@ export class CityTabController implements PageController {
     const { lifecycle } = this.services.device;
     return [
       lifecycle.listen((state) => state === 'resumed' && void this.onAppResumed()),
-      lifecycle.afterLongAway(() => this.content?.refreshAfterAbsence()),
+      lifecycle.afterLongAbsence(() => this.content?.refreshAfterAbsence()),
     ];
   }
 

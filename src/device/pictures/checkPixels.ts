@@ -18,7 +18,7 @@ export async function checkPixels(file: Blob): Promise<void> {
       picture.onerror = resolve;
     });
     const { naturalWidth: width, naturalHeight: height } = picture;
-    if (width * height > MAX_PIXELS) throw new Error(`A picture of ${width} x ${height} pixels`);
+    if (width * height > MAX_PIXELS) throw new Error(`The picture is too large: ${width} x ${height} pixels`);
   } finally {
     URL.revokeObjectURL(address);
   }

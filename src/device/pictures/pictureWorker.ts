@@ -1,4 +1,4 @@
-import { doWork } from '../workers';
+import { handleTasks } from '../workers';
 import { type Bounds, compressToSize } from './compressToSize';
 
 // Decodes, scales and encodes pictures in a worker, because this work would freeze the app.
@@ -85,7 +85,7 @@ export interface Area extends Bounds {
 /** The bitmaps of the current task. They are closed after it, because the browser would free their memory much later. */
 const bitmaps: ImageBitmap[] = [];
 
-doWork(async ({ task, order }: { task: keyof typeof tasks; order: never }): Promise<unknown> => {
+handleTasks(async ({ task, order }: { task: keyof typeof tasks; order: never }): Promise<unknown> => {
   try {
     return await tasks[task](order);
   } finally {

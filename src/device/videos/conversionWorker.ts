@@ -1,7 +1,7 @@
 import wasmURL from '@ffmpeg/core/wasm?url';
 // The converter has another licence than the app, so it must stay a separate file.
 import coreUrl from '@ffmpeg/core?url';
-import { doWork } from '../workers';
+import { handleTasks } from '../workers';
 
 // Converts a video that the browser can't play. This is slow, and only used as a last resort.
 
@@ -18,7 +18,7 @@ const OPTIONS = [
   ...['-c:a', 'libvorbis', '-b:a', '64k', '-ac', '2'],
 ];
 
-doWork(async (file: Blob): Promise<Blob> => {
+handleTasks(async (file: Blob): Promise<Blob> => {
   const { default: load } = await import(/* @vite-ignore */ coreUrl);
   const core: Core = await load({ mainScriptUrlOrBlob: `#${btoa(JSON.stringify({ wasmURL }))}` });
   core.FS.writeFile('in', new Uint8Array(await file.arrayBuffer()));

@@ -18,7 +18,7 @@ import {
   VideoSampleSource,
   WebMOutputFormat,
 } from 'mediabunny';
-import { doWork } from '../workers';
+import { handleTasks } from '../workers';
 import { type CompressionPlan, lowerPlan, videoCompressionPlan } from './compressionPlan';
 import { sizeFor } from './sizeFor';
 
@@ -69,7 +69,7 @@ export const tasks = {
 export type VideoUpdate = { share: number } | { frame: Blob };
 type SendUpdate = (update: VideoUpdate) => void;
 
-doWork(
+handleTasks(
   ({ task, order }: { task: keyof typeof tasks; order: never }, sendUpdate: SendUpdate): Promise<unknown> =>
     tasks[task](order, sendUpdate),
 );

@@ -1,4 +1,4 @@
-import { askWorker } from '../workers';
+import { runInWorker } from '../workers';
 import conversionAddress from './conversionWorker?worker&url';
 import type { tasks, VideoUpdate } from './videoWorker';
 import videoAddress from './videoWorker?worker&url';
@@ -24,29 +24,29 @@ let last: Promise<unknown> = Promise.resolve();
  * can't decode the video. Videos are compressed one after the other, because two at once would both take twice as long.
  */
 export function compressVideoToSize(file: Blob, megabytes: number, work?: VideoWork): Promise<Blob> {
-  const compressed = last.then(() => ask('compress', { file, target: megabytes * MEGABYTE }, work));
+  const compressed = last.then(() => runTask('compress', { file, target: megabytes * MEGABYTE }, work));
   last = compressed.catch(() => {});
   return compressed;
 }
 
 /** Returns the part between two times, in seconds, without re-encoding it. */
-export const trimVideo = (file: Blob, start: number, end: number) => ask('trim', { file, start, end });
+export const trimVideo = (file: Blob, start: number, end: number) => runTask('trim', { file, start, end });
 
 /**
  * Converts a video that the browser can't play. Takes about as long as the video itself. Resolves to an empty file if
  * the format is unknown.
  */
 export const convertVideo = (file: Blob, signal?: AbortSignal): Promise<Blob> =>
-  askWorker<Blob>(conversionAddress, file, { signal });
+  runInWorker<Blob>(conversionAddress, file, { signal });
 
 /** Passes the frames at these times to `onFrame`, each as soon as it is decoded. Times are in seconds and ascending. */
 export const readVideoFrames = (
   order: { file: Blob; times: number[]; width: number },
   onFrame: (frame: Blob) => void,
   signal?: AbortSignal,
-) => ask('frames', order, { signal }, onFrame);
+) => runTask('frames', order, { signal }, onFrame);
 
-function ask<Task extends keyof Tasks>(
+function runTask<Task extends keyof Tasks>(
   task: Task,
   order: Parameters<Tasks[Task]>[0],
   { onProgress, signal }: VideoWork = {},
@@ -56,7 +56,7 @@ function ask<Task extends keyof Tasks>(
     if ('share' in update) onProgress?.(update.share);
     else onFrame?.(update.frame);
   };
-  return askWorker<Awaited<ReturnType<Tasks[Task]>>, VideoUpdate>(
+  return runInWorker<Awaited<ReturnType<Tasks[Task]>>, VideoUpdate>(
     videoAddress,
     { task, order },
     { onUpdate, signal },

@@ -48,7 +48,7 @@ export class CommunityController implements PageController {
     if (!store.getBool('is_show_guid_feed')) root?.showGuide('feed');
     this.startTab(HOT);
     return [
-      device.lifecycle.afterLongAway(this.loadNewPosts),
+      device.lifecycle.afterLongAbsence(this.loadNewPosts),
       // Blocking somebody also unfollows them. Unblocking doesn't follow them again.
       ...(['follow', 'block'] as const).map((name) =>
         mutationQueueOf(this.services).subscribe(name, (userId, { isFollowing }) => {

@@ -109,7 +109,7 @@ describe('a session', () => {
     world.say(ben, ann, 'to be cleared there');
     await eventually(() => expect(chat.onNewMessages).toHaveBeenCalled());
     const lookAgain = vi.fn();
-    app.services.device.lifecycle.afterLongAway(lookAgain);
+    app.services.device.lifecycle.afterLongAbsence(lookAgain);
     const other = await world.join(ann);
     await eventually(() => expect(navigator.top?.props.title).toBe('您的账号已在其他设备登录'));
     await eventually(() => expect(app.im.isStoreOpen()).toBe(true));

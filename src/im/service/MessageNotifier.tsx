@@ -2,7 +2,7 @@ import { when } from 'mobx';
 import { ImChannel } from '@/api/client/im';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { isSeen } from '@/device/lifecycle';
+import { isAppVisible } from '@/device/lifecycle';
 import type { ImClient } from '@/im/client/ImClient';
 import {
   type ChannelKey,
@@ -121,7 +121,7 @@ export class MessageNotifier {
   }
 
   private get isAway(): boolean {
-    return !isSeen(this.services.device.lifecycle.state);
+    return !isAppVisible(this.services.device.lifecycle.state);
   }
 
   /**

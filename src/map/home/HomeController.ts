@@ -59,7 +59,7 @@ export class HomeController implements PageController {
     if (this.hasLocationConsent) void location.checkPermission();
     return [
       ...this.map.ready(),
-      device.lifecycle.afterLongAway(this.refreshAfterAbsence),
+      device.lifecycle.afterLongAbsence(this.refreshAfterAbsence),
       // In teen mode and without the location permission, the map isn't updated.
       reaction(
         () => this.isAvailable,

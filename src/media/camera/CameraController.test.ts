@@ -22,10 +22,10 @@ vi.mock('@/device/videos/encodeStream', () => ({ encodeStream: vi.fn(() => new P
 function openCamera({ allowVideo = false } = {}) {
   /** Shows the page. Returns a function that hides it. */
   let show = () => () => {};
-  const whileSeen = (onShow: typeof show) => {
+  const whileVisible = (onShow: typeof show) => {
     show = onShow;
   };
-  const services = { device: { lifecycle: { whileSeen } }, reportError: vi.fn() } as unknown as Services;
+  const services = { device: { lifecycle: { whileVisible } }, reportError: vi.fn() } as unknown as Services;
   const finish = vi.fn();
   const leaving = new AbortController();
   const page = new CameraController(services, leaving.signal, allowVideo, finish);

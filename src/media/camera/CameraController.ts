@@ -60,7 +60,7 @@ export class CameraController implements PageController {
   }
 
   onVisible() {
-    return this.services.device.lifecycle.whileSeen(() => {
+    return this.services.device.lifecycle.whileVisible(() => {
       this.isVisible = true;
       void this.openCamera();
       return this.onHidden;

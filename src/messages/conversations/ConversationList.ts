@@ -75,7 +75,7 @@ export class ConversationList {
       ),
       // The rows show distances.
       onUserTravel(services.location, () => im.users.refresh()),
-      services.device.lifecycle.afterLongAway(() => im.users.refresh()),
+      services.device.lifecycle.afterLongAbsence(() => im.users.refresh()),
     ];
   }
 

@@ -8,7 +8,7 @@ import { imOf } from '@/im/service/imOf';
  * announced instead, and the list is updated when the user returns.
  */
 export function subscribeToNotices(services: Services, channel: ChannelKey, update: () => void): Disposer {
-  return services.device.lifecycle.whileSeen(() => {
+  return services.device.lifecycle.whileVisible(() => {
     update();
     return imOf(services).openChats.add(channel, { onNewMessages: update, onMessageRefreshed: update });
   });

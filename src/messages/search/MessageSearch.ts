@@ -35,7 +35,7 @@ export class MessageSearch implements PageController {
       messageDeleted.add('search', lookAgain),
       channelCleared.add('search', lookAgain),
       messageRefreshed.add('search', ({ extra }) => extra.revoke && lookAgain()),
-      this.services.device.lifecycle.afterLongAway(this.search),
+      this.services.device.lifecycle.afterLongAbsence(this.search),
     ];
   }
 

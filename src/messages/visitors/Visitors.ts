@@ -25,7 +25,10 @@ export class Visitors implements PageController {
     void this.list.start();
     void this.statistics.open();
     const { lifecycle } = this.services.device;
-    return [lifecycle.afterLongAway(this.list.refetchLoaded), lifecycle.afterLongAway(this.statistics.load)];
+    return [
+      lifecycle.afterLongAbsence(this.list.refetchLoaded),
+      lifecycle.afterLongAbsence(this.statistics.load),
+    ];
   }
 
   /** Whether the user himself looks at others unseen. */

@@ -53,7 +53,7 @@ export class PostDetailController implements PageController {
       reaction(() => this.posts.localVisibility(this.props.postId), this.reloadWhenVisible),
       // The server sends times as texts in the app's language.
       reaction(() => texts.language, this.refresh),
-      this.services.device.lifecycle.afterLongAway(this.refresh),
+      this.services.device.lifecycle.afterLongAbsence(this.refresh),
     ];
   }
 

@@ -139,7 +139,7 @@ export class UserHomeController implements PageController {
         { fireImmediately: true },
       ),
       reaction(() => texts.language, this.load),
-      this.services.device.lifecycle.afterLongAway(this.refreshWithoutVisit),
+      this.services.device.lifecycle.afterLongAbsence(this.refreshWithoutVisit),
       reaction(
         () => this.person.isBlocking,
         (isBlocking) => !isBlocking && void this.loadUnblocked(),

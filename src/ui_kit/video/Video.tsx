@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type SyntheticEvent, useEffect } from 'react';
 import { useServices } from '@/app/services';
-import { isSeen } from '@/device/lifecycle';
+import { isAppVisible } from '@/device/lifecycle';
 import { useIsCovered } from '../layers/useIsCovered';
 import type { Playback } from './Playback';
 import { usePlayable } from './usePlayable';
@@ -26,7 +26,7 @@ export const Video = observer(function Video({
   const isCovered = useIsCovered();
   useEffect(() => playback.setCovered(isCovered), [playback, isCovered]);
   useEffect(() => {
-    const update = () => playback.setAppHidden(!isSeen(lifecycle.state));
+    const update = () => playback.setAppHidden(!isAppVisible(lifecycle.state));
     // The app may have been hidden while the video was loading.
     update();
     return lifecycle.listen(update);

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect } from 'react';
 import { useServices } from '@/app/services';
-import { isSeen } from '@/device/lifecycle';
+import { isAppVisible } from '@/device/lifecycle';
 
 /** Pauses a video while it isn't visible, another page covers it, or the app is hidden. */
 export function usePauseWhenHidden(video: RefObject<HTMLVideoElement | null>, isVisible = true): void {
@@ -8,7 +8,7 @@ export function usePauseWhenHidden(video: RefObject<HTMLVideoElement | null>, is
   useEffect(() => {
     if (!isVisible) return;
     const player = video.current!;
-    const pauseIfHidden = () => isSeen(lifecycle.state) || player.pause();
+    const pauseIfHidden = () => isAppVisible(lifecycle.state) || player.pause();
     // A video that was just recorded may start to play by itself after the app was hidden.
     player.addEventListener('play', pauseIfHidden);
     const stopListening = lifecycle.listen(pauseIfHidden);

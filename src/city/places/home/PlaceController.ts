@@ -31,7 +31,7 @@ export class PlaceController implements PageController {
     return [
       // Update the distance while the user travels.
       onUserTravel(location, this.load),
-      device.lifecycle.afterLongAway(this.onReopen),
+      device.lifecycle.afterLongAbsence(this.onReopen),
     ];
   }
 
