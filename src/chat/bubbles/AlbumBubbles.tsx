@@ -20,24 +20,16 @@ const primary = { ...outlined, borderColor: 'var(--primary)', labelColor: 'var(-
 export const AlbumRequestBubble = observer(function AlbumRequestBubble(props: BubbleProps<18>) {
   const { chat, message, content, isMine } = props;
   if (isMine) return <p className={plate.plate}>{t('wantsToSeeAlbum')}</p>;
-  const status = chat.actions.hasOpenedAlbumSince(message) ? AlbumAnswer.agreed : content.status;
+  const status = chat.requests.hasAgreedToAlbumRequest(message) ? AlbumAnswer.agreed : content.status;
   return (
     <div className={`${styles.card} ${styles.request}`}>
       <p>{t('wantsToSeeAlbum')}</p>
       {status === AlbumAnswer.none ? (
         <div className={styles.answers}>
-          <AppButton
-            {...primary}
-            width={108}
-            onClick={() => void chat.actions.answerAlbumRequest(message, true)}
-          >
+          <AppButton {...primary} width={108} onClick={() => void chat.requests.agreeToAlbumRequest(message)}>
             {t('agree')}
           </AppButton>
-          <AppButton
-            {...outlined}
-            width={108}
-            onClick={() => void chat.actions.answerAlbumRequest(message, false)}
-          >
+          <AppButton {...outlined} width={108} onClick={() => void chat.requests.ignoreAlbumRequest(message)}>
             {t('ignore')}
           </AppButton>
         </div>

@@ -16,10 +16,10 @@ import styles from './SwapBubble.module.css';
 export const SwapBubble = observer(function SwapBubble({ chat, message, content, isMine }: BubbleProps<26>) {
   const services = useServices();
   const isOpen = isOpened(message);
-  const isPending = isMine || (!isOpen && chat.actions.hasAnsweredSwap(content.id));
+  const isPending = isMine || (!isOpen && chat.requests.hasAnsweredSwap(content.id));
   const onTap = () => {
     if (isOpen) void openChatViewer(services, chat, message);
-    else if (!isPending) void chat.actions.answerSwap(message, content);
+    else if (!isPending) void chat.requests.answerSwap(message, content);
   };
   const media = { local: content.localPath, url: content.url, isExpired: isOpen && isPhotoExpired(message) };
   return (

@@ -1,21 +1,17 @@
 import { observer } from 'mobx-react-lite';
 import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
-import { t } from '@/app/texts/texts';
 import { usePastedFiles } from '@/media/usePastedFiles';
-import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { Icon } from '@/ui_kit/images/Icon';
-import { RichInput } from '@/ui_kit/richtext/RichInput';
 import { useTypeAnywhere } from '@/ui_kit/richtext/useTypeAnywhere';
 import { StickerPanel } from '../stickers/StickerPanel';
-import { HoldToTalk } from '../voice/HoldToTalk';
 import styles from './ChatInput.module.css';
 import type { ChatInputTarget } from './ChatInputTarget';
-import { FunctionBar } from './FunctionBar';
+import { FullInput } from './FullInput';
 import { FunctionPanel } from './FunctionPanel';
+import type { PhoneKeyboard } from './PhoneKeyboard';
 import { PlainInput, PlainPanel } from './PlainInput';
 import { QuoteStrip } from './QuoteStrip';
-import { useSlide } from './useSlide';
+import { usePanelAnimation } from './usePanelAnimation';
 import { watchKeyboard } from './watchKeyboard';
 
 interface ChatInputProps {
@@ -24,74 +20,31 @@ interface ChatInputProps {
   children?: ReactNode;
 }
 
-/** A chat's input bar with its panels. `useSlide` expects the message list to be the element before it. */
+/** The input bar at the bottom of a chat. Its panels open in the keyboard's place. */
 export const ChatInput = observer(function ChatInput({ target, children }: ChatInputProps) {
-  const { draft, panels, quote } = target;
-  const { panel, keyboard } = panels;
-  const emojiOpen = panel === 'emoji';
-  // The sticker panel loads many images, so it is mounted when first opened, and stays mounted.
-  const [emojiMounted, setEmojiMounted] = useState(false);
-  if (emojiOpen && !emojiMounted) setEmojiMounted(true);
-  const { bar, panelArea } = useSlide(panels);
+  const { draft, panels, quote, isPlain } = target;
+  const { keyboard } = panels;
+  const { barRef, panelAreaRef } = usePanelAnimation(panels);
   useEffect(() => watchKeyboard(keyboard, draft), [keyboard, draft]);
   usePastedFiles(target.functions.find(({ title }) => title === 'album')?.run);
   useTypeAnywhere(draft);
-  useBackHandler(panel && (() => panels.close()));
+  useBackHandler(panels.panel && (() => panels.close()));
   return (
-    <div
-      ref={bar}
-      className={styles.bar}
-      data-testid="chat_pannel_bar"
-      style={
-        {
-          '--keyboard': keyboard.lastHeight && px(keyboard.lastHeight),
-          '--covered': px(keyboard.currentHeight),
-        } as CSSProperties
-      }
-    >
+    <div ref={barRef} className={styles.bar} data-testid="chat_pannel_bar" style={keyboardHeights(keyboard)}>
       {children}
       {quote && <QuoteStrip quote={quote} onClear={target.clearQuote} onShow={target.showQuoted} />}
-      {target.isPlain ? (
-        <PlainInput target={target} />
-      ) : (
-        <>
-          <div className={styles.row}>
-            {target.voice && panels.isVoiceMode && <HoldToTalk voice={target.voice} />}
-            <div className={styles.box} hidden={panels.isVoiceMode}>
-              <RichInput
-                input={draft}
-                hint={t(target.hint)}
-                action="send"
-                onSubmit={() => void target.sendText()}
-                className={styles.text}
-                testId="chat_text"
-              />
-              <Pressable
-                label={t(emojiOpen ? 'showKeyboard' : 'sticker')}
-                className={styles.toggle}
-                keepsFocus
-                onClick={() => panels.toggle('emoji')}
-              >
-                <Icon name={`assets/images/convo_${emojiOpen ? 'keyboard' : 'emoji'}_24.svg`} width={24} />
-              </Pressable>
-            </div>
-          </div>
-          <FunctionBar target={target} />
-        </>
-      )}
+      {isPlain ? <PlainInput target={target} /> : <FullInput target={target} />}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the handler only keeps the focus in the text field */}
       <div
-        ref={panelArea}
+        ref={panelAreaRef}
         className={styles.panelArea}
-        data-plain={target.isPlain}
+        data-plain={isPlain}
         data-open={panels.reservesSpace}
         onMouseDown={(event) => event.preventDefault()}
       >
-        <div className={`${styles.panel} ${styles.emoji}`} data-open={emojiOpen}>
-          {emojiMounted && <StickerPanel target={target} />}
-        </div>
-        <div className={styles.panel} data-open={panel === 'functions'}>
-          {target.isPlain ? (
+        {!isPlain && <EmojiPanel target={target} />}
+        <div className={styles.panel} data-open={panels.panel === 'functions'}>
+          {isPlain ? (
             <PlainPanel functions={target.functions} />
           ) : (
             <FunctionPanel functions={target.functions} />
@@ -102,4 +55,22 @@ export const ChatInput = observer(function ChatInput({ target, children }: ChatI
   );
 });
 
-const px = (pixels: number) => `${pixels}px`;
+/** The panel contains many images, so it is mounted when it is first opened. It then stays mounted. */
+const EmojiPanel = observer(function EmojiPanel({ target }: { target: ChatInputTarget }) {
+  const isOpen = target.panels.panel === 'emoji';
+  const [isMounted, setMounted] = useState(isOpen);
+  if (isOpen && !isMounted) setMounted(true);
+  return (
+    <div className={`${styles.panel} ${styles.emoji}`} data-open={isOpen}>
+      {isMounted && <StickerPanel target={target} />}
+    </div>
+  );
+});
+
+/** CSS properties for the height of the panels. */
+function keyboardHeights({ lastHeight, currentHeight }: PhoneKeyboard): CSSProperties {
+  return {
+    '--keyboard': lastHeight && `${lastHeight}px`,
+    '--covered': `${currentHeight}px`,
+  } as CSSProperties;
+}

@@ -805,7 +805,7 @@ it('granting album access first loads the user id of the other person', async ()
   world.backend.messenger.sendAs(ben.uid, ann.uid, request);
   await eventually(() => expect([chat.messages.all.length, late.mock.calls.length]).toEqual([1, 1]));
   expect(chat.partner!.userId).toBe(0);
-  await chat.actions.answerAlbumRequest(chat.messages.newest!, true);
+  await chat.requests.agreeToAlbumRequest(chat.messages.newest!);
   const { list } = await world.call(AlbumPermission, ann).getAllowedUserList({});
   expect(list).toMatchObject([{ userId: ben.id }]);
 });
@@ -894,12 +894,12 @@ it('a photo swap can be answered once, and again if sending the photo has failed
   app.phone.network = ['none'];
   void chat.composer.sendContent(ExchangeContent.create({ id: 'offer', localPath: 'local:photo' }));
   await eventually(() => expect(chat.messages.newest?.type).toBe(ExchangeContent.type));
-  expect([chat.actions.hasAnsweredSwap('offer'), chat.actions.hasAnsweredSwap('other')]).toEqual([
+  expect([chat.requests.hasAnsweredSwap('offer'), chat.requests.hasAnsweredSwap('other')]).toEqual([
     true,
     false,
   ]);
   chat.onMessageRefreshed({ ...chat.messages.newest!, status: MessageStatus.failed });
-  expect(chat.actions.hasAnsweredSwap('offer')).toBe(false);
+  expect(chat.requests.hasAnsweredSwap('offer')).toBe(false);
 });
 
 it('a photo swap sends nothing if the offer is recalled while the user picks a photo', async () => {
@@ -915,7 +915,7 @@ it('a photo swap sends nothing if the offer is recalled while the user picks a p
     await eventually(() => expect(chat.messages.newest!.extra.revoke).toBe(true));
     return [photo];
   });
-  await chat.actions.answerSwap(offer, ExchangeContent.create({ id: 'offer' }));
+  await chat.requests.answerSwap(offer, ExchangeContent.create({ id: 'offer' }));
   expect([shown(chat).length, overlay.toast?.text]).toEqual([1, t('messageRecalled')]);
 });
 

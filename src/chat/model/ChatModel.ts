@@ -27,6 +27,7 @@ import { Composer } from './Composer';
 import type { ChatKind } from './chatKinds';
 import { MessageActions } from './MessageActions';
 import { MessageAuthors } from './MessageAuthors';
+import { PartnerRequests } from './PartnerRequests';
 import { ReadReceipts } from './ReadReceipts';
 import { TakeOver } from './TakeOver';
 
@@ -57,6 +58,7 @@ export class ChatModel implements OpenChat, PageController {
   readonly menu = new MenuState();
   readonly readReceipts: ReadReceipts;
   readonly actions: MessageActions;
+  readonly requests: PartnerRequests;
   /** Refreshes posts that were shared in this chat. */
   readonly postRevalidator: PostRevalidator;
   /** Undefined in chats with a group or customer service. */
@@ -92,7 +94,8 @@ export class ChatModel implements OpenChat, PageController {
     this.composer = new Composer(context, this.authors, (clientMsgNo) => void this.showMessage(clientMsgNo));
     if (this.partner && currentUser.profile.imUid === systemAccounts.support)
       this.takeOver = new TakeOver(channelId);
-    this.actions = new MessageActions(context, this);
+    this.actions = new MessageActions(context, this.messages, this.composer);
+    this.requests = new PartnerRequests(context, this.messages, this.composer, this.partner);
     this.postRevalidator = new PostRevalidator(postStoreOf(services), signal);
     this.isNewChat = !store.getBool(`safety_tip_showed_${channelId}`);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -151,7 +154,7 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   /** Pins or mutes the chat. This is an optimistic update. */
-  turn(name: 'top' | 'mute', isOn: boolean): void {
+  setOption(name: 'top' | 'mute', isOn: boolean): void {
     const { services, channel } = this.context;
     if (this.channel) this.channel = { ...this.channel, [name]: isOn };
     void mutationQueueOf(services).mutate(name, channel.channelId, isOn, !isOn, MUTATION_DEBOUNCE_MS);

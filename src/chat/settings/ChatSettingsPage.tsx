@@ -48,12 +48,12 @@ export default observer(function ChatSettingsPage({ options: { chat } }: { optio
         <SwitchRow
           title={t('keepChatOnTop')}
           value={chat.channel?.top}
-          onChange={(isOn) => chat.turn('top', isOn)}
+          onChange={(isOn) => chat.setOption('top', isOn)}
         />
         <SwitchRow
           title={t('muteNotifications')}
           value={chat.channel?.mute}
-          onChange={(isOn) => chat.turn('mute', isOn)}
+          onChange={(isOn) => chat.setOption('mute', isOn)}
         />
         <SwitchRow
           title={t('blockHim')}

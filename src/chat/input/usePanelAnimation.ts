@@ -7,39 +7,40 @@ import type { InputPanels } from './InputPanels';
  * Animates the input bar and the messages when a panel opens or closes. Messages stay in place if they don't fill the
  * list, or if the user has scrolled up. When a panel and the keyboard replace each other, nothing moves.
  */
-export function useSlide({ reservesSpace, keyboard }: InputPanels) {
-  const bar = useRef<HTMLDivElement>(null);
-  const panelArea = useRef<HTMLDivElement>(null);
+export function usePanelAnimation({ reservesSpace, keyboard }: InputPanels) {
+  const barRef = useRef<HTMLDivElement>(null);
+  const panelAreaRef = useRef<HTMLDivElement>(null);
   const previous = useRef<{ currentHeight: number; height: number }>(undefined);
   const { currentHeight } = keyboard;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the height of the panel area depends on both
   useLayoutEffect(() => {
-    const { offsetHeight: height } = panelArea.current!;
+    const { offsetHeight: height } = panelAreaRef.current!;
     if (previous.current?.currentHeight === currentHeight)
-      slide(bar.current!, height - previous.current.height);
+      slide(barRef.current!, height - previous.current.height);
     previous.current = { currentHeight, height };
   }, [reservesSpace, currentHeight]);
-  return { bar, panelArea };
+  return { barRef, panelAreaRef };
 }
 
+/** `rise` is by how much the panel area has grown, in pixels. It is negative if the panel area has shrunk. */
 function slide(bar: HTMLElement, rise: number): void {
   if (rise === 0 || display.prefersLessMotion) return;
   move(bar, rise, 0);
-  const body = bar.previousElementSibling as HTMLElement;
-  const messages = body.querySelector('[role="log"] > *');
-  if (!messages) return;
+  const list = bar.parentElement!.querySelector<HTMLElement>('[role="log"]')!;
+  const messages = list.firstElementChild!;
+  // Measure how far the messages have moved by giving the list its old height for a moment.
   const bottom = () => messages.getBoundingClientRect().bottom;
-  const oldBottom = bottom();
-  body.style.marginBottom = `${-rise}px`;
-  const moved = bottom() - oldBottom;
-  body.style.marginBottom = '';
+  const newBottom = bottom();
+  list.style.marginBottom = `${-rise}px`;
+  const moved = bottom() - newBottom;
+  list.style.marginBottom = '';
   // If the user has scrolled up, the browser keeps the messages in place.
-  const isScrolledUp = !isAtNewest(messages.parentElement!);
+  const isScrolledUp = !isAtNewest(list);
   if (rise < 0) {
     if (!isScrolledUp) move(messages, moved, 0);
   } else {
     // Keep the list at its old height until the bar covers its lower edge, so that no message is cut off early.
-    body.animate({ marginBottom: [`${-rise}px`, `${-rise}px`] }, { ...motion, composite: 'add' });
+    list.animate({ marginBottom: [`${-rise}px`, `${-rise}px`] }, { ...motion, composite: 'add' });
     move(messages, isScrolledUp ? -moved : 0, -moved);
   }
 }
