@@ -18,7 +18,7 @@ export interface GalleryEntry {
   preview: LocalPath;
   /** When it was last added to the gallery. */
   time: number;
-  /** Of all its files, in bytes. Missing in entries from older versions of the app. */
+  /** The size of all its files, in bytes. Missing in entries from older versions of the app. */
   size?: number;
   /** Identifies the user's original file. Missing for photos taken in the app, which have no other copy. */
   source?: string;
@@ -32,14 +32,9 @@ const MAX_BYTES = 1024 ** 3;
 /** Newer files are never deleted, because they may still be uploading. */
 const MIN_AGE_MS = 24 * 60 * 60 * 1000;
 
-const inspect = {
-  image: async (file: Blob) => ({ duration: 0, ...(await inspectImage(file)) }),
-  video: async (file: Blob) => ({ preview: undefined, ...(await inspectVideo(file)) }),
-};
-
 /**
- * The app's gallery of pictures and videos. A web page can't read the phone's own gallery, so this one contains the
- * files that the user has picked and those that the app has taken or saved.
+ * The app's gallery of pictures and videos. A web page can't read the phone's own gallery, so this one
+ * contains copies of the files that the user has picked, and those that the app has taken or saved.
  */
 export class Gallery {
   private lastTime = 0;
@@ -50,16 +45,16 @@ export class Gallery {
   ) {}
 
   /**
-   * Adds a file as the newest entry, or moves it there if the gallery has it already. Rejects if this phone can't show
-   * the file as a picture or video.
+   * Adds a file as the newest entry, or moves it there if the gallery already has it. Rejects if this phone
+   * can't show the file as a picture or video.
    */
   async add(file: Blob): Promise<GalleryAsset> {
     // Files that are added at the same time get different times, to keep the order in which they were picked.
     const time = Math.max(Date.now(), this.lastTime + 1);
     this.lastTime = time;
-    const source = file instanceof File ? `${file.name} ${file.size} ${file.lastModified}` : undefined;
-    const known = source ? (await this.list()).find((entry) => entry.source === source) : undefined;
-    const entry = { ...(known ?? (await this.save(file))), source, time };
+    const source = sourceOf(file);
+    const existing = source && (await this.list()).find((entry) => entry.source === source);
+    const entry = { ...(existing || (await this.store(file))), source, time };
     await this.entries.write(new Map([[entry.path, entry]]));
     return { ...entry, file };
   }
@@ -75,57 +70,66 @@ export class Gallery {
     return entry && file && { ...entry, file };
   }
 
-  /** Deletes those of the files that don't belong to the gallery. */
-  async removeOthers(paths: LocalPath[]): Promise<void> {
-    const own = new Set((await this.list()).flatMap(filesOf));
-    await this.files.remove(...paths.filter((path) => !own.has(path)));
+  /** Deletes local files, except those that belong to the gallery. */
+  async removeIfOutside(paths: LocalPath[]): Promise<void> {
+    const galleryFiles = await this.allFiles();
+    await this.files.remove(...paths.filter((path) => !galleryFiles.has(path)));
+  }
+
+  /** Deletes all local files, except those that belong to the gallery and those in `needed`. */
+  async removeAllOutside(needed: readonly LocalPath[]): Promise<void> {
+    await this.files.removeAllBut(new Set([...needed, ...(await this.allFiles())]));
   }
 
   /** Deletes copies beyond the limits, and old files that are neither in the gallery nor in `needed`. */
   async tidy(needed: readonly LocalPath[]): Promise<void> {
-    await this.shrink(MAX_BYTES, needed);
-    await this.files.removeOld(new Set([...needed, ...(await this.list()).flatMap(filesOf)]));
+    await this.remove(await this.findRemovable(needed, { maxCopies: MAX_COPIES, maxBytes: MAX_BYTES }));
+    await this.files.removeOld(new Set([...needed, ...(await this.allFiles())]));
   }
 
   /** Deletes the copies of the user's files. The originals stay where they are. */
   async clear(needed: readonly LocalPath[]): Promise<void> {
-    await this.shrink(0, needed);
+    await this.remove(await this.findRemovable(needed));
   }
 
   /** The number of bytes that `clear` would free. */
   async size(needed: readonly LocalPath[]): Promise<number> {
-    return (await this.surplus(0, needed)).reduce((sum, { size = 0 }) => sum + size, 0);
+    return (await this.findRemovable(needed)).reduce((sum, { size = 0 }) => sum + size, 0);
   }
 
-  private async shrink(maxBytes: number, needed: readonly LocalPath[]): Promise<void> {
-    await this.remove(await this.surplus(maxBytes, needed));
-  }
-
-  private async surplus(maxBytes: number, needed: readonly LocalPath[]): Promise<GalleryEntry[]> {
-    let size = 0;
+  /**
+   * Returns the oldest copies of the user's files that exceed the limits, by default all. Never returns new
+   * files, those in `needed`, or photos that were taken in the app.
+   */
+  private async findRemovable(
+    needed: readonly LocalPath[],
+    { maxCopies = 0, maxBytes = 0 } = {},
+  ): Promise<GalleryEntry[]> {
+    const isNeeded = (entry: GalleryEntry) =>
+      Date.now() - entry.time < MIN_AGE_MS || filesOf(entry).some((path) => needed.includes(path));
     const copies = (await this.list()).filter(({ source }) => source);
+    let bytes = 0;
     return copies.filter((entry, index) => {
-      size += entry.size ?? 0;
-      const isNeeded =
-        Date.now() - entry.time < MIN_AGE_MS || filesOf(entry).some((path) => needed.includes(path));
-      return (size > maxBytes || index >= MAX_COPIES) && !isNeeded;
+      bytes += entry.size ?? 0;
+      const exceedsLimits = index >= maxCopies || bytes > maxBytes;
+      return exceedsLimits && !isNeeded(entry);
     });
   }
 
-  /** Deletes all files outside the gallery, except those in `needed`. The gallery survives a logout. */
-  async removeOtherFiles(needed: readonly LocalPath[]): Promise<void> {
-    await this.files.removeAllBut(new Set([...needed, ...(await this.list()).flatMap(filesOf)]));
+  private async allFiles(): Promise<Set<LocalPath>> {
+    return new Set((await this.list()).flatMap(filesOf));
   }
 
-  private async save(file: Blob) {
+  private async store(file: Blob) {
     // The declared type is often wrong.
     const type = (await mediaType(file)) ?? file.type;
-    const kind = type.startsWith('video/') ? ('video' as const) : ('image' as const);
-    const { thumbnail, preview, ...about } = await inspect[kind](file.slice(0, file.size, type));
+    const typedFile = file.slice(0, file.size, type);
+    const { thumbnail, preview, ...details } = type.startsWith('video/')
+      ? { kind: 'video' as const, preview: undefined, ...(await inspectVideo(typedFile)) }
+      : { kind: 'image' as const, duration: 0, ...(await inspectImage(typedFile)) };
     const { path } = await this.files.add(file);
     return {
-      ...about,
-      kind,
+      ...details,
       path,
       size: file.size + thumbnail.size + (preview?.size ?? 0),
       thumbnail: (await this.files.add(thumbnail)).path,
@@ -138,5 +142,9 @@ export class Gallery {
     await this.files.remove(...entries.flatMap(filesOf));
   }
 }
+
+/** Recognizes a file that the user picks again. Undefined for photos taken in the app, which have no name. */
+const sourceOf = (file: Blob) =>
+  file instanceof File ? `${file.name} ${file.size} ${file.lastModified}` : undefined;
 
 const filesOf = ({ path, thumbnail, preview }: GalleryEntry) => [path, thumbnail, preview];

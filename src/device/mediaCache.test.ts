@@ -28,17 +28,19 @@ afterEach(() => {
 });
 
 it("MediaCache doesn't store a picture that is removed while it is loading", async () => {
-  let arrive = () => {};
-  const make = vi.fn(() => new Promise<Blob>((resolve) => (arrive = () => resolve(new Blob(['private'])))));
+  let finishLoading = () => {};
+  const load = vi.fn(
+    () => new Promise<Blob>((resolve) => (finishLoading = () => resolve(new Blob(['private'])))),
+  );
   for (const isRemoved of [false, true]) {
-    const picture = cache.findOrMake('photo.jpg_small', make);
-    await vi.waitFor(() => expect(make).toHaveBeenCalled());
+    const picture = cache.findOrCreate('photo.jpg_small', load);
+    await vi.waitFor(() => expect(load).toHaveBeenCalled());
     if (isRemoved) await cache.remove('photo.jpg');
-    arrive();
+    finishLoading();
     await picture;
     expect(await isCached('photo.jpg_small')).toBe(!isRemoved);
     await cache.remove('photo.jpg');
-    make.mockClear();
+    load.mockClear();
   }
 });
 
@@ -46,7 +48,7 @@ it('MediaCache deletes its oldest files when all files together exceed the size 
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2030-01-09') });
   const add = (key: string) => {
     const file = Object.defineProperty(new Blob(['video']), 'size', { value: MAX_CACHED_BYTES / 4 });
-    return cache.findOrMake(key, async () => file);
+    return cache.findOrCreate(key, async () => file);
   };
   for (const key of ['yesterday 1', 'yesterday 2']) await add(key);
   vi.setSystemTime(new Date('2030-01-10'));

@@ -61,7 +61,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     Promise.all([
       device.removePrivateFiles(),
       device.mediaCache.clear(),
-      referencedFiles({ store, cache }).then((needed) => device.gallery.removeOtherFiles(needed)),
+      referencedFiles({ store, cache }).then((needed) => device.gallery.removeAllOutside(needed)),
       notifications.clear(),
     ]),
   );

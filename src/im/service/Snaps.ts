@@ -31,6 +31,6 @@ export class Snaps {
     const { body, clientMsgNo } = message;
     if (body.type !== FlameContent.type || !isOpened(message) || (!body.url && !body.localPath)) return;
     await this.im.messages.updateContent(clientMsgNo, { ...body, url: '', localPath: '' }, true);
-    if (isLocalPath(body.localPath)) await this.services.device.gallery.removeOthers([body.localPath]);
+    if (isLocalPath(body.localPath)) await this.services.device.gallery.removeIfOutside([body.localPath]);
   }
 }

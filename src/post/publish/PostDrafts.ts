@@ -81,7 +81,7 @@ export class PostDrafts {
   /** Deletes those of the given files that no draft uses. Files in the gallery are kept. */
   async deleteUnusedFiles(paths: readonly LocalPath[]): Promise<void> {
     const used = new Set(this.all.flatMap(filesOf));
-    await this.services.device.gallery.removeOthers(paths.filter((path) => !used.has(path)));
+    await this.services.device.gallery.removeIfOutside(paths.filter((path) => !used.has(path)));
   }
 
   private get all(): StoredPostDraft[] {

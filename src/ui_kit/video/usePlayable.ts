@@ -83,7 +83,7 @@ async function createPlayableCopy(cache: MediaCache, { address, mayBePlayable }:
     throw new Error('There is no video to convert');
   if (mayBePlayable && (await isPlayable(file))) return file;
   const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', await file.arrayBuffer()));
-  const copy = await cache.findOrMake(`playable_${bytesToHex(hash)}`, () => convertVideo(file));
+  const copy = await cache.findOrCreate(`playable_${bytesToHex(hash)}`, () => convertVideo(file));
   if (copy.size === 0) throw new UnknownFormatError('The video is in no known format');
   return copy;
 }
