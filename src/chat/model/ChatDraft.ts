@@ -63,9 +63,8 @@ export class ChatDraft {
   }
 
   async save(): Promise<void> {
-    const { im, channel, services } = this.context;
-    const { signal } = services.currentUser.session;
-    if (!im.isStoreOpen() && (!(await im.openLocalStore()) || signal.aborted)) return;
+    const { im, channel } = this.context;
+    if (!im.isStoreOpen()) return;
     // The user may leave before the stored draft was read. Read it now, so that it isn't overwritten.
     if (!this.isRestored) void this.restore(await im.channels.getChannel(channel));
     // After the chat is closed, its queued texts are still sent.

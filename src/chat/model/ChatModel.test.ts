@@ -457,6 +457,25 @@ describe('the chat input', () => {
     expect([texts(chat), chat.composer.draft.text]).toEqual([['hello'], '']);
   });
 
+  it('keeps a draft if the user leaves the chat before the database has opened', async () => {
+    const info = await world.openApp(ann).then(() => ImUser.getConnInfoNew());
+    let connect = () => {};
+    vi.spyOn(ImUser, 'getConnInfoNew').mockReturnValueOnce(
+      new Promise((resolve) => (connect = () => resolve(info))),
+    );
+    const app = await world.openApp(ann);
+    void app.im.ensureStarted();
+    const first = openChat(app);
+    first.composer.draft.reset('half a sent');
+    first.end();
+    connect();
+    await eventually(() => expect(app.im.isStoreOpen()).toBe(true));
+    await eventually(async () => {
+      const channel = await app.im.channels.getChannel({ channelId: ben.uid, channelType: 1 });
+      expect(channel?.extra).toEqual({ draftText: 'half a sent' });
+    });
+  });
+
   it('sends texts from the first seconds after a login, even if the user leaves and the app is killed', async () => {
     const phoneStorage = new PhoneStorage();
     vi.spyOn(ImUser, 'getConnInfoNew').mockReturnValue(new Promise(() => {}));
