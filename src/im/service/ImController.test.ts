@@ -28,7 +28,7 @@ afterEach(async () => {
   await world.end();
 });
 
-/** What is on the phone: each chat with its last message and its unread count. */
+/** Each stored chat with its last message and its unread count. */
 async function listOf({ im }: TestApp) {
   const conversations = await im.conversations.getAll();
   return conversations.map(({ channelId, unreadCount, lastMessage }) => [
@@ -39,7 +39,7 @@ async function listOf({ im }: TestApp) {
 }
 
 describe('a session', () => {
-  it('starts once for all who ask, and goes on when it is asked for again', async () => {
+  it('starts once for several callers, and isn’t restarted by later calls', async () => {
     const asked = vi.spyOn(ImUser, 'getConnInfoNew');
     const { im } = await world.openApp(ann);
     expect(await Promise.all([im.ensureStarted(), im.ensureStarted()])).toEqual([true, true]);
@@ -50,7 +50,7 @@ describe('a session', () => {
     expect([im.connection.generation, im.connection.isSessionReady()]).toEqual([generation, true]);
   });
 
-  it('has the chats of the last run without a network, and connects when there is one', async () => {
+  it('shows the stored chats offline, and connects when the network returns', async () => {
     const phoneStorage = new PhoneStorage();
     const before = await world.startApp(ann, { phoneStorage });
     world.say(ben, ann, 'hello');
@@ -68,7 +68,7 @@ describe('a session', () => {
     expect(app.im.networkOffline).toBe(false);
   });
 
-  it('has the chats on a new phone though its line is too slow for all of their messages', async () => {
+  it('loads the chats on a new phone even if the connection is too slow for all messages', async () => {
     const slow: Interceptor = (next) => (call) => {
       const isLong = call.method.name === 'Sync' && (call.message as SyncConversationReq).msgCount > 20;
       if (isLong) throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);
@@ -81,19 +81,19 @@ describe('a session', () => {
     await eventually(async () => expect(await listOf(app)).toEqual([[ben.uid, '30', 30]]));
   });
 
-  it('has nothing to open on a phone that never reached the server', async () => {
+  it('opens no database on a phone that has never reached the server', async () => {
     const { im } = await world.openApp(ann, { offline: true });
     expect([await im.ensureStarted(), im.isStoreOpen()]).toEqual([false, false]);
   });
 
-  it('gets itself another token when the server refuses the old one', async () => {
+  it('fetches a new token if the server refuses the old one', async () => {
     const { im } = await world.startApp(ann);
     world.backend.messenger.disconnect(ann.id);
     await eventually(() => expect(im.connection.isSessionReady()).toBe(false));
     await eventually(() => expect(im.connection.isSessionReady()).toBe(true));
   });
 
-  it('finds its server again when that has moved, and doesn’t begin anew for it', async () => {
+  it('finds the server’s new address after it has moved, and keeps its token', async () => {
     const { im, services } = await world.openApp(ann);
     const moved = { ...(await ImUser.getConnInfoNew())!, tcpAddr: '127.0.0.1:1' };
     vi.spyOn(ImUser, 'getConnInfoNew').mockResolvedValueOnce(moved);
@@ -102,7 +102,7 @@ describe('a session', () => {
     expect(services.store.getString(`${ann.id}_im_token`)).toBe(moved.token);
   });
 
-  it('ends when the account is used on another phone, until the user takes it back', async () => {
+  it('ends when the user logs in on another device, until they take the account back', async () => {
     const app = await world.startApp(ann);
     const chat = { onNewMessages: vi.fn(), onHistoryCleared: vi.fn() };
     app.im.openChats.add({ channelId: ben.uid, channelType: 1 }, chat);
@@ -113,7 +113,8 @@ describe('a session', () => {
     const other = await world.join(ann);
     await eventually(() => expect(navigator.top?.props.title).toBe('您的账号已在其他设备登录'));
     await eventually(() => expect(app.im.isStoreOpen()).toBe(true));
-    // The user leaves the account there. Nothing that happens here brings it back, not even a text.
+    // The user leaves the account on the other device. Nothing takes it back automatically, not even a new
+    // message.
     navigator.close(navigator.top);
     app.im.onAppPaused({ keepConnection: true });
     app.im.onAppResumed();
@@ -140,7 +141,7 @@ describe('a session', () => {
   });
 });
 
-it('a phone that lay without a network leaves the account where its user is', async () => {
+it('a phone that was offline doesn’t take the account from the user’s other device', async () => {
   const app = await world.startApp(ann);
   app.phone.network = ['none'];
   await eventually(() => expect(app.im.networkOffline).toBe(true));
@@ -150,7 +151,7 @@ it('a phone that lay without a network leaves the account where its user is', as
   expect(other.isClosed).toBe(false);
 });
 
-it('what waited on a phone goes out at its next start, also when the account was on another one meanwhile', async () => {
+it('unsent messages are sent at the next start, even if another device has used the account', async () => {
   const phoneStorage = new PhoneStorage();
   const before = await world.startApp(ann, { phoneStorage });
   before.phone.network = ['none'];
@@ -167,7 +168,7 @@ it('what waited on a phone goes out at its next start, also when the account was
   expect(navigator.top).toBeUndefined();
 });
 
-it('what was read without a network is read on the server too, unless somebody has written since', async () => {
+it('chats that were read offline are marked as read on the server, unless they have newer messages', async () => {
   const app = await world.startApp(ann);
   const unread = () => world.backend.messenger.history.conversations(ann.uid, new Map(), 1)[0]?.unread;
   const readOffline = async (written: number, meanwhile = () => {}, newestSeq?: number) => {
@@ -186,15 +187,15 @@ it('what was read without a network is read on the server too, unless somebody h
   };
   await readOffline(2);
   expect(unread()).toBe(0);
-  // An open chat can have fetched a message of which the conversation hasn't heard yet.
+  // An open chat may have fetched a message that the conversation doesn't contain yet.
   await readOffline(0, () => world.say(ben, ann, 'and another one'), 3);
   await eventually(() => expect([unread(), app.im.totalUnread]).toEqual([0, 0]));
   await readOffline(1, () => world.say(ben, ann, 'are you there?'));
-  // The server can only be told of all or nothing. Here, what was read stays read.
+  // The server can only mark the whole chat as read. On the phone, the read messages stay read.
   expect([unread(), app.im.totalUnread]).toEqual([2, 1]);
 });
 
-it('the server hears once how far a chat was read, however often it is opened', async () => {
+it('the server is told once that a chat was read, even if the chat is opened several times', async () => {
   const app = await world.startApp(ann);
   const tell = vi.spyOn(ImConversation, 'clearUnread');
   for (const times of [1, 2]) {
@@ -215,7 +216,7 @@ it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>
     ({ services }, channelId) => mutationQueueOf(services).mutate('deletion', channelId, 1, undefined),
   ],
 ])(
-  'whoever has %s a chat and put the phone away finds what was written in the night',
+  'a chat that was %s before the phone slept keeps messages from the night unread',
   async (_, count, change) => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'good night');
@@ -234,7 +235,7 @@ it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>
   },
 );
 
-it('whoever looks into an empty chat without a network has read nothing of what is written there meanwhile', async () => {
+it('opening an empty chat offline doesn’t mark later messages as read', async () => {
   const app = await world.startApp(ann);
   app.network.fault = 'offline';
   app.phone.network = ['none'];
@@ -249,7 +250,7 @@ it('whoever looks into an empty chat without a network has read nothing of what 
   expect(await listOf(app)).toEqual([[ben.uid, 'hello', 1]]);
 });
 
-it('a photo that could not be sent stays on the phone, whoever clears up or logs out', async () => {
+it('the file of an unsent photo survives cleanups and a logout', async () => {
   const app = await world.startApp(ann);
   const { store, cache, currentUser } = app.services;
   app.phone.network = ['none'];
@@ -287,7 +288,7 @@ describe('after a logout', () => {
     expect(await listOf(app)).toHaveLength(1);
   });
 
-  it('what nobody had yet of what its user wrote waits for his return', async () => {
+  it('unsent messages and drafts are kept until the user logs in again', async () => {
     const app = await world.startApp(ann);
     const chat = { channelId: ben.uid, channelType: 1 };
     app.phone.network = ['none'];
@@ -296,7 +297,7 @@ describe('after a logout', () => {
     await app.im.channels.saveChannel({ ...chat, extra: { draftText: 'I bring', hide: 'a' } });
     await app.services.currentUser.logout();
 
-    // Its message database has left the phone.
+    // The logout has deleted the message database.
     const phoneStorage = new PhoneStorage();
     phoneStorage.tables = app.tables;
     const later = await world.startApp(ann, { phoneStorage });
@@ -305,7 +306,7 @@ describe('after a logout', () => {
     await eventually(async () => expect(await listOf(theirs)).toEqual([[ann.uid, 'on my way', 1]]));
   });
 
-  it('so does it when he closes the app because the server keeps him waiting', async () => {
+  it('unsent messages and drafts are kept even if the app is closed during the logout', async () => {
     const app = await world.startApp(ann);
     const { services, tables, phone, im } = app;
     const chat = { channelId: ben.uid, channelType: 1 };
@@ -328,7 +329,7 @@ describe('after a logout', () => {
     await eventually(async () => expect(await listOf(theirs)).toEqual([[ann.uid, 'on my way', 1]]));
   });
 
-  it('so does half a sentence on a phone from which another one has taken the account', async () => {
+  it('drafts are kept even if another device has taken over the account', async () => {
     const app = await world.startApp(ann);
     const chat = { channelId: ben.uid, channelType: 1 };
     await app.im.channels.saveChannel({ ...chat, extra: { draftText: 'I bring' } });

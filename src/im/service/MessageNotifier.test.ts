@@ -35,13 +35,13 @@ afterEach(async () => {
 type Shown = { name: string; preview: { props: { text: string } }; onTap(): void };
 const banner = () => (banners.message?.content as { props: Shown } | undefined)?.props;
 const enter = (state: string) => Object.assign(app.services.device.lifecycle, { state });
-/** Everything that was said until now has been counted and, if so, announced. */
+/** Waits until all messages have been counted and, if necessary, announced. */
 async function settled(unread: number) {
   await eventually(() => expect(app.im.totalUnread).toBe(unread));
   await new Promise((resolve) => setTimeout(resolve, 50));
 }
 
-it('a banner names who wrote what as the user calls him, and opens that chat in place of another one', async () => {
+it('a banner shows the sender’s alias and the text, and opens the chat', async () => {
   world.backend.relations.setRemark(ann.id, ben.id, '房东');
   navigator.openPage('/convo_convo_person', { channelID: 'quon-9' });
   world.say(ben, ann, '[微笑] 在吗？');
@@ -55,14 +55,14 @@ it('a banner names who wrote what as the user calls him, and opens that chat in 
   expect(navigator.openLayers.map(({ props }) => props.channelID)).toEqual([undefined, ben.uid]);
 });
 
-it('the first message of a group is announced under its name', async () => {
+it('a banner for the first message of a group shows the group’s name', async () => {
   const group = { id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] };
   world.backend.messenger.chats.groups.put(group);
   world.backend.messenger.sendAs(ben.uid, group.id, { type: 11, text: { content: '几点出发' } });
   await eventually(() => expect(banner()?.name).toBe(group.name));
 });
 
-it('whom the user blocks, and meets in a group, is announced neither when he writes nor after an absence', async () => {
+it('messages of blocked people in groups aren’t announced, neither live nor after a reconnect', async () => {
   const carl = world.person('卡尔');
   const members = [ann.uid, ben.uid, carl.uid];
   world.backend.messenger.chats.groups.put({ id: 'group-1', name: '周末爬山', logo: '', members });
@@ -94,7 +94,7 @@ it('after a restart, a banner appears although the sync takes long', async () =>
   await eventually(() => expect(banner()?.preview.props.text).toBe('hi'));
 });
 
-it('in the background a notification takes its place, whose tap opens the right page', async () => {
+it('in the background, a notification is shown instead of a banner, and opens the chat', async () => {
   enter('hidden');
   world.say(ben, ann, '晚上见[1003]');
   await eventually(() => expect(app.notifications).toHaveLength(1));
@@ -111,7 +111,7 @@ it('in the background a notification takes its place, whose tap opens the right 
   expect(navigator.currentRouteName).toBe('/convo_message_admin');
 });
 
-it('a recalled message takes its banner and its notification back, and a teenager hears of none', async () => {
+it('a recall removes the banner and the notification, and teen mode shows none', async () => {
   const recall = ({ message }: ReturnType<typeof world.say>) =>
     world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
   const slip = world.say(ben, ann, 'a slip');
@@ -140,7 +140,7 @@ it('a recalled message takes its banner and its notification back, and a teenage
   expect(app.notifications).toHaveLength(2);
 });
 
-it('what was read or taken back leaves the phone’s list, and nothing else does', async () => {
+it('reading a chat or recalling a message removes only its own notifications', async () => {
   const carl = world.person('卡尔');
   enter('hidden');
   const tell = async (person: Person) => {
@@ -159,7 +159,7 @@ it('what was read or taken back leaves the phone’s list, and nothing else does
   expect(app.notifications).toEqual([]);
 });
 
-it('whom the user blocks makes the phone ring no more, not by taking back what he wrote before', async () => {
+it('a recall by a blocked person shows no notification', async () => {
   const { message } = world.say(ben, ann, 'you will hear from me');
   await eventually(() => expect(app.im.totalUnread).toBe(1));
   await app.im.users.load([ben.uid]);
@@ -176,7 +176,7 @@ const openChat = () => {
   app.im.openChats.add({ channelId: ben.uid, channelType: 1 }, { onNewMessages } as never);
 };
 
-it('what comes into a chat that was left open in the background becomes a notification, too', async () => {
+it('a message for an open chat is announced by a notification while the app is in the background', async () => {
   openChat();
   enter('hidden');
   world.say(ben, ann, 'are you there?');
@@ -184,7 +184,7 @@ it('what comes into a chat that was left open in the background becomes a notifi
 });
 
 const mute = async () => {
-  // The server, which has yet to say what it knows of the chats, was not told.
+  // The first sync would undo this, because the server doesn't know that the chat is muted.
   await eventually(() => expect(app.im.syncCount).toBeGreaterThan(0));
   await app.im.channels.saveChannel({ channelId: ben.uid, channelType: 1, mute: true });
 };
@@ -192,10 +192,10 @@ const mute = async () => {
 it.each<[string, () => unknown, unread: number]>([
   ['the chat is open', openChat, 1],
   ['the chat is muted', mute, 0],
-  ['the chat is muted and nobody looks', () => mute().then(() => enter('hidden')), 0],
+  ['the chat is muted and the app is in the background', () => mute().then(() => enter('hidden')), 0],
   ['teen mode closes the chats', () => app.services.store.setBool('teenage_mode', true), 0],
-  ['the splash ad is still there', () => Object.assign(app.services, { root: { showsSplashAd: true } }), 1],
-])('nothing is announced while %s', async (_, prepare, unread) => {
+  ['the splash ad is shown', () => Object.assign(app.services, { root: { showsSplashAd: true } }), 1],
+])('no banner or notification appears while %s', async (_, prepare, unread) => {
   await prepare();
   const arrived = vi.fn();
   app.im.events.newMessages.add('test', arrived);
@@ -206,7 +206,7 @@ it.each<[string, () => unknown, unread: number]>([
   expect(app.notifications).toEqual([]);
 });
 
-it('what the user wrote on another phone is no news, nor is what the support says', async () => {
+it('messages from the user’s other devices and from customer service aren’t announced', async () => {
   const arrived = vi.fn();
   app.im.events.newMessages.add('test', arrived);
   world.say(ann, ben, 'from elsewhere');
@@ -216,7 +216,7 @@ it('what the user wrote on another phone is no news, nor is what the support say
   expect(banner()).toBeUndefined();
 });
 
-describe('on a phone that was put away and has lost its network', () => {
+describe('in the background, after the network was lost', () => {
   const loseNetwork = async () => {
     enter('hidden');
     app.im.onAppPaused({ keepConnection: true });
@@ -224,7 +224,7 @@ describe('on a phone that was put away and has lost its network', () => {
     await eventually(() => expect(app.im.networkOffline).toBe(true));
   };
 
-  it('the newest of all that was written meanwhile is announced, unless it is muted', async () => {
+  it('only the newest message that isn’t muted is announced', async () => {
     const carl = world.person('卡尔');
     await mute();
     await loseNetwork();
@@ -234,7 +234,7 @@ describe('on a phone that was put away and has lost its network', () => {
     await eventually(() => expect(app.notifications).toMatchObject([{ body: 'are you there? 20' }]));
   });
 
-  it('nothing that was taken back or deleted meanwhile is still to be read', async () => {
+  it('recalled and deleted messages aren’t announced', async () => {
     const { notices, messenger } = world.backend;
     enter('hidden');
     const first = world.say(ben, ann, 'oops');
@@ -248,7 +248,7 @@ describe('on a phone that was put away and has lost its network', () => {
       messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
     notices.withdraw('reply', ben.id, { about: 7 });
     app.phone.network = ['wifi'];
-    // Each takes the place of an earlier one with its id.
+    // A notification replaces an earlier one with the same id.
     const shown = () => [...new Map(app.notifications.map(({ id, body }) => [id, body])).values()];
     await eventually(() => expect(shown()).toEqual(['[消息已撤回]']));
   });

@@ -11,7 +11,7 @@ let ann: Person;
 let ben: Person;
 let muted: Person;
 let app: TestApp;
-/** Lets the answer to the first sync reach the phone. */
+/** Lets the reply to the first sync reach the phone. */
 let answer: () => void;
 
 vi.setConfig({ testTimeout: 30_000 });

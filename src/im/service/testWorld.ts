@@ -15,7 +15,7 @@ import { ImController } from './ImController';
 import { imOf } from './imOf';
 import { phonePorts } from './phonePorts';
 
-/** Real sockets take their time on a busy machine. */
+/** Real sockets can be slow on a busy machine. */
 export const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
 
 export type Person = ReturnType<TestChats['person']>;
@@ -36,7 +36,7 @@ export class AppWorld {
   }
 
   async end(): Promise<void> {
-    // An app that still waits for its back end would ask that of the next test.
+    // An app that is still waiting for its back end would connect to that of the next test.
     for (const { services } of this.apps) {
       void services.currentUser.session.end(() => {});
       await services.currentUser.setToken('');
@@ -60,18 +60,18 @@ export class AppWorld {
     return this.backend.messenger.sendAs(from.uid, to.uid, { type: 11, text: { content: text } });
   }
 
-  /** The gateway, as another phone of this person calls it. */
+  /** Calls the gateway from another device of this person. */
   call<S extends DescService>(service: S, { session }: Person) {
     return this.server.call(service, session);
   }
 
-  /** Another phone of this person. */
+  /** Connects another device of this person. */
   join(person: Person) {
     const token = this.backend.messenger.tokens.start(person.id);
     return this.server.join({ ...person, token, deviceID: 'another phone' });
   }
 
-  /** The app with this person logged in and connected. */
+  /** Opens the app with this person logged in, and connects it. */
   async startApp(person: Person, options?: Parameters<AppWorld['openApp']>[1]) {
     const app = await this.openApp(person, options);
     await app.im.ensureStarted();
@@ -129,7 +129,7 @@ export class AppWorld {
   }
 }
 
-/** What outlives a run of the app. */
+/** Everything that the phone keeps when the app is closed. */
 export class PhoneStorage {
   readonly stores = memoryStores();
   tables?: Awaited<ReturnType<typeof startTestApp>>['tables'];

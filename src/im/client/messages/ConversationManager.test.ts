@@ -51,7 +51,7 @@ describe('the first sync', () => {
     expect((await im.conversations.getAll()).filter(({ channel }) => channel.mute)).toHaveLength(12);
   });
 
-  it('loads no history again when the app is closed before all of them are stored', async () => {
+  it('loads no history again if the app is closed before all histories are stored', async () => {
     await im.conversations.syncConversations(() => {});
     await im.database.closeImDatabase();
     await im.database.openImDatabase();

@@ -42,7 +42,7 @@ const sendack = (reasonCode: number, messageSeq = 1) =>
   ({ type: PacketType.sendack, messageId: '1001', clientSeq: 0, messageSeq, reasonCode }) as const;
 
 describe('sending', () => {
-  it('stores the message, shows it, and then hands it to the connection', async () => {
+  it('stores the message, sends the events, and then hands it to the connection', async () => {
     const shown = vi.fn();
     im.events.messageStored.add('chat', shown);
     im.events.conversationsRefreshed.add('list', shown);

@@ -379,13 +379,13 @@ describe('the first sync', () => {
   it.each([
     ['before', [50, 51]],
     ['after', [51]],
-  ])('adds a live message to the unread count of an answer that was written %s it', (_, live) => {
+  ])('adds a live message to the unread count if the reply was written %s it', (_, live) => {
     store.receive(live.map((seq) => packet(seq)));
     sync(6);
     expect(unread()).toBe(7);
   });
 
-  it('counts and announces a message once if it also arrives live after the answer', () => {
+  it('counts and announces a message once if it also arrives live after the reply', () => {
     sync(6);
     const { messages } = store.receive([49, 50, 51].map((seq) => packet(seq)));
     expect([seqs(messages), unread()]).toEqual([[51], 7]);
