@@ -10,15 +10,15 @@ import { ObjectUrls } from './objectUrls';
 import { positioning } from './positioning';
 import { removePrivateFiles } from './privateFiles';
 import { type Ads, SampleAds } from './sdk/ads';
-import { type AlipaySdk, StandInAlipay } from './sdk/alipay';
+import { type AlipaySdk, SimulatedAlipay } from './sdk/alipay';
 import { type Analytics, ConsoleAnalytics } from './sdk/analytics';
-import { type CarrierLoginSdk, StandInCarrierLogin } from './sdk/carrier';
+import { type CarrierLoginSdk, SimulatedCarrierLogin } from './sdk/carrier';
 import { ConsoleCrashReporting, type CrashReporting } from './sdk/crashReporting';
 import { NoPush, type Push } from './sdk/push';
-import { type QqSdk, StandInQq } from './sdk/qq';
-import { type SmsCodeSdk, StandInSmsCodes } from './sdk/sms';
+import { type QqSdk, SimulatedQq } from './sdk/qq';
+import { SimulatedSmsCodes, type SmsCodeSdk } from './sdk/sms';
 import { FetchedSmsMessages, type SmsMessages } from './sdk/smsMessages';
-import { StandInWeChat, type WeChatSdk } from './sdk/wechat';
+import { SimulatedWeChat, type WeChatSdk } from './sdk/wechat';
 import { ProtectedStorage, type SealedText } from './storage/ProtectedStorage';
 import { openTable } from './storage/Table';
 import { PlainStorage, type TextStorage } from './storage/TextStorage';
@@ -82,11 +82,11 @@ export async function openDevice(): Promise<Device> {
     analytics: new ConsoleAnalytics(),
     ads: new SampleAds(),
     push: new NoPush(),
-    smsCodes: new StandInSmsCodes(),
+    smsCodes: new SimulatedSmsCodes(),
     smsMessages: new FetchedSmsMessages(),
-    carrierLogin: new StandInCarrierLogin(getInstallationId),
-    weChat: new StandInWeChat(getInstallationId),
-    alipay: new StandInAlipay(),
-    qq: new StandInQq(getInstallationId),
+    carrierLogin: new SimulatedCarrierLogin(getInstallationId),
+    weChat: new SimulatedWeChat(getInstallationId),
+    alipay: new SimulatedAlipay(),
+    qq: new SimulatedQq(getInstallationId),
   };
 }

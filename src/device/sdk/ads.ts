@@ -1,7 +1,7 @@
 import styles from './sampleAd.module.css';
 import { say } from './vendorScreen';
 
-/** Data about the user and the app for the SDK, and what else the SDK may read. */
+/** Data about the user and the app for the SDK, and which other data the SDK may read. */
 export interface AdSettings {
   appIds: { android: string; ios: string };
   appName: string;
@@ -55,7 +55,7 @@ export interface Ads {
   showInFeed(place: HTMLElement, onEvent: (event: AdEvent) => void): () => void;
 }
 
-/** A stand-in for the SDK. Shows a sample ad. */
+/** Simulates the SDK. Shows a sample ad. */
 export class SampleAds implements Ads {
   async register(): Promise<boolean> {
     return true;

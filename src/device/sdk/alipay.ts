@@ -9,7 +9,7 @@ export interface AlipaySdk {
 const alipay = { company: say('支付宝', 'Alipay'), colour: '#1272fe', icon: 'images/pay_alipay_22.svg' };
 const statuses: Record<Payment, number> = { paid: 9000, cancelled: 6001, failed: 6002 };
 
-export class StandInAlipay implements AlipaySdk {
+export class SimulatedAlipay implements AlipaySdk {
   async pay(orderInfo: string): Promise<{ resultStatus: number }> {
     return { resultStatus: statuses[await payAtVendor(alipay, { orderInfo })] };
   }

@@ -7,10 +7,10 @@ export interface Analytics {
   event(name: string, properties: Record<string, string>): Promise<void>;
 }
 
-/** A stand-in for the SDK. Writes events to the browser's console instead of sending them. */
+/** Simulates the SDK. Writes events to the browser's console instead of sending them. */
 export class ConsoleAnalytics implements Analytics {
   async platformVersion(): Promise<string> {
-    return 'stand-in';
+    return 'simulated';
   }
 
   async initialise(): Promise<void> {}

@@ -1,5 +1,6 @@
 import { type AuthPage, drawCarrierPage } from './carrierPage';
-import { askStandIn, Emitter, isMissing } from './standIn';
+import { Emitter } from './Emitter';
+import { askStandIn, isMissing } from './standIn';
 import { showVendorScreen } from './vendorScreen';
 
 /** An event of the SDK's login page. */
@@ -37,10 +38,10 @@ export interface CarrierLoginSdk {
 
 const noSim = { message: 'No SIM card' };
 
-/** A stand-in for the SDK. Derives the phone number from the installation id, so that it stays the same. */
-export class StandInCarrierLogin implements CarrierLoginSdk {
+/** Simulates the SDK. Derives the phone number from the installation id, so that it stays the same. */
+export class SimulatedCarrierLogin implements CarrierLoginSdk {
   private readonly events = new Emitter<CarrierEvent>();
-  private page: AuthPage | undefined;
+  private pageLayout: AuthPage | undefined;
 
   constructor(private readonly getInstallationId: () => Promise<string>) {}
 
@@ -55,13 +56,13 @@ export class StandInCarrierLogin implements CarrierLoginSdk {
   async setAndroidLandscapeLayout(): Promise<void> {}
 
   async setAndroidPortraitLayout({ androidPortraitConfig }: AuthPageLayout): Promise<void> {
-    this.page = androidPortraitConfig;
+    this.pageLayout = androidPortraitConfig;
   }
 
   async autoFinishOAuthPage(): Promise<void> {}
 
   async verify(): Promise<void> {
-    this.askUser()
+    this.showAuthPage()
       .catch((error) => ({ err: { message: String(error) } }))
       .then((event) => this.events.emit(event));
   }
@@ -74,12 +75,12 @@ export class StandInCarrierLogin implements CarrierLoginSdk {
     return this.events.listen(listener);
   }
 
-  private async askUser(): Promise<CarrierEvent> {
-    const { page } = this;
-    if (isMissing('sim') || !page) return { err: noSim };
+  private async showAuthPage(): Promise<CarrierEvent> {
+    const { pageLayout } = this;
+    if (isMissing('sim') || !pageLayout) return { err: noSim };
     const phone = phoneNumberFor(await this.getInstallationId());
     const ret = await showVendorScreen<CarrierEvent['ret']>((answer) =>
-      drawCarrierPage(page, phone, (choice) => {
+      drawCarrierPage(pageLayout, phone, (choice) => {
         if (choice === 'agree') answer(askStandIn('carrier', { phone }));
         else answer(choice === 'other' ? 'onOtherLogin' : undefined);
       }),

@@ -26,7 +26,7 @@ export interface CrashReporting {
   setUserId(user: { userId: string }): Promise<void>;
 }
 
-/** A stand-in for the SDK. Writes reports to the browser's console. */
+/** Simulates the SDK. Writes reports to the browser's console. */
 export class ConsoleCrashReporting implements CrashReporting {
   private userId = '';
 

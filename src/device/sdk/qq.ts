@@ -1,4 +1,5 @@
-import { Emitter, isMissing } from './standIn';
+import { Emitter } from './Emitter';
+import { isMissing } from './standIn';
 import { loginAtVendor, type VendorApp } from './vendorLogin';
 import { say } from './vendorScreen';
 import { shareAtVendor } from './vendorShare';
@@ -35,7 +36,7 @@ export interface QqPage {
 const qq = { company: 'QQ', colour: '#1d9bf0', icon: 'svgs/login_by_qq.svg' };
 const USER_DENIED = -1;
 
-export class StandInQq implements QqSdk {
+export class SimulatedQq implements QqSdk {
   private readonly responses = new Emitter<QqLoginResponse>();
 
   constructor(private readonly getInstallationId: () => Promise<string>) {}

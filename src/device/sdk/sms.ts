@@ -15,7 +15,7 @@ export interface SmsCodeSdk {
   getTextCode(request: TextCodeRequest): Promise<{ ret?: object; err?: { message: string } }>;
 }
 
-export class StandInSmsCodes implements SmsCodeSdk {
+export class SimulatedSmsCodes implements SmsCodeSdk {
   async uploadPrivacyStatus(): Promise<void> {}
 
   async getTextCode({ phoneNumber }: TextCodeRequest) {

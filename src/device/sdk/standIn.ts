@@ -21,18 +21,3 @@ export async function askStandIn<Answer>(sdk: string, question: Record<string, s
 export function isMissing(part: 'wechat' | 'qq' | 'sim'): boolean {
   return new URLSearchParams(location.search).get('without')?.split(',').includes(part) ?? false;
 }
-
-/** Passes the events of an SDK to its listeners. */
-export class Emitter<SdkEvent> {
-  private readonly listeners = new Set<(event: SdkEvent) => void>();
-
-  /** Returns a disposer. */
-  listen(listener: (event: SdkEvent) => void): () => void {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  }
-
-  emit(event: SdkEvent): void {
-    for (const listener of this.listeners) listener(event);
-  }
-}

@@ -1,4 +1,5 @@
-import { Emitter, isMissing } from './standIn';
+import { Emitter } from './Emitter';
+import { isMissing } from './standIn';
 import { loginAtVendor, type VendorApp } from './vendorLogin';
 import { type Payment, payAtVendor } from './vendorPay';
 import { say } from './vendorScreen';
@@ -51,7 +52,7 @@ const weChat = { company: say('微信', 'WeChat'), colour: '#07c160', icon: 'svg
 const USER_DENIED = -4;
 const paymentCodes: Record<Payment, number> = { paid: 0, cancelled: -2, failed: -1 };
 
-export class StandInWeChat implements WeChatSdk {
+export class SimulatedWeChat implements WeChatSdk {
   private readonly responses = new Emitter<WeChatAuthResponse>();
 
   constructor(private readonly getInstallationId: () => Promise<string>) {}
