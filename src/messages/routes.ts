@@ -9,7 +9,7 @@ export const messagesRoutes = [
   page('/convo_message_fans', () => import('./notices/NewFansPage')),
   page('/convo_message_reply', () => import('./notices/RepliesPage')),
   page('/convo_message_visit', () => import('./visitors/VisitorsPage')),
-  page('/convo_message_admin', async () => ({ default: (await systemNotices()).HouseNoticesPage })),
+  page('/convo_message_admin', async () => ({ default: (await systemNotices()).OfficialNoticesPage })),
   page('/convo_message_notify', async () => ({ default: (await systemNotices()).ReviewNoticesPage })),
   page('/convo_message_call', async () => ({ default: (await systemNotices()).SparkleNoticesPage })),
 ];

@@ -7,15 +7,15 @@ import { SheetHandle } from '@/ui_kit/dialogs/SheetHandle';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { ContactIcon } from '@/ui_kit/users/ContactIcon';
-import { Contacts } from './Contacts';
+import { ContactDetails } from './ContactDetails';
 import styles from './chooseContact.module.css';
 import { editContact } from './editContact';
 
-/** One of the user's contacts, to be handed on. He can add and change them on the way. */
+/** Lets the user choose which of their contact details to send. They can also add and edit them there. */
 export const chooseContact = () => showRoundedBottomSheet<UserContactItemWithIcon>(<ContactSheet />);
 
 const ContactSheet = observer(function ContactSheet() {
-  const contacts = usePageController((services) => new Contacts(services));
+  const contacts = usePageController((services) => new ContactDetails(services));
   const { items, query } = contacts;
   return (
     <div data-testid="message_contact">
@@ -32,7 +32,7 @@ const ContactSheet = observer(function ContactSheet() {
 
 interface ContactRowProps {
   contact: UserContactItemWithIcon;
-  contacts: Contacts;
+  contacts: ContactDetails;
 }
 
 const ContactRow = observer(function ContactRow({ contact, contacts }: ContactRowProps) {

@@ -13,10 +13,10 @@ const MAX_LENGTH = 20;
 
 type Save = (value: string) => Promise<boolean>;
 
-/** Asks for the user's name or number there. The box stays, with what was typed, until that is saved. */
+/** Lets the user enter their name or number in another app. The form stays open until it is saved or cancelled. */
 export async function editContact(contact: UserContactItemWithIcon, save: Save): Promise<void> {
   const view = () => <EditBox contact={contact} save={save} />;
-  // A new one is typed right above the keyboard.
+  // New contact details are entered in a sheet, directly above the keyboard.
   await navigator.openLayer({ kind: contact.value ? 'dialog' : 'sheet', view });
 }
 

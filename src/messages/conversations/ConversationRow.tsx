@@ -16,11 +16,11 @@ import { PreviewLine } from './PreviewLine';
 
 interface ConversationRowProps {
   messages: MessagesController;
-  /** The conversation's name in the list. */
+  /** The conversation's key in `ConversationList`. */
   id: string;
 }
 
-/** One conversation: with whom, what was said last, and how much of it the user hasn't read. */
+/** Shows the partner, the newest message or the draft, and the number of unread messages. */
 export const ConversationRow = observer(function ConversationRow({ messages, id }: ConversationRowProps) {
   const people = usePeople();
   const conversation = messages.list.get(id);

@@ -12,26 +12,27 @@ interface ConversationRowsProps {
   scroller: RefObject<HTMLElement | null>;
 }
 
-/** The conversations from top to bottom, of which only those in sight and near it are drawn. */
+/** The list of conversations. Only the visible rows and their neighbours are rendered. */
 export const ConversationRows = observer(function ConversationRows(props: ConversationRowsProps) {
   const { messages, scroller } = props;
   const { keys } = messages.list;
   const rows = useRef<HTMLUListElement>(null);
   const range = useVisibleRange(scroller);
   const first = Math.max(rowAt(range.top), 0);
-  const seen = useChangedOrder(keys, rows, scroller);
-  /** Whoever taps just as another conversation has come up means the one that he saw there. */
-  const aim = ({ clientY, timeStamp, target, currentTarget: list }: PointerEvent) => {
-    const { keys: old, until } = seen.current;
-    if (timeStamp > until) return;
-    const place = (clientY - list.getBoundingClientRect().top) / pixelsPerUnit(list) / ROW_HEIGHT;
-    const row = list.children[keys.indexOf(old[Math.floor(place)] ?? '') - first];
+  const previousOrder = usePreviousOrder(keys, rows, scroller);
+  /** If the order has changed just before a tap, the tap opens the row that the user saw under their finger. */
+  const keepTapTarget = ({ clientY, timeStamp, target, currentTarget: list }: PointerEvent) => {
+    const { keys: previousKeys, validUntil } = previousOrder.current;
+    if (timeStamp > validUntil) return;
+    const position = (clientY - list.getBoundingClientRect().top) / pixelsPerUnit(list) / ROW_HEIGHT;
+    const tappedKey = previousKeys[Math.floor(position)] ?? '';
+    const row = list.children[keys.indexOf(tappedKey) - first];
     if (row && !row.contains(target as Node)) redirectTap(row.querySelector('button')!);
   };
   return (
     <ul
       ref={rows}
-      onPointerDown={aim}
+      onPointerDown={keepTapTarget}
       className={styles.rows}
       style={{ height: w(keys.length * ROW_HEIGHT) }}
     >
@@ -44,45 +45,56 @@ export const ConversationRows = observer(function ConversationRows(props: Conver
   );
 });
 
-const rowAt = (place: number) => Math.floor((place - HEAD_HEIGHT) / ROW_HEIGHT);
+/** The index of the row at a scroll offset, in design units. */
+const rowAt = (offset: number) => Math.floor((offset - HEAD_HEIGHT) / ROW_HEIGHT);
 
 /**
- * Rows come, go and change places without a jump of what the user looks at. Answers with those that he has just seen
- * elsewhere.
+ * Keeps the scroll position and animates the rows when the order changes. Returns the previous order, which is valid for
+ * as long as the user can't have reacted to the change.
  */
-function useChangedOrder(
+function usePreviousOrder(
   keys: readonly string[],
   rows: RefObject<HTMLElement | null>,
   scroller: RefObject<HTMLElement | null>,
 ) {
-  const shown = useRef(keys);
-  const seen = useRef({ keys, until: 0 });
+  const current = useRef(keys);
+  const previousOrder = useRef({ keys, validUntil: 0 });
   useLayoutEffect(() => {
-    const old = shown.current;
-    shown.current = keys;
-    if (old === keys) return;
-    // A tab that shows again draws its rows before the scroller around them is known.
-    const isHeld = scroller.current !== null && anchorScroll(scroller.current, old, keys);
-    seen.current = { keys: old, until: isHeld ? 0 : performance.now() + REACTION_TIME_MS };
-    if (old.length > keys.length) closeGap(rows.current!, old, keys);
+    const previousKeys = current.current;
+    current.current = keys;
+    if (previousKeys === keys) return;
+    // When a hidden tab is shown again, this effect runs before the scroller's ref is set.
+    const hasScrolled = scroller.current !== null && keepScrollPosition(scroller.current, previousKeys, keys);
+    previousOrder.current = {
+      keys: previousKeys,
+      validUntil: hasScrolled ? 0 : performance.now() + REACTION_TIME_MS,
+    };
+    if (previousKeys.length > keys.length) closeGap(rows.current!, previousKeys, keys);
   }, [keys, rows, scroller]);
-  return seen;
+  return previousOrder;
 }
 
-/** Whoever has scrolled down goes on seeing the same rows when others come above them. False when they have moved. */
-function anchorScroll(scroller: HTMLElement, old: readonly string[], keys: readonly string[]): boolean {
+/**
+ * Scrolls down if rows were added above the visible ones, so that these stay in place. Returns false if there was no need
+ * to scroll.
+ */
+function keepScrollPosition(
+  scroller: HTMLElement,
+  previousKeys: readonly string[],
+  keys: readonly string[],
+): boolean {
   const unit = pixelsPerUnit(scroller);
-  const top = rowAt(scroller.scrollTop / unit);
-  const moved = keys.indexOf(old[top] ?? '') - top;
-  const isHeld = top >= 0 && moved > 0;
-  if (isHeld) scroller.scrollTop += moved * ROW_HEIGHT * unit;
-  return isHeld;
+  const topRow = rowAt(scroller.scrollTop / unit);
+  const addedAbove = keys.indexOf(previousKeys[topRow] ?? '') - topRow;
+  if (topRow < 0 || addedAbove <= 0) return false;
+  scroller.scrollTop += addedAbove * ROW_HEIGHT * unit;
+  return true;
 }
 
-/** The rows below one that has gone move up into its place. */
-function closeGap(rows: HTMLElement, old: readonly string[], keys: readonly string[]) {
+/** Lets the rows below a removed one slide up into its place. */
+function closeGap(rows: HTMLElement, previousKeys: readonly string[], keys: readonly string[]) {
   const height = ROW_HEIGHT * pixelsPerUnit(rows);
-  const gap = old.findIndex((key, index) => key !== keys[index]) * height;
+  const gap = previousKeys.findIndex((key, index) => key !== keys[index]) * height;
   const from = { transform: `translateY(${height}px)` };
   for (const row of rows.children as Iterable<HTMLElement> & HTMLCollection) {
     if (row.offsetTop >= gap - 1) row.animate([from, {}], { duration: 200, easing: 'ease' });

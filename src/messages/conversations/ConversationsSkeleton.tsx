@@ -3,7 +3,7 @@ import styles from './ConversationsSkeleton.module.css';
 
 const LINES = [212, 148, 236, 120, 190, 160, 224, 132];
 
-/** Stands where the conversations are on their way. A phone that has them shows them before this can be seen. */
+/** A placeholder while the conversations load for the first time on this phone. */
 export function ConversationsSkeleton() {
   return (
     <div className={styles.rows} aria-busy data-testid="conversations_skeleton">

@@ -11,7 +11,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { PreviewText } from '@/ui_kit/richtext/PreviewText';
 import styles from './PreviewLine.module.css';
 
-// It shows only when it can't be fetched any more.
+// The icon is shown when the phone is offline, so it must be loaded before that.
 prefetchIcons('assets/images/convo_waiting_12.svg');
 
 interface PreviewLineProps {
@@ -19,7 +19,7 @@ interface PreviewLineProps {
   user?: Person;
 }
 
-/** How far away somebody is, and what was said last or is still to be sent, with a mark while it hasn't got there. */
+/** The second line of a conversation: the distance, and the draft or the newest message with its send status. */
 export const PreviewLine = observer(function PreviewLine({ conversation, user }: PreviewLineProps) {
   const services = useServices();
   const { imUid } = services.currentUser.profile;
@@ -28,14 +28,14 @@ export const PreviewLine = observer(function PreviewLine({ conversation, user }:
   const isOwn = lastMessage?.fromUid === imUid;
   const isSeen = !draft && isOwn && lastMessage.extra.readed && user?.isMember === false;
   const distance = user?.hiddenLocation ? '' : user?.distance;
-  const said = (message: MessageRecord): Preview =>
+  const messagePreview = (message: MessageRecord): Preview =>
     isFromBlocked(services, message)
       ? { label: '', text: t('messageYouBlockedHim') }
       : listPreview(message, message.fromUid === imUid);
   const preview: Preview | undefined =
     typeof draft === 'string' && draft !== ''
       ? { label: `[${t('draft')}]`, text: draft }
-      : lastMessage && said(lastMessage);
+      : lastMessage && messagePreview(lastMessage);
   return (
     <span className={styles.line}>
       {isOwn && !draft && <UnsentMark status={lastMessage.status} />}

@@ -8,7 +8,7 @@ import { likeKey, likes } from './likes';
 import { NoticePage } from './NoticePage';
 import { NoticeRow } from './NoticeRow';
 import styles from './NoticeRow.module.css';
-import { PostBox } from './PostBox';
+import { PostThumbnail } from './PostThumbnail';
 
 export default observer(function LikesPage() {
   const notices = usePageController(likes);
@@ -32,7 +32,7 @@ const LikeRow = observer(function LikeRow({ like, isUnread }: LikeRowProps) {
       isUnread={isUnread}
       onClick={() => void openPostPage(postId, postType, commentId)}
       testId="like"
-      end={<PostBox image={image} isVideo={postType === PostType.VIDEO} text={content} />}
+      end={<PostThumbnail image={image} isVideo={postType === PostType.VIDEO} text={content} />}
     >
       <p className={styles.about}>{t(commentId ? 'likedYourComment' : 'likedYourPost')}</p>
     </NoticeRow>

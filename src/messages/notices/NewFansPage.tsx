@@ -11,7 +11,6 @@ import { NoticePage } from './NoticePage';
 import { NoticeButton, NoticeRow } from './NoticeRow';
 import { newFans } from './newFans';
 
-/** Who has begun to follow the user, and whom of them he follows back. */
 export default observer(function NewFansPage() {
   const notices = usePageController(newFans);
   return (

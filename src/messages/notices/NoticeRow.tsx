@@ -10,15 +10,15 @@ interface NoticeRowProps {
   userId: number;
   time: string;
   isUnread: boolean;
-  /** The face leads to its user all the same. */
+  /** A tap on the row. A tap on the avatar opens the person's profile instead. */
   onClick: () => void;
-  /** What he did, and what can be done about it. */
+  /** What the person has done, and buttons to react to it. */
   children?: ReactNode;
   end?: ReactNode;
   testId: string;
 }
 
-/** Who did something, when, and what. */
+/** A notice about what a person has done. */
 export const NoticeRow = observer(function NoticeRow(props: NoticeRowProps) {
   const { userId, time, isUnread, onClick, children, end, testId } = props;
   const { avatar, alias, nickname, isVerified, vipLevel } = usePeople().get(userId);
@@ -51,9 +51,9 @@ export const NoticeRow = observer(function NoticeRow(props: NoticeRowProps) {
 
 interface NoticeButtonProps {
   children: string;
-  /** What the row is about stands out, and turns grey once it is done. */
+  /** `main` is highlighted, `done` is grey. */
   kind?: 'main' | 'done';
-  /** For a label that changes. */
+  /** Keeps the width when the label changes. */
   isWide?: boolean;
   onClick: () => void;
 }

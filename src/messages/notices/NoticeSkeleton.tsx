@@ -5,7 +5,7 @@ import replies from './RepliesPage.module.css';
 
 export type NoticeKind = 'like' | 'reply' | 'fan';
 
-/** Where the first notices are on their way: what others did to a post, or who follows. */
+/** A placeholder while the first notices load. */
 export const NoticeSkeleton = ({ kind }: { kind: NoticeKind }) => (
   <div aria-busy>
     {Array.from({ length: 8 }, (_, index) => (

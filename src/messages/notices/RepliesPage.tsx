@@ -8,7 +8,7 @@ import { MentionRichText } from '@/ui_kit/richtext/RichText';
 import { NoticePage } from './NoticePage';
 import { NoticeButton, NoticeRow } from './NoticeRow';
 import rowStyles from './NoticeRow.module.css';
-import { PostBox } from './PostBox';
+import { PostThumbnail } from './PostThumbnail';
 import { Replies, replyKey } from './Replies';
 import styles from './RepliesPage.module.css';
 
@@ -32,7 +32,7 @@ const ReplyRow = observer(function ReplyRow({ replies, reply }: { replies: Repli
       isUnread={replies.notices.isUnread(reply)}
       onClick={openPost}
       testId={`reply_${postId}_${commentId}`}
-      end={<PostBox image={image} isVideo={postType === PostType.VIDEO} text={content} />}
+      end={<PostThumbnail image={image} isVideo={postType === PostType.VIDEO} text={content} />}
     >
       <p className={rowStyles.about}>
         <MentionRichText text={content} mentions={mentions} maxLines={10} />

@@ -21,7 +21,7 @@ import { openViewer } from '@/ui_kit/viewer/openViewer';
 import { SystemNotices } from './SystemNotices';
 import styles from './SystemNoticesPage.module.css';
 
-export const HouseNoticesPage = () => (
+export const OfficialNoticesPage = () => (
   <SystemNoticesPage channelId={systemAccounts.admin} title="channelQuon" testId="message_admin" />
 );
 export const ReviewNoticesPage = () => (

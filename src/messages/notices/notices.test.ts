@@ -47,7 +47,7 @@ function open<Page extends PageController>(page: Page): Page {
 const unreadIn = async (channelId: string) =>
   (await app.im.conversations.getConversation({ channelId, channelType: 1 }))?.unreadCount;
 
-it('marks new fans while the page is open, although their conversation counts as read', async () => {
+it('the list of new fans marks unread ones while it is open, although their conversation counts as read', async () => {
   const [ben, gone] = [world.person('本'), world.person('走了')];
   for (const { id } of [ben, gone]) follow(world.backend, id, ann.id);
   await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(2));
@@ -68,7 +68,7 @@ it('marks new fans while the page is open, although their conversation counts as
   await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(0));
 });
 
-it('keeps new fans and visitors unread if their lists fail to load', async () => {
+it('new fans and visitors stay unread if their lists fail to load', async () => {
   follow(world.backend, world.person('本').id, ann.id);
   await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(1));
   app.im.visits.set(2);
@@ -84,7 +84,7 @@ it('keeps new fans and visitors unread if their lists fail to load', async () =>
   expect(app.im.visits.count).toBe(0);
 });
 
-it('notifies about new notices while the app is hidden, and marks them as read when the user returns', async () => {
+it('new notices are announced while the app is hidden, and marked as read when the user returns', async () => {
   const fans = open(newFans(app.services));
   const notices = open(new SystemNotices(app.services, systemAccounts.admin));
   await eventually(() => expect([fans.list.loaded, notices.list.loaded]).toEqual([true, true]));
@@ -100,7 +100,7 @@ it('notifies about new notices while the app is hidden, and marks them as read w
   expect([fans.list.items.length, notices.list.items.length]).toEqual([1, 1]);
 });
 
-it('keeps new notices unread while another page covers the list', async () => {
+it('new notices stay unread while another page covers the list', async () => {
   const fans = newFans(app.services);
   fans.ready();
   const cover = fans.onVisible();
@@ -115,7 +115,7 @@ it('keeps new notices unread while another page covers the list', async () => {
   expect(fans.list.items).toHaveLength(1);
 });
 
-it('keeps notices unread if the user leaves before the list is loaded', async () => {
+it('notices stay unread if the user leaves before the list is loaded', async () => {
   follow(world.backend, world.person('本').id, ann.id);
   world.backend.messenger.sendSystemMessage(systemAccounts.admin, ann.id, { zh: '欢迎', en: 'Welcome' });
   const unread = () => Promise.all([systemAccounts.followers, systemAccounts.admin].map(unreadIn));
@@ -133,7 +133,7 @@ it('keeps notices unread if the user leaves before the list is loaded', async ()
   expect([...(await unread()), app.im.visits.count]).toEqual([1, 1, 1]);
 });
 
-it('updates open visitor lists and their times when the app returns after hours', async () => {
+it('open visitor lists show new visitors and current times when the app returns after hours', async () => {
   const visit = (name: string) => world.backend.visits.record(world.person(name).id, ann.id);
   visit('本');
   const visitors = openController((signal) => new Visitors(app.services, signal));
@@ -152,7 +152,7 @@ it('updates open visitor lists and their times when the app returns after hours'
   now.mockRestore();
 });
 
-it('updates the times on all loaded pages of likes when the app returns after hours', async () => {
+it('the list of likes updates the times on all loaded pages when the app returns after hours', async () => {
   const { postId } = await world.call(Post, ann).publish({ content: '日落' });
   world.backend.reviews.decide('post', String(postId), true);
   for (let number = 1; number <= 25; number++) likePost(world.backend, world.person(`${number}`).id, postId);
@@ -169,7 +169,7 @@ it('updates the times on all loaded pages of likes when the app returns after ho
   now.mockRestore();
 });
 
-it('shows system notices in the language of the app', async () => {
+it('system notices are shown in the language of the app', async () => {
   world.backend.messenger.sendSystemMessage(systemAccounts.admin, ann.id, { zh: '欢迎', en: 'Welcome' });
   const { list } = open(new SystemNotices(app.services, systemAccounts.admin));
   await eventually(() => expect(list.items).toHaveLength(1));
@@ -180,7 +180,7 @@ it('shows system notices in the language of the app', async () => {
   expect([await read('en'), await read('zh')]).toEqual(['Welcome', '欢迎']);
 });
 
-it('loads system notices page by page, and adds new ones on top', async () => {
+it('system notices load page by page, and new ones are added on top', async () => {
   const write = (text: string) =>
     world.backend.messenger.sendSystemMessage(systemAccounts.admin, ann.id, { zh: text, en: text });
   for (let number = 1; number <= 45; number++) write(`${number}`);
@@ -197,7 +197,7 @@ it('loads system notices page by page, and adds new ones on top', async () => {
   await eventually(async () => expect(await unreadIn(systemAccounts.admin)).toBe(0));
 });
 
-it('rolls back a like if the server refuses it', async () => {
+it('a like of a reply is rolled back if the server refuses it', async () => {
   const replies = open(new Replies(app.services));
   const reply = { postId: 1, commentId: 2, userId: 3, isLiking: false } as Parameters<typeof replies.like>[0];
   const like = vi.spyOn(FeedComment, 'likeComment').mockResolvedValue(false);
@@ -212,7 +212,7 @@ it('rolls back a like if the server refuses it', async () => {
   expect(like).toHaveBeenCalledTimes(2);
 });
 
-it('shows a liked reply as liked on the next visit, even offline', async () => {
+it('a liked reply is still shown as liked on the next visit, even offline', async () => {
   const ben = world.person('本');
   const posts = world.call(Post, ann);
   const { postId } = await posts.publish({ content: '有人吗' });
@@ -228,7 +228,7 @@ it('shows a liked reply as liked on the next visit, even offline', async () => {
   await eventually(() => expect(isLiked(next)).toEqual([true]));
 });
 
-it('removes the notices about a post or comment as soon as the user deletes it', async () => {
+it('notices about a post or comment disappear as soon as the user deletes it', async () => {
   const ben = world.person('本');
   const publish = async (content: string) => {
     const { postId } = await world.call(Post, ann).publish({ content });

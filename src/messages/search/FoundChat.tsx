@@ -16,7 +16,7 @@ interface FoundChatProps {
   keyword: string;
 }
 
-/** A chat in which the word was said; a tap leads to where it was said last. */
+/** A chat with messages that contain the keyword. A tap opens the chat at the newest of them. */
 export const FoundChat = observer(function FoundChat({ hit, keyword }: FoundChatProps) {
   const { channel, searchableWord, clientMsgNo } = hit;
   const { nickname, alias, avatar } = partnerOf(channel, usePeople());

@@ -11,7 +11,7 @@ import { FoundChat } from './FoundChat';
 import { FoundPerson } from './FoundPerson';
 import type { MessageSearch } from './MessageSearch';
 
-/** All chats in which the word was said. */
+/** All chats with messages that contain the keyword. */
 export const FoundChatsPage = observer(function FoundChatsPage({ search }: { search: MessageSearch }) {
   const { query, results } = search.chats.found!;
   return (
@@ -23,7 +23,7 @@ export const FoundChatsPage = observer(function FoundChatsPage({ search }: { sea
   );
 });
 
-/** Everybody whose name fits; more come as one scrolls. */
+/** All people whose names contain the keyword, page by page. */
 export const FoundPeoplePage = observer(function FoundPeoplePage({ list }: { list: PagedList<UserInfo> }) {
   const scroller = useRef<HTMLDivElement>(null);
   return (

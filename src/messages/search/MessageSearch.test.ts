@@ -28,61 +28,61 @@ const peopleNamed = (...names: string[]) =>
   });
 
 const search = async (search: MessageSearch, word: string) => {
-  search.write(word);
+  search.setText(word);
   await search.search();
 };
 
-it('shows what was found for the newest word, whichever answer comes first', async () => {
-  const answers = new Map<string, (reply: ReturnType<typeof peopleNamed> | undefined) => void>();
+it('MessageSearch shows the people for the latest keyword, even if an older response arrives later', async () => {
+  const respond = new Map<string, (reply: ReturnType<typeof peopleNamed> | undefined) => void>();
   vi.spyOn(Search, 'searchUserByKeyword').mockImplementation(
-    (word) => new Promise((resolve) => answers.set(word, resolve)),
+    (word) => new Promise((resolve) => respond.set(word, resolve)),
   );
   const page = new MessageSearch(app.services);
   const found = () => page.people.found?.results.items.map(({ nickname }) => nickname);
   const first = search(page, '山');
   const second = search(page, '山野');
-  answers.get('山野')!(peopleNamed('山野来信'));
+  respond.get('山野')!(peopleNamed('山野来信'));
   await second;
-  answers.get('山')!(peopleNamed('小山'));
+  respond.get('山')!(peopleNamed('小山'));
   await first;
   expect([page.people.found?.query, found()]).toEqual(['山野', ['山野来信']]);
 
-  // Nobody of another name stands under a word that could not be asked for, and it can be asked for again.
+  // If the request for a new keyword fails, the people for the previous one disappear. The user can search again.
   const third = search(page, '海');
   expect(found()).toEqual(['山野来信']);
-  answers.get('海')!(undefined);
+  respond.get('海')!(undefined);
   await third;
   expect(page.people.found).toBeUndefined();
   const again = page.search();
-  answers.get('海')!(peopleNamed());
+  respond.get('海')!(peopleNamed());
   await again;
-  expect(page.hasNothing).toBe(true);
+  expect(page.hasNoResults).toBe(true);
 });
 
-it('finds what was said without the server, and names who said it', async () => {
+it('MessageSearch finds messages without the server, and updates the results when one is deleted', async () => {
   const ben = world.person('本');
   world.say(ben, ann, '周六那条山路我走过一次');
   await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
   vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(undefined);
   const { controller: page, end } = openController(() => new MessageSearch(app.services));
-  // Keyboards put a space behind a word that they complete.
+  // Keyboards add a space after a completed word.
   await search(page, '一次 ');
   expect(page.chats.found).toMatchObject({
     query: '一次',
     results: [{ channel: { channelId: ben.uid }, searchableWord: '周六那条山路我走过一次' }],
   });
-  // The user opens the chat, and thinks better of it.
+  // The user opens the chat and deletes the message.
   await app.im.messages.deleteWithClientMsgNo(page.chats.found!.results[0]!.clientMsgNo);
   await eventually(() => expect(page.chats.found?.results).toEqual([]));
   end();
 });
 
-it('whoever looks for the same word again, or comes back after hours, finds what is there by now', async () => {
+it('MessageSearch updates its results on a repeated search, and when the app returns after hours', async () => {
   const ben = world.person('本');
   const answer = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(peopleNamed());
   const { controller: page, end } = openController(() => new MessageSearch(app.services));
   await search(page, '山');
-  expect(page.hasNothing).toBe(true);
+  expect(page.hasNoResults).toBe(true);
 
   world.say(ben, ann, '山路');
   await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
@@ -91,7 +91,7 @@ it('whoever looks for the same word again, or comes back after hours, finds what
   const found = () => [page.chats.found?.results.length, page.people.found?.results.items.length];
   expect(found()).toEqual([1, 1]);
 
-  // On a line that breaks meanwhile he keeps what he has.
+  // If the connection fails, the previous results stay.
   answer.mockResolvedValue(undefined);
   await page.search();
   expect([...found(), page.people.hasFailed]).toEqual([1, 1, false]);

@@ -11,10 +11,10 @@ import { peopleListOptions } from '@/people/peopleListOptions';
 import { DebouncedSearch } from '@/ui_kit/inputs/DebouncedSearch';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
-/** So many people come at once; fewer are all there are. */
-const FULL_PAGE = 15;
+/** The server returns this many people per page. If the first page has fewer, there is no second one. */
+const PEOPLE_PER_PAGE = 15;
 
-/** One word is looked for in all messages on the phone and among all people. */
+/** Searches for a keyword in all messages on the phone, and in the names of all people on the server. */
 export class MessageSearch implements PageController {
   text = '';
   readonly chats = new DebouncedSearch((keyword: string) => this.findChats(keyword));
@@ -24,17 +24,17 @@ export class MessageSearch implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** What was found can be deleted or taken back: in a chat above, too. */
+  /** Updates the results when messages are deleted or recalled, for example in a chat that was opened from them. */
   ready(): Disposer[] {
     const { messageDeleted, channelCleared, messageRefreshed } = imOf(this.services).events;
-    const lookAgain = () => {
+    const repeatSearch = () => {
       const { found, isSearching } = this.chats;
       if (found && !isSearching) void this.chats.search(found.query);
     };
     return [
-      messageDeleted.add('search', lookAgain),
-      channelCleared.add('search', lookAgain),
-      messageRefreshed.add('search', ({ extra }) => extra.revoke && lookAgain()),
+      messageDeleted.add('search', repeatSearch),
+      channelCleared.add('search', repeatSearch),
+      messageRefreshed.add('search', ({ extra }) => extra.revoke && repeatSearch()),
       this.services.device.lifecycle.afterLongAbsence(this.search),
     ];
   }
@@ -43,12 +43,12 @@ export class MessageSearch implements PageController {
     for (const search of [this.chats, this.people]) search.stop();
   }
 
-  /** Keyboards put a space behind a word that they complete. */
+  /** Trimmed, because keyboards add a space after a completed word. */
   private get keyword(): string {
     return this.text.trim();
   }
 
-  write(text: string): void {
+  setText(text: string): void {
     const { keyword } = this;
     this.text = text;
     if (this.keyword === keyword) return;
@@ -58,17 +58,20 @@ export class MessageSearch implements PageController {
     }
   }
 
-  /** What the user has typed, without a wait. For the same word once more: it may have been said since. */
+  /** Searches without waiting for a pause in typing. Searching for the same keyword again updates the results. */
   async search(): Promise<void> {
     const { keyword, chats, people } = this;
     if (keyword === '') return;
-    const known = people.found?.query === keyword ? people.found.results : undefined;
-    if (known) people.stop();
-    await Promise.all([chats.search(keyword), known ? known.refetchLoaded() : people.search(keyword)]);
+    const shownPeople = people.found?.query === keyword ? people.found.results : undefined;
+    if (shownPeople) people.stop();
+    await Promise.all([
+      chats.search(keyword),
+      shownPeople ? shownPeople.refetchLoaded() : people.search(keyword),
+    ]);
   }
 
-  /** Looked everywhere, and nobody and nothing is there. */
-  get hasNothing(): boolean {
+  /** True only once both searches have ended. */
+  get hasNoResults(): boolean {
     const [chats, people] = [this.chats.found, this.people.found];
     if (!chats || !people) return false;
     return chats.query === people.query && chats.results.length === 0 && people.results.empty;
@@ -79,7 +82,7 @@ export class MessageSearch implements PageController {
     if (!(await im.untilStoreOpen())) return undefined;
     const results = await im.messages.search(keyword);
     const people = results.map(({ channel }) => channel).filter(isWithPerson);
-    // They stand there at once, and a moment later under their names.
+    // Show the results immediately, even if the names of the people are still loading.
     im.users.load(people.map(({ channelId }) => channelId)).catch(this.services.reportError);
     return results;
   }
@@ -91,7 +94,7 @@ export class MessageSearch implements PageController {
         (page = 1) => Search.searchUserByKeyword(keyword, page),
         ({ list }, page = 1) => ({
           items: list,
-          nextCursor: list.length > 0 && (page > 1 || list.length >= FULL_PAGE) ? page + 1 : undefined,
+          nextCursor: list.length > 0 && (page > 1 || list.length >= PEOPLE_PER_PAGE) ? page + 1 : undefined,
         }),
       ),
       key: ({ userId }) => userId,

@@ -15,13 +15,13 @@ import { FoundPerson } from './FoundPerson';
 import { MessageSearch } from './MessageSearch';
 import styles from './MessageSearchPage.module.css';
 
-/** So many of each; the rest has a page of its own. */
-const SHOWN = 3;
+/** Each section shows this many results. "More" opens a page with all of them. */
+const MAX_RESULTS = 3;
 
 export default observer(function MessageSearchPage() {
   const search = usePageController((services) => new MessageSearch(services));
   const close = useClose();
-  const { hasNothing } = search;
+  const { hasNoResults } = search;
   const [chats, people] = [search.chats.found, search.people.found];
   return (
     <Page
@@ -30,7 +30,7 @@ export default observer(function MessageSearchPage() {
         <span className={styles.field}>
           <SearchField
             value={search.text}
-            onChange={search.write}
+            onChange={search.setText}
             onSubmit={() => void search.search()}
             hint={t('searchChatsAndUsers')}
             maxLength={30}
@@ -44,10 +44,10 @@ export default observer(function MessageSearchPage() {
         </Pressable>
       }
     >
-      {hasNothing && <EmptyPlaceholder text={t('noSearchResultsOnPhone')} />}
+      {hasNoResults && <EmptyPlaceholder text={t('noSearchResultsOnPhone')} />}
       {chats && chats.results.length > 0 && (
         <Section title="chatHistory" more={() => <FoundChatsPage search={search} />}>
-          {chats.results.slice(0, SHOWN).map((hit) => (
+          {chats.results.slice(0, MAX_RESULTS).map((hit) => (
             <FoundChat key={keyOf(hit.channel)} hit={hit} keyword={chats.query} />
           ))}
         </Section>
@@ -55,7 +55,7 @@ export default observer(function MessageSearchPage() {
       {search.people.hasFailed && <FailedPlaceholder onRetry={search.search} />}
       {people && !people.results.empty && (
         <Section title="users" more={() => <FoundPeoplePage list={people.results} />}>
-          {people.results.items.slice(0, SHOWN).map(({ userId }) => (
+          {people.results.items.slice(0, MAX_RESULTS).map(({ userId }) => (
             <FoundPerson key={userId} userId={userId} />
           ))}
         </Section>
@@ -66,7 +66,7 @@ export default observer(function MessageSearchPage() {
 
 interface SectionProps {
   title: TextKey;
-  /** The page with all of them. */
+  /** The page with all results. */
   more: () => ReactNode;
   children: ReactNode;
 }

@@ -9,16 +9,16 @@ import { peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
-/** In ms, by the phone's clock, which doesn't rest: whoever goes to and fro between the tabs asks once. */
-const RETRY_DELAY = 5000;
+/** Switching between the tabs doesn't reload the people more often than this. */
+const MIN_RELOAD_INTERVAL_MS = 5000;
 
-/** Those whose Sparkles run now, as the head of the conversations shows them: the first few, and how many there are. */
+/** The people whose Sparkles are running: the first few for the top of the Messages tab, and how many there are. */
 export class SparkleCallers {
   readonly callers: PagedList<CallingUserInfo>;
   count = 0;
   private readonly countdown: CallCountdown;
   private requestedAt = Number.NEGATIVE_INFINITY;
-  private answer = Promise.resolve();
+  private response = Promise.resolve();
 
   constructor(services: Services) {
     this.callers = new PagedList(
@@ -30,11 +30,11 @@ export class SparkleCallers {
 
   load(): Promise<void> {
     const now = Date.now();
-    if (Math.abs(now - this.requestedAt) >= RETRY_DELAY || this.callers.failed) {
+    if (Math.abs(now - this.requestedAt) >= MIN_RELOAD_INTERVAL_MS || this.callers.failed) {
       this.requestedAt = now;
-      this.answer = this.reload();
+      this.response = this.reload();
     }
-    return this.answer;
+    return this.response;
   }
 
   private async reload(): Promise<void> {

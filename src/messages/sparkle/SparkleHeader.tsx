@@ -14,7 +14,7 @@ import { openUserPage } from '@/ui_kit/users/openUserPage';
 import { useSparkleCallers } from './SparkleCallers';
 import styles from './SparkleHeader.module.css';
 
-/** Who wants to be seen now, and the way to be among them. */
+/** The people whose Sparkles are running, and a button to start one. */
 export const SparkleHeader = observer(function SparkleHeader() {
   const { callers, count, load } = useSparkleCallers();
   useAutoRetry(callers.failed, load);
@@ -51,7 +51,7 @@ export const SparkleHeader = observer(function SparkleHeader() {
   );
 });
 
-/** Begins one, or counts down how long it still runs. */
+/** Starts the user's own Sparkle, or shows how long it still runs. */
 const OwnSparkle = observer(function OwnSparkle() {
   const services = useServices();
   const { isRunning } = useCallCountdown();
@@ -64,7 +64,7 @@ const OwnSparkle = observer(function OwnSparkle() {
     >
       <Ring>
         <UserAvatar avatar={avatar} userId={userId} size={39} />
-        <span className={styles.veil} data-shown={!isRunning}>
+        <span className={styles.overlay} data-shown={!isRunning}>
           <Icon name="assets/images/me_call_17.svg" width={19} color="#fff" />
         </span>
       </Ring>
@@ -73,7 +73,7 @@ const OwnSparkle = observer(function OwnSparkle() {
   );
 });
 
-/** Of what lies above the conversations, the passing seconds draw only this. */
+/** A component of its own, so that the countdown re-renders nothing else each second. */
 const StartPill = observer(function StartPill() {
   return <span className={styles.pill}>{useCallCountdown().countdownText || t('start')}</span>;
 });

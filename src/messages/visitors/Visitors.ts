@@ -8,7 +8,7 @@ import { makeVisitorList } from '@/people/visitors/makeVisitorList';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 
-/** Who has looked at the user's page, and how many they are. */
+/** The people who have visited the user's profile, and how many there were this month. */
 export class Visitors implements PageController {
   readonly list: PagedList<SdVisit>;
   readonly statistics = new CachedQuery(SnsVisit.getStatistics);
@@ -31,12 +31,12 @@ export class Visitors implements PageController {
     ];
   }
 
-  /** Whether the user himself looks at others unseen. */
+  /** Whether the user's own visits are hidden from the people they visit. */
   get isIncognito(): boolean | undefined {
     return switchesOf(this.services).isOn('StealthMode');
   }
 
-  turnIncognito(isOn: boolean): void {
+  setIncognito(isOn: boolean): void {
     switchesOf(this.services).turn('StealthMode', isOn);
   }
 }

@@ -23,7 +23,7 @@ export default observer(function VisitorsPage() {
   return (
     <Page title={t('visitors')} scrolls={false} testId="message_visit">
       <RefreshListView ref={scroller} list={list} loads={currentUser.isVip && !list.empty}>
-        <Sums visitors={visitors} />
+        <Statistics visitors={visitors} />
         {list.empty && <EmptyPlaceholder text={t('noVisitors')} />}
         {list.loaded ? (
           <VisitorRows visits={list.items} maxFreeVisits={13} unlockedCount={5} scroller={scroller} />
@@ -35,18 +35,18 @@ export default observer(function VisitorsPage() {
   );
 });
 
-const Sums = observer(function Sums({ visitors }: { visitors: Visitors }) {
-  const { isIncognito, turnIncognito } = visitors;
+const Statistics = observer(function Statistics({ visitors }: { visitors: Visitors }) {
+  const { isIncognito, setIncognito } = visitors;
   const { reply } = visitors.statistics;
   return (
-    <section className={styles.sums}>
-      <Sum label={t('monthlyVisitors')}>
-        <People count={reply?.mthTotalCount} />
-      </Sum>
-      <Sum label={t('nearbyVisitors')}>
-        <People count={reply?.mthActiveCount} />
-      </Sum>
-      <Sum
+    <section className={styles.statistics}>
+      <Statistic label={t('monthlyVisitors')}>
+        <PeopleCount count={reply?.mthTotalCount} />
+      </Statistic>
+      <Statistic label={t('nearbyVisitors')}>
+        <PeopleCount count={reply?.mthActiveCount} />
+      </Statistic>
+      <Statistic
         label={
           <>
             {t('incognitoVisit')}
@@ -61,21 +61,21 @@ const Sums = observer(function Sums({ visitors }: { visitors: Visitors }) {
         }
       >
         <span className={styles.switch}>
-          <AppSwitch label={t('incognitoVisit')} value={isIncognito} onChange={turnIncognito} />
+          <AppSwitch label={t('incognitoVisit')} value={isIncognito} onChange={setIncognito} />
         </span>
-      </Sum>
+      </Statistic>
     </section>
   );
 });
 
-const Sum = ({ label, children }: { label: ReactNode; children: ReactNode }) => (
-  <div className={styles.sum}>
+const Statistic = ({ label, children }: { label: ReactNode; children: ReactNode }) => (
+  <div className={styles.statistic}>
     <div className={styles.value}>{children}</div>
     <span className={styles.label}>{label}</span>
   </div>
 );
 
-const People = ({ count }: { count?: number }) =>
+const PeopleCount = ({ count }: { count?: number }) =>
   count !== undefined && (
     <>
       <b className={styles.count}>{count}</b>

@@ -3,7 +3,7 @@ import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { UserContactItemWithIconSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { AppWorld } from '@/im/service/testWorld';
-import { Contacts } from './Contacts';
+import { ContactDetails } from './ContactDetails';
 
 let world: AppWorld;
 beforeEach(async () => {
@@ -11,11 +11,11 @@ beforeEach(async () => {
 });
 afterEach(() => world.end());
 
-it('a contact that was just changed stays so when an older answer comes late', async () => {
+it('changed contact details are kept when the response to an older request arrives late', async () => {
   const { network, services } = await world.openApp(world.person('安'));
-  const contacts = new Contacts(services);
+  const contacts = new ContactDetails(services);
   await contacts.ready();
-  const known = (type: string) => contacts.items?.find((item) => item.type === type)?.value;
+  const savedValue = (type: string) => contacts.items?.find((item) => item.type === type)?.value;
   network.fault = 'replies delayed';
   const loading = contacts.query.load();
   await vi.waitFor(() => expect(network.hasDelayedReplies).toBe(true));
@@ -23,18 +23,18 @@ it('a contact that was just changed stays so when an older answer comes late', a
   await contacts.save(create(UserContactItemWithIconSchema, { type: 'wechat' }), 'xiaoman_99');
   network.repair();
   await loading;
-  expect(known('wechat')).toBe('xiaoman_99');
+  expect(savedValue('wechat')).toBe('xiaoman_99');
 });
 
-it('a contact whose first answer got lost is saved', async () => {
-  let isLost = true;
-  const lose: Interceptor = (next) => async (call) => {
-    const answer = await next(call);
-    if (call.method.name !== 'UpdateUserContact' || !isLost) return answer;
-    isLost = false;
+it('contact details are saved by a retry if the first response is lost', async () => {
+  let losesResponse = true;
+  const loseFirstResponse: Interceptor = (next) => async (call) => {
+    const response = await next(call);
+    if (call.method.name !== 'UpdateUserContact' || !losesResponse) return response;
+    losesResponse = false;
     throw new ConnectError('', Code.DeadlineExceeded);
   };
-  const { services } = await world.openApp(world.person('安'), { interceptors: [lose] });
+  const { services } = await world.openApp(world.person('安'), { interceptors: [loseFirstResponse] });
   const wechat = create(UserContactItemWithIconSchema, { type: 'wechat' });
-  expect(await new Contacts(services).save(wechat, 'xiaoman_99')).toBe(true);
+  expect(await new ContactDetails(services).save(wechat, 'xiaoman_99')).toBe(true);
 });

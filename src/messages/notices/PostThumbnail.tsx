@@ -1,26 +1,26 @@
 import { observer } from 'mobx-react-lite';
 import { useServices } from '@/app/services';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import styles from './PostBox.module.css';
+import styles from './PostThumbnail.module.css';
 
-interface PostBoxProps {
+interface PostThumbnailProps {
   image: string;
   isVideo: boolean;
-  /** For a post without a picture. */
+  /** Shown if the post has no image. */
   text: string;
 }
 
-/** The post that a notice is about, in small. */
-export const PostBox = observer(function PostBox({ image, isVideo, text }: PostBoxProps) {
+/** A small preview of the post that a notice is about. */
+export const PostThumbnail = observer(function PostThumbnail({ image, isVideo, text }: PostThumbnailProps) {
   const { settings } = useServices();
-  const ground = `assets/source/map_post_${settings.isDark ? 'dark' : 'light'}.svg`;
+  const background = `assets/source/map_post_${settings.isDark ? 'dark' : 'light'}.svg`;
   return (
     <span className={styles.box}>
       {image ? (
-        <AppImage source="network" path={image} width={54} fit="cover" fallback={ground} />
+        <AppImage source="network" path={image} width={54} fit="cover" fallback={background} />
       ) : (
         <>
-          <AppImage source="asset" path={ground} width={54} fit="cover" />
+          <AppImage source="asset" path={background} width={54} fit="cover" />
           <span className={styles.text}>{text}</span>
         </>
       )}

@@ -5,8 +5,8 @@ import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 
-/** Where else the user can be reached: every kind that there is, most without a value. */
-export class Contacts implements PageController {
+/** The user's names or numbers in other apps, such as WeChat. There is an item for each app, most without a value. */
+export class ContactDetails implements PageController {
   readonly query = new CachedQuery(User.getUserContact);
   private readonly action: BlockingAction;
 
@@ -22,13 +22,13 @@ export class Contacts implements PageController {
     return this.query.reply?.contacts;
   }
 
-  /** An empty value takes it off the list of what can be sent. False when the server refuses. */
+  /** An empty value removes the contact details. Resolves to false if the server refuses. */
   async save({ type }: UserContactItemWithIcon, value: string): Promise<boolean> {
     if (!(await this.action.run(() => User.updateUserContact({ type, value })))) return false;
     const { reply } = this.query;
     const changed = reply?.contacts.map((item) => (item.type === type ? { ...item, value } : item));
     if (reply && changed) this.query.setReply({ ...reply, contacts: changed });
-    // What the phone keeps for the next time has the old value.
+    // Replaces the cached reply, which still has the old value.
     void this.query.load();
     return true;
   }
