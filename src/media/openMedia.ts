@@ -16,24 +16,24 @@ export async function openMedia(
   reference: string,
   fromCacheOnly = false,
 ): Promise<Blob> {
-  if (isLocalPath(reference)) return found(await device.files.find(reference));
+  if (isLocalPath(reference)) return requireFound(await device.files.find(reference));
   const { mediaCache } = device;
-  const key = found(imageCacheKeyFromUrl(reference));
-  if (fromCacheOnly) return found(await mediaCache.find(key));
+  const key = requireFound(imageCacheKeyFromUrl(reference));
+  if (fromCacheOnly) return requireFound(await mediaCache.find(key));
   const download = (url: string) => mediaCache.load(url, key, { referer: buildReferer(currentUser.userId) });
   // The server only signs files under review for users who may see them. For others, this download fails.
   const url = webAddressOf(reference);
   if (url === reference && !url.startsWith(mediaHosts.chat) && !isSigned(url)) return download(url);
-  return (await mediaCache.find(key)) ?? download(found(await signUrlIfNeeded(url)));
+  return (await mediaCache.find(key)) ?? download(requireFound(await signUrlIfNeeded(url)));
 }
 
 /** Returns an address from which a video or voice message can be played while it is still loading. */
 export async function streamMedia({ userId }: Services['currentUser'], reference: string): Promise<string> {
-  const url = found(await signUrlIfNeeded(webAddressOf(reference)));
+  const url = requireFound(await signUrlIfNeeded(webAddressOf(reference)));
   return upstreamAddress(url, { referer: buildReferer(userId) });
 }
 
-function found<Value>(value: Value | undefined): Value {
+function requireFound<Value>(value: Value | undefined): Value {
   if (value === undefined) throw new Error('The media file was not found');
   return value;
 }

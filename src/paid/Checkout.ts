@@ -9,7 +9,7 @@ import type { PaymentMethod } from './paymentServices';
 /** The state that all pages with a purchase share: the payment methods and the consent to the terms. */
 export class Checkout {
   hasAgreed = false;
-  /** True until the phone has checked, so that the buttons usually don't change. */
+  /** True until the phone has checked whether WeChat is installed. */
   hasWeChat = true;
   /** Increases each time the user must be reminded of the terms. Their checkbox then shakes. */
   reminderCount = 0;

@@ -25,7 +25,7 @@ export class SparkleListController implements PageController {
       ...peopleListOptions(
         peopleOf(services),
         (page: number = 1) => Search.getCallingList(page, [...this.selectedRoles]),
-        // The server may return short pages. Only an empty page is the end of the list.
+        // A short page isn't the end of the list, only an empty one.
         ({ list }, page = 1) => ({ items: list, nextCursor: list.length > 0 ? page + 1 : undefined }),
       ),
       key: ({ userId }) => userId,
