@@ -15,7 +15,7 @@ async function openMe(page: Page) {
   return me;
 }
 
-it('a follow, its end and a block show on every list at once', async () => {
+it('updates the list of fans after a follow, an unfollow and a block', async () => {
   const account = await newUser({ nickname: '小满' });
   const fan = await newUser({ nickname: '南风' });
   await control('follow', { from: fan.userId, to: account.userId });
@@ -47,7 +47,7 @@ it('a follow, its end and a block show on every list at once', async () => {
   await me.getByRole('button', { name: '0 粉丝' }).waitFor();
 });
 
-it('a list is read to its end, also on a second visit that begins at the end of what was kept', async () => {
+it('loads the list of fans to its end, also if the next visit starts with cached fans', async () => {
   const account = await newUser();
   const fans: string[] = (await controlList('people')).slice(0, 45);
   for (const fan of fans) await control('follow', { from: Number.parseInt(fan, 10), to: account.userId });
@@ -62,10 +62,10 @@ it('a list is read to its end, also on a second visit that begins at the end of 
     await expect
       .poll(
         async () => {
-          // What has come by now is scrolled through to its end as well.
-          const ends = await end.count();
+          const endCount = await end.count();
+          // Scrolls to the end of what has loaded by now.
           await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));
-          return ends;
+          return endCount;
         },
         { timeout: 10_000 },
       )
@@ -75,7 +75,7 @@ it('a list is read to its end, also on a second visit that begins at the end of 
   }
 });
 
-it('whoever reads what was kept of a list keeps his place when the new one comes', async () => {
+it('keeps the scroll position when the server’s list of fans replaces the cached one', async () => {
   const account = await newUser();
   const fans = (await controlList('people')).slice(0, 30).map((fan: string) => Number.parseInt(fan, 10));
   const follow = (ids: number[]) =>
@@ -94,22 +94,22 @@ it('whoever reads what was kept of a list keeps his place when the new one comes
   await me.getByRole('button', { name: /粉丝/ }).tap();
   await rows.first().waitFor();
   await list.evaluate((element) => element.scrollTo(0, 200));
-  const read = rows.filter({ hasText: (await rows.nth(4).innerText()).split('\n')[0] }).first();
-  const place = async () => Math.round((await read.boundingBox())!.y);
-  const before = await place();
-  const isMoved = () => list.evaluate((element) => element.scrollTop > 200);
-  await expect.poll(isMoved, { timeout: 10_000 }).toBe(true);
-  expect(await place()).toBe(before);
+  const visibleRow = rows.filter({ hasText: (await rows.nth(4).innerText()).split('\n')[0] }).first();
+  const rowTop = async () => Math.round((await visibleRow.boundingBox())!.y);
+  const before = await rowTop();
+  const hasListGrown = () => list.evaluate((element) => element.scrollTop > 200);
+  await expect.poll(hasListGrown, { timeout: 10_000 }).toBe(true);
+  expect(await rowTop()).toBe(before);
   await page.goBack();
 
-  // Nor is he taken back when he reads on just then.
+  // The update must not interrupt a scroll either.
   await disturb(account, '/sns.v1.Relation/GetFollower', { delay: 2000 });
   const relation = createClient(Relation, gateway());
   const headers = { Authorization: `Bearer ${account.token}` };
   for (const sourceId of fans.slice(27)) await relation.unfollowReverse({ sourceId }, { headers });
   await me.getByRole('button', { name: /粉丝/ }).tap();
   await rows.first().waitFor();
-  const readOn = await list.evaluate(async (element) => {
+  const scrolledDistance = await list.evaluate(async (element) => {
     const nextFrame = () => new Promise(requestAnimationFrame);
     element.scrollTo(0, 400);
     while (element.scrollTop === 400) await nextFrame();
@@ -120,11 +120,12 @@ it('whoever reads what was kept of a list keeps his place when the new one comes
     }
     return element.scrollTop - start;
   });
-  expect(readOn).toBe(900);
+  expect(scrolledDistance).toBe(900);
 
-  // Nor when he has looked at somebody's page after hours in which another one has left.
-  const top = () => list.evaluate((element) => element.scrollTop);
-  const readTo = await top();
+  // The list is updated after hours in the background. Its position must then stay while another page is
+  // open.
+  const scrollTop = () => list.evaluate((element) => element.scrollTop);
+  const positionBefore = await scrollTop();
   const [newest] = (await relation.getFollower({ size: 20 }, { headers })).list;
   await relation.unfollowReverse({ sourceId: newest!.userId }, { headers });
   await page.evaluate(() => {
@@ -133,49 +134,52 @@ it('whoever reads what was kept of a list keeps his place when the new one comes
     Date.now = () => now() + 8 * 60 * 60_000;
     document.dispatchEvent(new Event('resume'));
   });
-  await expect.poll(top).toBeLessThan(readTo);
-  const left = await top();
+  await expect.poll(scrollTop).toBeLessThan(positionBefore);
+  const positionAfter = await scrollTop();
   const person = rows.nth(8).getByRole('button').first();
-  // A list that has just moved takes no taps for a moment, and whoever insists scrolls it.
+  // The list ignores taps for a moment after its rows have moved. Playwright would scroll it to try again.
   await expectSeen(person);
   await person.tap();
   const home = page.getByTestId('user_home');
   await home.getByTestId('follow').waitFor();
   await page.goBack();
   await home.waitFor({ state: 'detached' });
-  expect(await top()).toBe(left);
+  expect(await scrollTop()).toBe(positionAfter);
 });
 
-it('a visit shows on the other phone, and an incognito one without a name', async () => {
+it('shows a visit to its host, without a name if the visitor is incognito', async () => {
   const [host, member] = await Promise.all([newUser({ nickname: '小满' }), newUser({ nickname: '阿澈' })]);
   await control('member', { userId: member.userId, months: 1 });
-  const [{ page: his }, { page }] = await Promise.all([signedInPhone({}, member), signedInPhone({}, host)]);
+  const [{ page: visitorPage }, { page }] = await Promise.all([
+    signedInPhone({}, member),
+    signedInPhone({}, host),
+  ]);
   const visit = async () => {
-    await openLink(his, `quonapp://user?id=${host.userId}`);
-    await his.getByTestId('user_home').getByText('小满').waitFor();
-    await his.goBack();
+    await openLink(visitorPage, `quonapp://user?id=${host.userId}`);
+    await visitorPage.getByTestId('user_home').getByText('小满').waitFor();
+    await visitorPage.goBack();
   };
   const visitors = page.getByTestId('me_visit');
-  const lookAtVisitors = async () => {
+  const readLatestVisitor = async () => {
     await (await openMe(page)).getByText('访客').tap();
     return visitors.getByTestId('visitor').first().innerText();
   };
   await visit();
-  expect(await lookAtVisitors()).toContain('阿澈');
+  expect(await readLatestVisitor()).toContain('阿澈');
   await page.goBack();
 
-  await (await openMe(his)).getByText('访客').tap();
-  const history = his.getByTestId('me_visit');
+  await (await openMe(visitorPage)).getByText('访客').tap();
+  const history = visitorPage.getByTestId('me_visit');
   await history.getByRole('tab', { name: '查看' }).tap();
   await history.getByTestId('visited_user').getByText('小满').waitFor();
   await history.getByRole('switch').tap();
-  await his.goBack();
+  await visitorPage.goBack();
   await visit();
   await expect
     .poll(async () => {
-      const seen = await lookAtVisitors();
+      const visitor = await readLatestVisitor();
       await page.goBack();
-      return seen;
+      return visitor;
     })
     .toMatch(/对方已开启无痕访问/);
 });
@@ -195,7 +199,7 @@ it('collapses the header of the Me page completely or not at all', async () => {
   }
 });
 
-it('whoever turns his phone at the top of his own page stays there', async () => {
+it('stays at the top of the Me page when the phone is rotated', async () => {
   const { author } = await newPost('说点什么', 18);
   const { page } = await signedInPhone({}, author);
   const me = await openMe(page);
@@ -211,7 +215,7 @@ it('whoever turns his phone at the top of his own page stays there', async () =>
   ).toBe(0);
 });
 
-it('who was blocked and what was deleted stays away at the next start, also without the server', async () => {
+it('hides a blocked fan and a deleted post at the next start, even offline', async () => {
   const { author: account } = await newPost('明天见');
   const fan = await newUser({ nickname: '南风' });
   await control('follow', { from: fan.userId, to: account.userId });

@@ -10,12 +10,12 @@ import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 
-/** Another person, of this test's own, as his phone would ask the back end. */
-async function somebody(nickname: string) {
+/** Creates another user, who sees profiles through the server's API. */
+async function newVisitor(nickname: string) {
   const { userId, token } = await newUser({ nickname });
   const headers = { Authorization: `Bearer ${token}` };
   const user = createClient(User, gateway());
-  return { userId, see: (sourceId: number) => user.getHomepage({ sourceId }, { headers }) };
+  return { userId, viewProfile: (sourceId: number) => user.getHomepage({ sourceId }, { headers }) };
 }
 
 async function openHome(page: Page, userId: number) {
@@ -25,14 +25,14 @@ async function openHome(page: Page, userId: number) {
   return home;
 }
 
-/** A finger that pulls a wheel down, by so many rows. */
-async function turn(wheel: Locator, rows: number) {
+/** Drags a wheel down by a number of rows, or up if it's negative. */
+async function dragWheel(wheel: Locator, rows: number) {
   const { x, y, height } = (await wheel.boundingBox())!;
   const middle = y + height / 2;
   await drag(wheel.page(), [x + 20, middle], [x + 20, middle + rows * 37], { steps: 24, rest: 120 });
 }
 
-it('a profile that was filled in is seen by others, and leaving in the middle is asked for', async () => {
+it('shows an edited profile to others, and asks before it discards unsaved changes', async () => {
   const account = await newUser({ nickname: 'Wei Jie' });
   const { page, screenshot } = await signedInPhone({}, account);
   await openLink(page, '/me_edit_profile');
@@ -41,7 +41,7 @@ it('a profile that was filled in is seen by others, and leaving in the middle is
   await field('昵称').tap();
   const nickname = page.getByTestId('edit_name');
   const name = nickname.getByRole('textbox');
-  // Spaces are for other apps, but whoever has one can go on writing.
+  // New nicknames can't contain spaces. The user must still be able to edit an old one that does.
   await name.press('x');
   expect(await name.inputValue()).toContain('x');
   await name.fill(' 小 满的\t周末 ');
@@ -62,9 +62,9 @@ it('a profile that was filled in is seen by others, and leaving in the middle is
   await expect.poll(() => month!.getAttribute('aria-valuenow')).toBe('1');
   await day!.press('End');
   await expect.poll(() => day!.getAttribute('aria-valuenow')).toBe('31');
-  // Past its end, and then slowly over February.
-  await turn(month!, 4);
-  await turn(month!, -2);
+  // The day must still be 31 after the wheel was dragged past its first row and then slowly over February.
+  await dragWheel(month!, 4);
+  await dragWheel(month!, -2);
   await expect.poll(() => month!.getAttribute('aria-valuenow')).toBe('3');
   await page.getByTestId('picker').getByText('完成').tap();
   await field('1999-03-31').waitFor();
@@ -78,7 +78,7 @@ it('a profile that was filled in is seen by others, and leaving in the middle is
   await field('语言').tap();
   const search = page.getByPlaceholder('搜索语言');
   await search.fill('日语');
-  // The keyboard's key that says so closes it.
+  // The Search key closes the keyboard.
   await search.press('Enter');
   expect(await search.evaluate((field) => field === document.activeElement)).toBe(false);
   await page
@@ -93,8 +93,8 @@ it('a profile that was filled in is seen by others, and leaving in the middle is
   await screenshot('profile-edited');
   await editor.getByRole('button', { name: '保存' }).tap();
   await editor.waitFor({ state: 'detached' });
-  const other = await somebody('南风');
-  expect(await other.see(account.userId)).toMatchObject({
+  const visitor = await newVisitor('南风');
+  expect(await visitor.viewProfile(account.userId)).toMatchObject({
     nickname: '小满的周末',
     intro: '周末去山里走走 #徒步 ',
     height: 220,
@@ -104,9 +104,9 @@ it('a profile that was filled in is seen by others, and leaving in the middle is
   });
 });
 
-it('the album opens to one person, and closes again', async () => {
+it('gives another user access to the private album, and ends it again', async () => {
   const account = await newUser({ nickname: '小满' });
-  const other = await somebody('南风');
+  const visitor = await newVisitor('南风');
   const { page } = await signedInPhone({}, account);
   await openLink(page, '/me_edit_profile');
   await page.getByRole('button', { name: '隐私相册' }).tap();
@@ -122,20 +122,20 @@ it('the album opens to one person, and closes again', async () => {
     buffer: await photo.png().toBuffer(),
   });
   await page.getByTestId('image_preview').getByText('完成').tap();
-  await expect.poll(async () => (await other.see(account.userId)).privateAlbum.length).toBe(1);
+  await expect.poll(async () => (await visitor.viewProfile(account.userId)).privateAlbum.length).toBe(1);
 
-  const home = await openHome(page, other.userId);
+  const home = await openHome(page, visitor.userId);
   const toggle = async (label: string) => {
     await home.getByRole('button', { name: '更多' }).tap();
     await page.getByTestId('share_sheet').last().getByText(label).tap();
   };
   await toggle('开放相册');
-  await expect.poll(async () => (await other.see(account.userId)).albumPermission).toBe(true);
+  await expect.poll(async () => (await visitor.viewProfile(account.userId)).albumPermission).toBe(true);
   await toggle('关闭相册');
-  await expect.poll(async () => (await other.see(account.userId)).albumPermission).toBe(false);
+  await expect.poll(async () => (await visitor.viewProfile(account.userId)).albumPermission).toBe(false);
 });
 
-it('a private photo that somebody looks at closes as its owner shows it to him no longer', async () => {
+it('closes an open private photo when its owner ends the access', async () => {
   const [owner, guest] = await Promise.all([newUser(), newUser()]);
   const options = { headers: { Authorization: `Bearer ${owner.token}` } };
   const albums = createClient(AlbumPermission, gateway());
@@ -152,7 +152,7 @@ it('a private photo that somebody looks at closes as its owner shows it to him n
   await home.locator('[data-testid="album"] [data-locked="true"]').waitFor();
 });
 
-it('a finger that moves on over a menu that it has opened, or that has just closed, touches nothing beneath', async () => {
+it('keeps a photo open if the finger moves on over a menu that is opening or closing', async () => {
   const { page } = await signedInPhone();
   const home = await openHome(page, 1001);
   await home.getByRole('button', { name: '头像' }).tap();
@@ -170,7 +170,7 @@ it('a finger that moves on over a menu that it has opened, or that has just clos
   expect(await viewer.count()).toBe(1);
 });
 
-it('a follow and a block show at once on his page, on his posts and to him', async () => {
+it('shows a follow and a block at once on the user’s page and on their posts', async () => {
   const account = await newUser({ nickname: '小满' });
   const { page, screenshot } = await signedInPhone({}, account);
   const { postId, author } = await newPost('今天的风很轻', 40);
@@ -179,13 +179,13 @@ it('a follow and a block show at once on his page, on his posts and to him', asy
     home.locator('[data-scroller]').evaluate((view, to) => view.scrollTo(0, to), top);
   await home.getByTestId('his_posts').waitFor();
   await scrollTo(10_000);
-  // Those at the end are drawn only now.
+  // The last photos are rendered only after the scroll.
   await page.waitForTimeout(300);
   await home.getByRole('button', { name: '图片' }).last().tap();
   const viewer = page.getByTestId('viewer');
   await viewer.getByText('4/4').waitFor();
   await page.goBack();
-  // A tap that still finds it in its way would scroll the page to look for another one.
+  // If the viewer still covered the next button, Playwright would scroll the page to reach it.
   await viewer.waitFor({ state: 'detached' });
   await scrollTo(0);
   await home.getByTestId('follow').tap();
@@ -196,10 +196,11 @@ it('a follow and a block show at once on his page, on his posts and to him', asy
   await posts.getByText('已关注').waitFor();
   await page.goBack();
   await posts.waitFor({ state: 'detached' });
-  // Between the buttons over it, too, a finger means the cover; two enlarge it no more than the page.
+  // A tap between the buttons of the title bar opens the cover. Two fingers must not zoom it or the page.
   await page.touchscreen.tap(187, 20);
   await home.getByRole('button', { name: '取消' }).tap();
-  // They come to rest: a tap on a page that still glides only stops it.
+  // The fingers rest before they leave the screen. Otherwise the page would keep moving, and a tap would only
+  // stop it.
   await moveFingers(
     page,
     (share) => [
@@ -210,9 +211,9 @@ it('a follow and a block show at once on his page, on his posts and to him', asy
   );
   expect(await page.evaluate(() => visualViewport!.scale)).toBe(1);
   await screenshot('user-home');
-  const opensBrowserMenu = (picture: Element) =>
+  const opensContextMenu = (picture: Element) =>
     picture.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
-  expect(await home.locator('img').first().evaluate(opensBrowserMenu)).toBe(false);
+  expect(await home.locator('img').first().evaluate(opensContextMenu)).toBe(false);
 
   await home.getByRole('button', { name: '更多' }).tap();
   await page.getByTestId('share_sheet').getByText('拉黑').tap();
@@ -223,7 +224,7 @@ it('a follow and a block show at once on his page, on his posts and to him', asy
   await home.getByTestId('follow').getByText('关注', { exact: true }).waitFor();
 });
 
-it('a name given to somebody on another phone stands there to be changed, and to be taken back', async () => {
+it('shows an alias that was set on another device, and removes it', async () => {
   const account = await newUser({ nickname: '小满' });
   const { userId } = await newUser({ nickname: '南风' });
   const headers = { Authorization: `Bearer ${account.token}` };
@@ -245,7 +246,7 @@ it('a name given to somebody on another phone stands there to be changed, and to
   expect(remark).toBe('');
 });
 
-it('a link to somebody, copied here and opened on the website, leads back to him', async () => {
+it('opens a user’s page from its copied link through the website', async () => {
   const account = await newUser({ nickname: '小满' });
   const { userId } = await newUser({ nickname: '南风' });
   const { page } = await signedInPhone({ permissions: ['clipboard-read', 'clipboard-write'] }, account);

@@ -9,22 +9,22 @@ import { signedInPhone } from './support/signIn';
 const row = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const choice = (page: Page, name: string) => page.getByRole('radio', { name, exact: true });
 const back = (page: Page) => page.evaluate(() => history.back());
-/** Only what lies on top counts: the drawer and the pages below have rows of the same names. */
-const on = (page: Page, testId: string, name: string) =>
+/** Finds a button on one page only, because the drawer and the pages below have rows with the same names. */
+const buttonOn = (page: Page, testId: string, name: string) =>
   page.getByTestId(testId).getByRole('button', { name, exact: true });
 
-it('changes theme and language on all pages at once, and for the next start', async () => {
+it('changes theme and language on all open pages, and keeps them after a restart', async () => {
   const { author } = await newPost('语言');
   const { page, restart, screenshot } = await signedInPhone({}, author);
   await page.getByTestId('tab_me').tap();
   const ownPosts = page.getByTestId('me_post');
   await ownPosts.getByText(/刚刚|分钟前/).waitFor();
   await openLink(page, '/me_setting_index');
-  await on(page, 'setting_index', '主题设置').click();
+  await buttonOn(page, 'setting_index', '主题设置').click();
   await choice(page, '深色模式').click();
   await expect.poll(() => page.evaluate(() => document.documentElement.dataset.theme)).toBe('dark');
   await back(page);
-  await on(page, 'setting_index', '语言设置').click();
+  await buttonOn(page, 'setting_index', '语言设置').click();
   await choice(page, 'English').click();
   await page.getByText('System Default').waitFor();
   await screenshot('language');
@@ -32,7 +32,7 @@ it('changes theme and language on all pages at once, and for the next start', as
   await expectSeen(row(page, 'Chat Font Size'));
   await back(page);
   await expectSeen(page.getByTestId('tab_post').getByText('Posts'));
-  // The server words it.
+  // This text comes from the server.
   await ownPosts.getByText(/Just\sNow|min\sago/).waitFor();
 
   await restart();
@@ -40,7 +40,7 @@ it('changes theme and language on all pages at once, and for the next start', as
   expect(await page.evaluate(() => document.documentElement.dataset.theme)).toBe('dark');
 });
 
-it('locks the app in teen mode, also for links and after a new start, until the PIN is given', async () => {
+it('locks the app in teen mode until the PIN is entered, even after a restart', async () => {
   const { page, restart, screenshot } = await signedInPhone();
   await openLink(page, '/me_setting_young');
   await page.getByText('开启青少年模式').click();
@@ -55,11 +55,11 @@ it('locks the app in teen mode, also for links and after a new start, until the 
 
   await restart();
   await locked.waitFor();
-  for (const way of [
+  for (const openLockedPage of [
     () => page.getByTestId('tab_post').click(),
     () => openLink(page, 'quonapp://post?id=12'),
   ]) {
-    await way();
+    await openLockedPage();
     await page.getByText('青少年模式下无法使用').waitFor();
     await page.getByText('确定').click();
     await page.getByTestId('tip_dialog').waitFor({ state: 'detached' });
@@ -69,19 +69,19 @@ it('locks the app in teen mode, also for links and after a new start, until the 
   await page.goBack();
   await locked.getByText('关闭青少年模式').click();
   await pin.pressSequentially('0000');
-  await on(page, 'setting_young', '关闭青少年模式').click();
+  await buttonOn(page, 'setting_young', '关闭青少年模式').click();
   await page.getByText('密码错误').waitFor();
   // After a wrong PIN, users tap the first digit to start over.
   await pin.tap({ position: { x: 5, y: 20 } });
   for (const key of ['Backspace', 'Backspace', 'Backspace', 'Backspace', '7', '3', '9', '1'])
     await page.keyboard.press(key);
-  await on(page, 'setting_young', '关闭青少年模式').click();
+  await buttonOn(page, 'setting_young', '关闭青少年模式').click();
   await locked.waitFor({ state: 'detached' });
   await page.getByTestId('tab_post').click();
   await page.getByText('热门').waitFor();
 });
 
-it('shows what another phone has switched, once the account is back', async () => {
+it('shows a privacy switch that another device has changed once the account is used here again', async () => {
   const account = await newUser();
   const open = async () => {
     const { page } = await signedInPhone({}, account);
@@ -99,12 +99,12 @@ it('shows what another phone has switched, once the account is back', async () =
   await expect.poll(first.isOn, { timeout: 10_000 }).toBe('true');
 });
 
-it('gives an account another number and password, with which its owner gets in again', async () => {
+it('changes the phone number and password, and logs in with them', async () => {
   const account = await newUser();
   const { page } = await signedInPhone({}, account);
   await page.getByTestId('tab_me').click();
   await page.getByRole('button', { name: '更多' }).click();
-  await on(page, 'slider', '账号安全').click();
+  await buttonOn(page, 'slider', '账号安全').click();
   await row(page, '更换手机号').click();
   const number = newPhoneNumber();
   await page.getByPlaceholder('请输入手机号').fill(number);
@@ -116,18 +116,18 @@ it('gives an account another number and password, with which its owner gets in a
   await page.getByPlaceholder('请输入手机号').fill(number);
   await page.getByText('获取验证码').click();
   await page.getByTestId('sms_banner').click();
-  await on(page, 'setting_new_phone', '提交').click();
+  await buttonOn(page, 'setting_new_phone', '提交').click();
   await page.getByText(`${number.slice(0, 3)}****${number.slice(7)}`).waitFor();
 
   await row(page, '修改密码').click();
   await page.getByPlaceholder('当前密码').fill('not-mine');
   await page.getByPlaceholder('新密码', { exact: true }).fill('moon-2027');
   await page.getByPlaceholder('确认新密码').fill('moon-2027');
-  await on(page, 'setting_password', '提交').click();
+  await buttonOn(page, 'setting_password', '提交').click();
   await page.getByText('密码错误').waitFor();
   expect(await page.getByPlaceholder('当前密码').getAttribute('aria-invalid')).toBe('true');
   await page.getByPlaceholder('当前密码').fill(account.password);
-  await on(page, 'setting_password', '提交').click();
+  await buttonOn(page, 'setting_password', '提交').click();
   await page.getByTestId('setting_account').waitFor();
 
   await back(page);
@@ -143,14 +143,14 @@ it('gives an account another number and password, with which its owner gets in a
   await page.getByTestId('main').waitFor();
 });
 
-it('deletes an account for good, after its owner had time to think', async () => {
+it('deletes an account after a countdown, and refuses to log it in again', async () => {
   const account = await newUser();
   const { page, screenshot } = await signedInPhone({}, account);
   await openLink(page, '/me_setting_account');
   await row(page, '注销当前账号').click();
   await row(page, '仍要注销').click();
   await choice(page, '脱单成功').click();
-  await on(page, 'setting_delete', '下一步').click();
+  await buttonOn(page, 'setting_delete', '下一步').click();
   await page.clock.install();
   await page.getByText('申请注销账号（').waitFor();
   await page.clock.fastForward(30_000);

@@ -67,7 +67,7 @@ it('keeps a follow if the server accepts it but refuses the unfollow after it', 
   expect(people.get(3).isFollowing).toBe(true);
 });
 
-it('ignores a reply to a request from before the user followed the person', async () => {
+it('keeps a follow when the response to an older request arrives', async () => {
   const { people, accept } = start();
   let reply = (_list: { userId: number; isFollowing: boolean }[]) => {};
   const request = new Promise<{ userId: number; isFollowing: boolean }[]>((resolve) => {
@@ -119,7 +119,7 @@ it('applies a block that is pending since an earlier run until the server refuse
   expect(people.isHidden(3)).toBe(false);
 });
 
-it('merges the records under the IM uid and the user id once a reply contains both ids', () => {
+it('merges a person’s records under the IM uid and the user id once a reply contains both ids', () => {
   const { people } = start();
   people.merge({ uid: 'quon-5', remark: '小五' });
   people.merge({ userId: 5, nickname: '五', isFollowing: true });
@@ -128,7 +128,7 @@ it('merges the records under the IM uid and the user id once a reply contains bo
   expect(people.get(5)).toMatchObject({ nickname: '五', alias: '小五', isFollowing: true });
 });
 
-it('fills only missing fields from cached replies, and never blocks, deletions or the online status', () => {
+it('fills only missing fields of a person from a cached reply, and ignores its blocks and online status', () => {
   const { people } = start();
   const cached = { userId: 3, nickname: '北风', intro: '你好' };
   people.merge(

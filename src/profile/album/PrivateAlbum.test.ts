@@ -15,7 +15,7 @@ beforeEach(() => {
   vi.mocked(uploadImage).mockReset().mockResolvedValue('quon-audit-test/ui/new.jpg');
 });
 
-it('keeps all other photos if one can’t be uploaded or another device has added one', async () => {
+it('keeps all other album photos if one can’t be uploaded or another device has added one', async () => {
   const { services, albums, server } = await startTestEditor();
   const album = privateAlbumOf(services);
   const [first, second] = serverProfile.privateAlbum as [string, string];
@@ -47,7 +47,7 @@ it('keeps all other photos if one can’t be uploaded or another device has adde
   expect(shownPictures()).toEqual([second, added]);
 });
 
-it('does not add a photo that the user removes during its upload', async () => {
+it('does not add an album photo that the user removes during its upload', async () => {
   const { services, albums } = await startTestEditor();
   const album = privateAlbumOf(services);
   const { path } = await services.device.files.add(new Blob(['one']));
@@ -75,7 +75,7 @@ async function addOffline() {
   return { services, albums, path, restart };
 }
 
-it('uploads a photo that was added offline when the connection returns, even after a restart', async () => {
+it('uploads an album photo that was added offline when the connection returns, even after a restart', async () => {
   const { services, albums, restart } = await addOffline();
   await submissionsOf(services).resume([albumPhotoSubmission]);
   expect(albums.at(-1)?.privateAlbum).toHaveLength(3);
@@ -85,7 +85,7 @@ it('uploads a photo that was added offline when the connection returns, even aft
 it.each([
   ['can’t be uploaded', () => vi.mocked(uploadImage).mockRejectedValueOnce(new Error('Connection lost'))],
   ['was added days ago', () => vi.setSystemTime(Date.now() + 2 * 24 * 60 * 60_000)],
-])('shows a message and offers a retry if a photo from an earlier run %s', async (_, causeFailure) => {
+])('shows a message and offers a retry if an album photo from an earlier run %s', async (_, causeFailure) => {
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   const { services, albums, path, restart } = await addOffline();
@@ -98,7 +98,7 @@ it.each([
   expect(albums.at(-1)?.privateAlbum).toHaveLength(3);
 });
 
-it('completes an upload at the next start if the app was closed during it', async () => {
+it('completes the upload of an album photo at the next start if the app was closed during it', async () => {
   const { services, albums } = await startTestEditor();
   const { path } = await services.device.files.add(new Blob(['one']));
   vi.mocked(uploadImage).mockReturnValueOnce(new Promise(() => {}));
@@ -123,7 +123,7 @@ it('does not add a photo to the next account’s album if the user logs out duri
   expect(albums).toEqual([]);
 });
 
-it('adds a photo only once, even after a restart, until the user removes it', async () => {
+it('adds a photo to the album only once, even after a restart, until the user removes it', async () => {
   const { services, albums } = await startTestEditor();
   const album = privateAlbumOf(services);
   album.merge(serverProfile.privateAlbum, FROM_CACHE);
@@ -145,7 +145,7 @@ it('adds a photo only once, even after a restart, until the user removes it', as
   expect(restarted.photos).toHaveLength(3);
 });
 
-it('hides a removed photo at the next start, even if the cached profile still contains it', async () => {
+it('hides a removed album photo at the next start, even if the cached profile still contains it', async () => {
   const { services } = await startTestEditor();
   const [first, second] = serverProfile.privateAlbum as [string, string];
   privateAlbumOf(services).merge(serverProfile.privateAlbum, FROM_CACHE);

@@ -24,7 +24,7 @@ beforeEach(() => {
   });
 });
 
-it('keeps edits from before the profile has loaded, and all edits if the server refuses to save them', async () => {
+it('keeps profile edits from before the profile has loaded, and all edits if the server refuses the save', async () => {
   const { editor, leave, saves, server } = await startTestEditor();
   let answer = (_info: object) => {};
   server.profile = new Promise((resolve) => {
@@ -64,7 +64,7 @@ async function leaveDraft(services: Services, changes: ProfileChanges) {
   await vi.waitFor(async () => expect(await services.cache.readMap('7_profile_draft')).toBeDefined());
 }
 
-it('restores unsaved input at the next visit, but no pictures, because their files are deleted', async () => {
+it('restores unsaved profile edits at the next visit, except pictures, whose files are deleted', async () => {
   const { services } = await startTestEditor();
   await leaveDraft(services, { intro: '周末徒步', avatar: 'local:1' });
   const { editor } = await visitEditor(services);
@@ -72,7 +72,7 @@ it('restores unsaved input at the next visit, but no pictures, because their fil
   expect(editor.profile!.avatar).toBe(serverProfile.avatar);
 });
 
-it('forgets a draft once it is saved', async () => {
+it('removes the draft of a profile once it is saved', async () => {
   const { services, server } = await startTestEditor();
   await leaveDraft(services, { intro: '周末徒步' });
   const saving = await visitEditor(services);
@@ -85,7 +85,7 @@ it('forgets a draft once it is saved', async () => {
   expect(editor.hasChanges).toBe(false);
 });
 
-it('treats a field that was changed back as unchanged', async () => {
+it('counts a profile field that was changed back as unchanged', async () => {
   const { services, server } = await startTestEditor();
   server.profile = Promise.resolve({ ...serverProfile, intro: '想去海边' });
   const first = await visitEditor(services);
@@ -98,7 +98,7 @@ it('treats a field that was changed back as unchanged', async () => {
   await vi.waitFor(() => expect(editor.profile!.intro).toBe('去过海边'));
 });
 
-it('restores only those fields of a draft that no other device has changed since', async () => {
+it('restores only those fields of a profile draft that no other device has changed since', async () => {
   const { services, server } = await startTestEditor();
   await leaveDraft(services, { intro: '写到一半', height: 180 });
   server.profile = Promise.resolve({ ...serverProfile, intro: '住在海边' });
@@ -109,7 +109,7 @@ it('restores only those fields of a draft that no other device has changed since
   expect(editor.profile!.intro).toBe('又搬走了');
 });
 
-it('restores a draft even if the phone still stores an older save of the same field', async () => {
+it('restores a profile draft even if the phone still stores an older save of the same field', async () => {
   const confirmedChanges = [['profile', 7, { intro: '住在山里' }, Date.now()]];
   const { services, server } = await startTestEditor({
     preferences: { '7_answered_choices': JSON.stringify(confirmedChanges) },
@@ -129,7 +129,7 @@ it('restores a draft even if the phone still stores an older save of the same fi
   await vi.waitFor(() => expect(editor.profile!.intro).toBe('写到一半'));
 });
 
-it('keeps what another device has saved in the meantime when the user saves other fields', async () => {
+it('keeps profile fields that another device has changed when the user saves other ones', async () => {
   const { editor, saves, server } = await startTestEditor();
   await editor.load();
   editor.change({ height: 180 });
@@ -138,7 +138,7 @@ it('keeps what another device has saved in the meantime when the user saves othe
   expect(saves[0]).toMatchObject({ nickname: '小满', height: 180 });
 });
 
-it('closes without an error message if the user saves while the connection is lost', async () => {
+it('closes the profile editor without an error message if the connection is lost during the save', async () => {
   vi.stubGlobal('navigator', { userActivation: { isActive: true } });
   onTestFinished(() => void vi.unstubAllGlobals());
   const { editor, leave, server } = await startTestEditor();
@@ -153,7 +153,7 @@ it('closes without an error message if the user saves while the connection is lo
   expect(overlay.toast).toBeUndefined();
 });
 
-it('updates the profile again if a face is found after the save, and rolls that back if the server refuses', async () => {
+it('updates the saved profile if the face check finds a face only after the save', async () => {
   const { services, editor, saves, server } = await startTestEditor();
   await editor.load();
   let finishFaceCheck = (_isFound: boolean) => {};

@@ -10,6 +10,9 @@ it.each([
   [{ isOutdated: true, isForce: true, latest: { version: '3.1.0' } }, '3.1.0', true],
   [{ latest: { version: '3.1.0' } }, '', false],
   [{ isForce: true }, '', false],
-])('answers %j after declining "%s" with an offer: %s', (reply, declined, isOffered) => {
-  expect(shouldOfferUpdate(create(CheckAppVersionReplySchema, reply), declined)).toBe(isOffered);
-});
+])(
+  'decides for the version check %j, after the user declined "%s", whether to offer an update: %s',
+  (reply, declined, isOffered) => {
+    expect(shouldOfferUpdate(create(CheckAppVersionReplySchema, reply), declined)).toBe(isOffered);
+  },
+);

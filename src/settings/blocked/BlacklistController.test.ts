@@ -12,7 +12,7 @@ beforeEach(async () => {
 });
 afterEach(() => world.end());
 
-it('adds people whom the user has blocked on another page', async () => {
+it('adds people to the block list whom the user has blocked on another page', async () => {
   const [ann, ben, tom] = [world.person('安'), world.person('本'), world.person('汤')];
   const { services } = await world.openApp(ann);
   await peopleOf(services).block(ben.id);
@@ -25,7 +25,7 @@ it('adds people whom the user has blocked on another page', async () => {
   await eventually(() => expect(ids()).toEqual([tom.id, ben.id]));
 });
 
-it('shows the cached list offline, without unblocked people, and doesn’t hide its people elsewhere', async () => {
+it('shows the cached block list offline, but doesn’t hide its people elsewhere because of it', async () => {
   const [ann, ben, tom] = [world.person('安'), world.person('本'), world.person('汤')];
   const phoneStorage = new PhoneStorage();
   const listOf = (services: Services) =>
