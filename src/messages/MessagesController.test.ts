@@ -30,14 +30,15 @@ afterEach(async () => {
   await world.end();
 });
 
-async function hearFrom(people: Person[]) {
+/** Lets each person send a message to the user. */
+async function receiveFrom(people: Person[]) {
   for (const person of people) world.say(person, ann, 'hello');
   await eventually(() => expect(messages.list.keys).toHaveLength(people.length));
 }
 
-it('asks anew for the people of its conversations when the user pulls them down', async () => {
+it('the conversations show new names of their partners after a pull to refresh', async () => {
   const ben = world.person('本');
-  await hearFrom([ben]);
+  await receiveFrom([ben]);
   const nickname = () => peopleOf(app.services).getByImUid(ben.uid).nickname;
   await eventually(() => expect(nickname()).toBe('本'));
   world.backend.users.patchProfile(ben.id, { nickname: '阿本' });
@@ -45,34 +46,34 @@ it('asks anew for the people of its conversations when the user pulls them down'
   await eventually(() => expect(nickname()).toBe('阿本'));
 });
 
-it('goes from one unread conversation to the next, and from the last one to the top', async () => {
+it('showNextUnread scrolls from one unread conversation to the next, and from the last one to the top', async () => {
   const people = ['一', '二', '三', '四'].map((name) => world.person(name));
-  await hearFrom(people);
+  await receiveFrom(people);
   const read = messages.list.get(messages.list.keys[1]!)!;
   await app.im.conversations.updateRedDot(read);
   const scroller = {
-    place: 0,
-    furthest: 1000,
-    scrollTo(place: number) {
-      scroller.place = place;
+    offset: 0,
+    maxOffset: 1000,
+    scrollTo(offset: number) {
+      scroller.offset = offset;
     },
   };
   messages.scroller = scroller;
-  const places = Array.from({ length: 5 }, () => {
+  const offsets = Array.from({ length: 5 }, () => {
     messages.showNextUnread();
-    return scroller.place;
+    return scroller.offset;
   });
   const rows = [0, 2, 3].map((row) => HEAD_HEIGHT + row * ROW_HEIGHT);
-  expect(places).toEqual([...rows, 0, rows[0]]);
-  // The others are on the last screen, which can't be scrolled up to them.
-  scroller.furthest = rows[0]! + 10;
+  expect(offsets).toEqual([...rows, 0, rows[0]]);
+  // If the other unread conversations are on the last screen, the list scrolls to its end.
+  scroller.maxOffset = rows[0]! + 10;
   messages.showNextUnread();
-  expect(scroller.place).toBe(scroller.furthest);
+  expect(scroller.offset).toBe(scroller.maxOffset);
   messages.showNextUnread();
-  expect(scroller.place).toBe(0);
+  expect(scroller.offset).toBe(0);
 });
 
-it('a pull tells whether anybody could say what is new', async () => {
+it('a pull to refresh fails if the server cannot be reached', async () => {
   app.network.fault = 'offline';
   await messages.refresh();
   expect(messages.failed).toBe(true);
@@ -81,19 +82,19 @@ it('a pull tells whether anybody could say what is new', async () => {
   expect(messages.failed).toBe(false);
 });
 
-it('a pull waits for what the tab has just asked for', async () => {
+it('a pull to refresh waits for the Sparkles that the tab is already loading', async () => {
   let fail = () => {};
-  const asked = vi.spyOn(Search, 'getCallingTop5');
-  asked.mockReturnValueOnce(new Promise((resolve) => (fail = () => resolve(undefined))));
+  const request = vi.spyOn(Search, 'getCallingTop5');
+  request.mockReturnValueOnce(new Promise((resolve) => (fail = () => resolve(undefined))));
   void sparkleCallersOf(app.services).load();
-  const pulled = messages.refresh();
+  const refreshing = messages.refresh();
   setTimeout(fail, 200);
-  await pulled;
+  await refreshing;
   expect(messages.failed).toBe(true);
 });
 
-it('ignores what is unread at once, and on the server as soon as that can be reached', async () => {
-  await hearFrom([world.person('本'), world.person('猫')]);
+it('"Ignore all unread" works offline, and reaches the server when the connection returns', async () => {
+  await receiveFrom([world.person('本'), world.person('猫')]);
   app.im.visits.set(3);
   messages.togglePanel();
   app.network.fault = 'offline';
@@ -108,32 +109,32 @@ it('ignores what is unread at once, and on the server as soon as that can be rea
   expect(stored.map(({ unread }) => unread)).toEqual([0, 0]);
 });
 
-it('turns the privacy switches only for those who may have them, and on the server when they stay', async () => {
+it('only verified users and members can turn on the privacy switches, which are then saved on the server', async () => {
   const { profile } = app.services.currentUser;
   await switchesOf(app.services).refresh();
   navigator.pages.register([{ name: '/me_vip_pop', load: async () => ({ default: () => null }) }]);
-  messages.turnSecretReading(true);
+  messages.setHidesReadReceipts(true);
   await eventually(() => expect(navigator.currentRouteName).toBe('/me_vip_pop'));
-  messages.turnOnlyVerified(true);
+  messages.setAcceptsOnlyVerified(true);
   expect(navigator.top?.kind).toBe('dialog');
   expect([messages.hidesReadReceipts, messages.acceptsOnlyVerified]).toEqual([false, false]);
 
   runInAction(() => Object.assign(profile, { isVerified: true, vipLevel: 1 }));
-  messages.turnOnlyVerified(true);
-  messages.turnSecretReading(true);
-  messages.turnSecretReading(false);
+  messages.setAcceptsOnlyVerified(true);
+  messages.setHidesReadReceipts(true);
+  messages.setHidesReadReceipts(false);
   expect([messages.hidesReadReceipts, messages.acceptsOnlyVerified]).toEqual([false, true]);
   const privacy = () => world.backend.users.get(ann.id)!.privacy;
   await eventually(() => expect(privacy().onlyAcceptVerifiedUserMsg).toBe(true));
 
   runInAction(() => Object.assign(profile, { isVerified: false }));
-  messages.turnOnlyVerified(false);
+  messages.setAcceptsOnlyVerified(false);
   expect(messages.acceptsOnlyVerified).toBe(false);
 });
 
-it('says on the Messages tab, and once, that conversations went away by themselves', async () => {
+it('a toast on the Messages tab reports once that conversations with deleted accounts were hidden', async () => {
   const ben = world.person('本');
-  await hearFrom([ben]);
+  await receiveFrom([ben]);
   const root = observable({ shownTab: 'map' });
   Object.assign(app.services, { root });
   messages.end();

@@ -13,28 +13,29 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { type ConversationList, conversationsOf } from './conversations/ConversationList';
 import { sparkleCallersOf } from './sparkle/SparkleCallers';
 
-/** In design units: what lies above the first row (the search and the Sparkles), and each row. */
+/** The height of the search button and the Sparkles above the first conversation, in design units. */
 export const HEAD_HEIGHT = 172;
+/** The height of a conversation, in design units. */
 export const ROW_HEIGHT = 68;
 
-/** The list on the screen, in design units. */
+/** Lets the controller scroll the list. All offsets are in design units. */
 export interface ListScroller {
-  readonly place: number;
-  readonly furthest: number;
-  scrollTo(place: number): void;
+  readonly offset: number;
+  readonly maxOffset: number;
+  scrollTo(offset: number): void;
 }
 
-/** Kept: to import code once more takes a slow phone as long as a finger rests, even if it is there. */
-let chats: Promise<typeof import('@/chat/model/prepareChat') | undefined> | undefined;
+/** Stored, because on a slow phone, even a repeated `import()` takes as long as a tap. */
+let prepareChatModule: Promise<typeof import('@/chat/model/prepareChat') | undefined> | undefined;
 
-/** The Messages tab: the conversations, and the settings that drop down over them. */
+/** The Messages tab, with the conversations and a settings panel. */
 export class MessagesController {
   isPanelOpen = false;
   readonly list: ConversationList;
   scroller?: ListScroller;
   private readonly im: ImController;
   private readonly switches: AccountSwitches;
-  private readonly stopTelling: () => void;
+  private readonly disposer: () => void;
 
   constructor(private readonly services: Services) {
     this.im = imOf(services);
@@ -42,59 +43,56 @@ export class MessagesController {
     this.switches = switchesOf(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     const { reportError } = services;
-    this.stopTelling = reaction(
+    this.disposer = reaction(
       () => this.list.hasHiddenDeletedAccounts && services.root?.shownTab === 'chat',
-      (isToBeTold) => isToBeTold && this.tellOfHidden(),
+      (needsToast) => needsToast && this.showCleanupToast(),
       { fireImmediately: true },
     );
     this.list.load().catch(reportError);
   }
 
   end(): void {
-    this.stopTelling();
+    this.disposer();
   }
 
-  /** Visits to the user's profile that he hasn't seen. */
+  /** Whether there are new visits to the user's profile. */
   get hasVisitors(): boolean {
     return this.im.visits.count > 0;
   }
 
-  /** The user pulls the list down. */
+  /** Called when the user pulls the list down. */
   async refresh(): Promise<void> {
-    const request = sparkleCallersOf(this.services).load();
+    const loadingSparkles = sparkleCallersOf(this.services).load();
     await this.im.tryAgain();
     void this.im.users.refresh();
     await this.list.reload();
-    await request;
+    await loadingSparkles;
   }
 
-  /** Over a line on which the server doesn't answer no new messages come, either. */
+  /** The conversations come from the database, so only the Sparkles show whether the server can be reached. */
   get failed(): boolean {
     return sparkleCallersOf(this.services).callers.failed;
   }
 
-  /** A finger is on the conversation. */
+  /** Called when the user touches a conversation. Loads the chat, so that it opens without delay. */
   async prepare(conversation: ConversationItem): Promise<void> {
     if (!isWithPerson(conversation)) return;
-    chats ??= import('@/chat/model/prepareChat').catch(() => {
-      chats = undefined;
+    prepareChatModule ??= import('@/chat/model/prepareChat').catch(() => {
+      prepareChatModule = undefined;
       return undefined;
     });
-    (await chats)?.prepareChat(this.services, conversation.channelId);
+    (await prepareChatModule)?.prepareChat(this.services, conversation.channelId);
   }
 
-  /** Goes from one conversation with unread messages to the next, and from the last one back to the top. */
+  /** Scrolls to the next conversation with unread messages, or to the top after the last one. */
   showNextUnread(): void {
     const { list, scroller } = this;
-    const places = list.keys.flatMap((key, index) =>
-      list.get(key)?.unreadCount ? [HEAD_HEIGHT + index * ROW_HEIGHT] : [],
-    );
-    if (!scroller || places.length === 0) return;
-    const { place: here, furthest } = scroller;
-    // Those on the last screen show together, at the list's end.
-    scroller.scrollTo(
-      places.map((place) => Math.min(place, furthest)).find((place) => place > here + 1) ?? 0,
-    );
+    if (!scroller) return;
+    const unread = list.keys.flatMap((key, index) => (list.get(key)?.unreadCount ? index : []));
+    if (unread.length === 0) return;
+    // The list can't scroll further than `maxOffset`, which shows all conversations on the last screen.
+    const offsets = unread.map((index) => Math.min(HEAD_HEIGHT + index * ROW_HEIGHT, scroller.maxOffset));
+    scroller.scrollTo(offsets.find((offset) => offset > scroller.offset + 1) ?? 0);
   }
 
   get acceptsOnlyVerified(): boolean | undefined {
@@ -118,18 +116,18 @@ export class MessagesController {
     await im.markAllRead(list.unread);
   }
 
-  turnOnlyVerified(isOn: boolean): void {
+  setAcceptsOnlyVerified(isOn: boolean): void {
     const { isVerified } = this.services.currentUser.profile;
-    // A new avatar ends the verification, and the switch stays on.
+    // The user may have lost the verification by changing their avatar. They can still turn the switch off.
     if (isVerified || !isOn) this.switches.turn('onlyAcceptVerifiedUserMsg', isOn);
     else void showFaceVerifyPopup(t('faceVerifyRequiredHint'));
   }
 
-  turnSecretReading(isOn: boolean): void {
+  setHidesReadReceipts(isOn: boolean): void {
     this.switches.turn('disableReadReceiptForStranger', isOn);
   }
 
-  private tellOfHidden(): void {
+  private showCleanupToast(): void {
     this.list.hasHiddenDeletedAccounts = false;
     showToast(t('inactiveChatsRemoved'));
   }

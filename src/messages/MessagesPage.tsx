@@ -18,8 +18,8 @@ import { SettingsPanel } from './SettingsPanel';
 import { scrollerOf } from './scrollerOf';
 import { SparkleHeader } from './sparkle/SparkleHeader';
 
-/** Where taps on this page lead. */
-const opened: RouteName[] = [
+/** The pages that open from this one. Their code is loaded in advance. */
+const preloadedPages: RouteName[] = [
   '/convo_convo_person',
   '/convo_message_search',
   '/convo_message_visit',
@@ -37,7 +37,7 @@ export default observer(function MessagesPage() {
   }, [messages]);
   useEffect(() => {
     requestIdleCallback(() => {
-      for (const page of opened) navigator.pages.preload(page);
+      for (const page of preloadedPages) navigator.pages.preload(page);
     });
   }, []);
   return (

@@ -11,7 +11,7 @@ interface SettingsProps {
   messages: MessagesController;
 }
 
-/** What holds for all conversations. */
+/** Settings for all conversations. */
 export const SettingsPanel = observer(function SettingsPanel({ messages }: SettingsProps) {
   const { isPanelOpen, togglePanel } = messages;
   return (
@@ -39,14 +39,14 @@ const Settings = observer(function Settings({ messages }: SettingsProps) {
         <AppSwitch
           label={t('onlyVerifiedCanMessage')}
           value={acceptsOnlyVerified}
-          onChange={(isOn) => messages.turnOnlyVerified(isOn)}
+          onChange={(isOn) => messages.setAcceptsOnlyVerified(isOn)}
         />
       </DropdownPanelRow>
       <DropdownPanelRow icon="message_invisible_40" text={t('incognitoRead')} mark={membersMark}>
         <AppSwitch
           label={t('incognitoRead')}
           value={hidesReadReceipts}
-          onChange={(isOn) => messages.turnSecretReading(isOn)}
+          onChange={(isOn) => messages.setHidesReadReceipts(isOn)}
         />
       </DropdownPanelRow>
     </>

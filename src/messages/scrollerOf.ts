@@ -2,18 +2,17 @@ import { display } from '@/device/display';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
 import type { ListScroller } from './MessagesController';
 
-/** A list on the screen, as its controller moves it. */
 export function scrollerOf(view: HTMLElement): ListScroller {
   return {
-    get place() {
+    get offset() {
       return view.scrollTop / pixelsPerUnit(view);
     },
-    get furthest() {
+    get maxOffset() {
       return (view.scrollHeight - view.clientHeight) / pixelsPerUnit(view);
     },
-    scrollTo(place) {
+    scrollTo(offset) {
       const behavior = display.prefersLessMotion ? 'instant' : 'smooth';
-      view.scrollTo({ top: place * pixelsPerUnit(view), behavior });
+      view.scrollTo({ top: offset * pixelsPerUnit(view), behavior });
     },
   };
 }

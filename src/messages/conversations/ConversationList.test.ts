@@ -28,7 +28,7 @@ afterEach(async () => {
 const channelOf = ({ uid }: Person) => ({ channelId: uid, channelType: 1 });
 const rowOf = (list: ConversationList, person: Person) => list.get(`1:${person.uid}`);
 
-/** From top to bottom: whom, what was said last, and how much is unread. */
+/** The partner, newest text and unread count of each conversation, from top to bottom. */
 const shown = (list: ConversationList) =>
   list.keys.map((key) => {
     const { channelId, lastMessage, unreadCount } = list.get(key)!;
@@ -41,8 +41,8 @@ async function listOf(app: TestApp): Promise<ConversationList> {
   return list;
 }
 
-/** Messages carry whole seconds. */
-const laterSecond = () => new Promise((resolve) => setTimeout(resolve, 1000 - (Date.now() % 1000)));
+/** Messages are sorted by whole seconds, so wait for the next one. */
+const nextSecond = () => new Promise((resolve) => setTimeout(resolve, 1000 - (Date.now() % 1000)));
 
 describe('the conversations', () => {
   it('are sorted by pin and then by their newest message', async () => {
@@ -50,7 +50,7 @@ describe('the conversations', () => {
     const list = await listOf(app);
     await eventually(() => expect([list.keys, list.isLoaded]).toEqual([[], true]));
     world.say(ben, ann, 'from Ben');
-    await laterSecond();
+    await nextSecond();
     world.say(cat, ann, 'from Cat');
     const [fromBen, fromCat] = [
       [ben.uid, 'from Ben', 1],
@@ -130,22 +130,22 @@ describe('the conversations', () => {
   });
 });
 
-it('fetches a group’s name again after the request has failed', async () => {
+it('a conversation fetches its group’s name again after the request has failed', async () => {
   const group = { id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] };
   world.backend.messenger.chats.groups.put(group);
   const app = await world.startApp(ann);
   const list = await listOf(app);
   await eventually(() => expect(list.isLoaded).toBe(true));
-  const asked = vi.spyOn(ImChannel, 'getInfo');
+  const request = vi.spyOn(ImChannel, 'getInfo');
   app.network.fault = 'offline';
   world.backend.messenger.sendAs(ben.uid, group.id, { type: 11, text: { content: '几点出发' } });
-  await eventually(() => expect(asked).toHaveBeenCalled());
-  await Promise.allSettled([asked.mock.results[0]!.value]);
+  await eventually(() => expect(request).toHaveBeenCalled());
+  await Promise.allSettled([request.mock.results[0]!.value]);
   app.network.repair();
   await eventually(() => expect(list.get(`2:${group.id}`)?.channel.channelName).toBe(group.name));
 });
 
-it('reports a failure instead of an empty list if the first sync fails', async () => {
+it('ConversationList reports a failure instead of an empty list if the first sync fails', async () => {
   world.say(ben, ann, 'hello');
   const sync = vi.spyOn(ImConversation, 'sync').mockResolvedValue(undefined);
   const app = await world.startApp(ann);
@@ -156,15 +156,15 @@ it('reports a failure instead of an empty list if the first sync fails', async (
   await eventually(() => expect([shown(list), list.hasFailed]).toEqual([[[ben.uid, 'hello', 1]], false]));
 });
 
-it('shows the previous notice when the last one is withdrawn, and removes the row with the only one', async () => {
+it('a notice conversation shows the previous notice when the last one is withdrawn, and disappears without any', async () => {
   const app = await world.startApp(ann);
   const list = await listOf(app);
   const { notices } = world.backend;
-  const tell = (comment: number) =>
+  const notify = (comment: number) =>
     notices.send('reply', ann.id, ben.id, comment, () => ({ zh: `评论${comment}`, en: '' }));
   const replies = systemAccounts.forwards;
-  tell(1);
-  tell(2);
+  notify(1);
+  notify(2);
   await eventually(() => expect(shown(list)).toEqual([[replies, '评论2', 2]]));
   notices.withdraw('reply', ben.id, { about: 2 });
   await eventually(() => expect(shown(list)).toEqual([[replies, '评论1', 1]]));
@@ -272,7 +272,7 @@ describe('a conversation with a deleted account', () => {
   });
 });
 
-it('marks a hidden conversation as read and shows it again with its next message', async () => {
+it('a hidden conversation is marked as read, and appears again with its next message', async () => {
   const app = await world.startApp(ann);
   const list = await listOf(app);
   world.say(ben, ann, 'first');
@@ -293,7 +293,7 @@ it('marks a hidden conversation as read and shows it again with its next message
   isUnread();
 });
 
-it('shows the next account no conversations of the last one', async () => {
+it('ConversationList shows no conversations of the previous account after another login', async () => {
   const app = await world.startApp(ann);
   const list = await listOf(app);
   world.say(ben, ann, 'for Ann');
