@@ -34,7 +34,8 @@ export async function startTestEditor(storage: { preferences?: object; replies?:
     if (server.refusesUpdates) throw new ConnectError('不行', Code.FailedPrecondition);
   };
   const { services } = await startTestApp({
-    preferences: { token: 'token-7', ...storage.preferences },
+    // Some API calls are throttled per session. A new token starts without a delay.
+    preferences: { token: crypto.randomUUID(), ...storage.preferences },
     replies: { profile: { userId: 7, imUid: 'quon-7' }, ...storage.replies },
     backEnd: (router) => {
       router.service(Login, {
