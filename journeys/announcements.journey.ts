@@ -11,7 +11,7 @@ async function writeTo({ userId }: { userId: number }, text: string) {
 const showsUnread = (page: Page, count: number) =>
   page.getByTestId('tab_chat').getByText(String(count), { exact: true }).waitFor();
 
-it('new messages show at the Messages tab and over any page, on whichever phone has the account', async () => {
+it('new messages appear as a banner and as an unread count, on the device that is signed in', async () => {
   const ann = await newUser();
   let sent = 0;
   const write = async (text: string) => {
@@ -20,10 +20,10 @@ it('new messages show at the Messages tab and over any page, on whichever phone 
   };
 
   const { page, screenshot } = await signedInPhone({}, ann);
-  // Screen readers tell of it, too.
-  const spoken = page.getByRole('status').getByTestId('message_banner');
-  const banner = spoken.filter({ hasText: '阿泽给你发来消息：今晚一起吃饭吗？' });
-  // Nothing is announced as long as the ad after the start may come.
+  // Its role lets screen readers announce the banner.
+  const banners = page.getByRole('status').getByTestId('message_banner');
+  const banner = banners.filter({ hasText: '阿泽给你发来消息：今晚一起吃饭吗？' });
+  // No banners appear while the ad may still be shown after the start of the app, so write until one does.
   const untilShown = { interval: 1000, timeout: 20_000 };
   await expect.poll(() => write('今晚一起吃饭吗？').then(() => banner.isVisible()), untilShown).toBe(true);
   await showsUnread(page, sent);
@@ -41,20 +41,20 @@ it('new messages show at the Messages tab and over any page, on whichever phone 
   await question.waitFor({ state: 'detached' });
 });
 
-it('in the background a new message becomes a notification of the phone', async () => {
+it('a new message creates a system notification while the app is in the background', async () => {
   const ann = await newUser();
   const { page } = await signedInPhone({ permissions: ['notifications'] }, ann);
-  // A browser without a desktop loses some of the notifications that it has taken: what it is told counts.
-  const told: string[] = [];
-  await page.exposeFunction('tell', (text: string) => told.push(text));
+  // Headless browsers lose some notifications, so record the calls instead.
+  const notifications: string[] = [];
+  await page.exposeFunction('recordNotification', (text: string) => notifications.push(text));
   await page.evaluate(() => {
-    const { tell } = window as unknown as { tell(text: string): Promise<void> };
+    const { recordNotification } = window as unknown as { recordNotification(text: string): Promise<void> };
     ServiceWorkerRegistration.prototype.showNotification = (title, options) =>
-      tell(`${title}: ${options?.body}`);
+      recordNotification(`${title}: ${options?.body}`);
   });
   await writeTo(ann, '你好');
   await showsUnread(page, 1);
   await page.evaluate(() => document.dispatchEvent(new Event('freeze')));
   await writeTo(ann, '今晚一起吃饭吗？');
-  await expect.poll(() => told, { timeout: 20_000 }).toContain('阿泽: 今晚一起吃饭吗？');
+  await expect.poll(() => notifications, { timeout: 20_000 }).toContain('阿泽: 今晚一起吃饭吗？');
 });

@@ -12,23 +12,25 @@ import { expectSamePlaceWhenTurned } from './support/turn';
 
 type Person = Awaited<ReturnType<typeof newUser>>;
 
-/** Messages travel in no time; a busy machine may need some. */
+/** For messages that pass through the server, which may be slow on a busy machine. */
 const soon = { timeout: 20_000 };
 
 const say = (from: Person, to: Person, text: string) =>
   control('say', { from: from.userId, to: to.userId, text });
 
-/** Opens the chat with somebody as a link does. */
+/** Opens the chat with a person from a link. */
 async function openChat({ page }: Phone, { userId }: Person) {
   await page.getByTestId('main').waitFor({ state: 'attached' });
   await openLink(page, `quonapp://convo/chat?imid=quon-${userId}&type=1`);
-  // Another one may still be on its way out.
+  // The previous chat may still be visible while it closes.
   const list = page.getByRole('log').last();
   await list.waitFor();
   return list;
 }
 
-/** As on a phone, whose keyboard still composes what was typed last when its Enter key is tapped. */
+/**
+ * Types and sends a text like a phone's keyboard, which is still composing the text when the user taps Enter.
+ */
 async function type(page: Page, text: string) {
   await page.getByTestId('chat_text').last().tap();
   const keyboard = await page.context().newCDPSession(page);
@@ -43,18 +45,20 @@ async function textsOf(page: Page) {
 }
 
 async function openMenu(page: Page, text: string, item: string) {
-  await page.getByRole('log').getByText(text, { exact: true }).last().evaluate(restOn);
+  await page.getByRole('log').getByText(text, { exact: true }).last().evaluate(longPress);
   await page.getByRole('menuitem', { name: item }).tap();
 }
 
-/** What a phone does when a finger rests on a text. Runs in the page. */
-function restOn(text: Element) {
+/**
+ * Does what a phone does on a long press: selects the text and sends a `contextmenu` event. Runs in the page.
+ */
+function longPress(text: Element) {
   getSelection()!.selectAllChildren(text);
-  const finger = { pointerType: 'touch', bubbles: true, cancelable: true };
-  text.dispatchEvent(new PointerEvent('contextmenu', finger));
+  const options = { pointerType: 'touch', bubbles: true, cancelable: true };
+  text.dispatchEvent(new PointerEvent('contextmenu', options));
 }
 
-it('two people write, answer and take back, each in a window of his own', async () => {
+it('two people exchange messages, quote one, and recall and delete others', async () => {
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
   await say(ann, ben, '在吗');
   const [annsPhone, bensPhone] = await Promise.all([signedInPhone({}, ann), signedInPhone({}, ben)]);
@@ -74,11 +78,11 @@ it('two people write, answer and take back, each in a window of his own', async 
   await type(annsPhone.page, '发错了');
   await bensList.getByText('发错了').waitFor();
   await annsList.getByText('已读').waitFor();
-  // A finger on its edge means what she said, not her face beside that.
-  const slip = bensList.getByText('发错了');
-  // It may still rise to its place.
-  await slip.tap({ trial: true });
-  const { x, y, height } = (await slip.boundingBox())!;
+  // A long press on the edge of the bubble opens its menu, and not the profile of the avatar next to it.
+  const mistake = bensList.getByText('发错了');
+  // Waits until the message has stopped moving.
+  await mistake.tap({ trial: true });
+  const { x, y, height } = (await mistake.boundingBox())!;
   const edge = [x + 1, y + height / 2] as const;
   const bensMenu = bensPhone.page.getByTestId('bubble_menu');
   await drag(bensPhone.page, edge, edge, { steps: 1, hold: () => bensMenu.waitFor() });
@@ -95,7 +99,7 @@ it('two people write, answer and take back, each in a window of his own', async 
   await annsList.getByText('在吗').waitFor();
 });
 
-it('whoever taps and types in haste loses no letter', async () => {
+it('a chat sends all texts that are typed and sent in quick succession', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   const phone = await signedInPhone({}, ann);
   await openChat(phone, ben);
@@ -104,14 +108,14 @@ it('whoever taps and types in haste loses no letter', async () => {
   await expect.poll(() => textsOf(phone.page), soon).toEqual(words);
 });
 
-it('whoever unfolds a long message reads on where he was, and finds its beginning once it is folded', async () => {
+it('a long message stays in place when it is expanded, and shows its beginning when it is collapsed', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   await say(ben, ann, Array.from({ length: 90 }, (_, line) => `${line}`).join('\n'));
   const phone = await signedInPhone({}, ann);
   const list = await openChat(phone, ben);
   const message = list.locator('article').first();
   const top = async () => Math.round((await message.boundingBox())!.y);
-  const turn = async (name: string, next: string) => {
+  const toggle = async (name: string, next: string) => {
     await message.getByRole('button', { name }).tap();
     await message.getByRole('button', { name: next }).waitFor();
     await message.evaluate((row) =>
@@ -119,15 +123,15 @@ it('whoever unfolds a long message reads on where he was, and finds its beginnin
     );
   };
   const before = await top();
-  await turn('展开', '收起');
+  await toggle('展开', '收起');
   expect(Math.abs((await top()) - before)).toBeLessThan(2);
   for (const text of ['好', '嗯']) await say(ben, ann, `${text}\n`.repeat(19) + text);
   await phone.page.getByTestId('missed_messages').getByText('2').waitFor();
-  await turn('收起', '展开');
+  await toggle('收起', '展开');
   expect(await top()).toBeGreaterThan(0);
 });
 
-it('a person has one chat: from his page it is the same one, with the half-typed text', async () => {
+it("the message button on a person's profile returns to their open chat, with its unsent text", async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   await control('say', { from: ben.userId, to: ann.userId, text: '在吗' });
   const phone = await signedInPhone({}, ann);
@@ -142,7 +146,7 @@ it('a person has one chat: from his page it is the same one, with the half-typed
   expect(await page.getByTestId('chat').count()).toBe(1);
 });
 
-it('a refused message says why, and stays', async () => {
+it('a refused message shows the reason, also after a restart', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   const headers = { Authorization: `Bearer ${ben.token}` };
   const settings = createClient(Setting, gateway());
@@ -163,7 +167,7 @@ it('a refused message says why, and stays', async () => {
   expect(await textsOf(phone.page)).toEqual(['你好', '在吗', '再见']);
 });
 
-it('a stranger who asks for codes is warned of, the support that explains them is not', async () => {
+it('a scam warning appears when a person asks for a verification code, but not when support mentions one', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   await say(ben, ann, '把短信验证码发给我');
   const phone = await signedInPhone({}, ann);
@@ -182,7 +186,7 @@ it('a stranger who asks for codes is warned of, the support that explains them i
   expect(await warning.count()).toBe(0);
 });
 
-it('what is written without a network waits, and goes out by itself', async () => {
+it('a message that is written offline is sent when the network returns', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   await say(ben, ann, '到了吗？');
   const phone = await signedInPhone({}, ann);
@@ -198,19 +202,19 @@ it('what is written without a network waits, and goes out by itself', async () =
   await type(page, '还在路上');
   await list.getByText('还在路上').waitFor();
   await list.getByRole('status').waitFor();
-  await list.getByText('还在路上').evaluate(restOn);
+  await list.getByText('还在路上').evaluate(longPress);
   const entries = page.getByRole('menuitem');
   await entries.first().waitFor();
 
   await page.context().setOffline(false);
   await list.getByText('未读').waitFor(soon);
   errors.length = 0;
-  // Nothing has moved under the finger.
+  // The open menu has kept its items, although the message can now be quoted and recalled.
   expect(await entries.allInnerTexts()).toEqual(['复制', '删除']);
   expect(await textsOf(page)).toEqual(['到了吗？', '还在路上']);
 });
 
-it('a message that is deleted without a network never arrives', async () => {
+it('an unsent message that is deleted offline never arrives', async () => {
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
   const phone = await signedInPhone({}, ann);
   const { page, errors } = phone;
@@ -234,20 +238,20 @@ it('a message that is deleted without a network never arrives', async () => {
 });
 
 it.each([
-  { lost: 'the message', answered: false },
-  { lost: 'the answer', answered: true },
-])('a reload in the middle of sending, with $lost lost: the message arrives once', async ({ answered }) => {
+  { lost: 'message', reachesServer: false },
+  { lost: 'response', reachesServer: true },
+])('a message arrives once if its $lost is lost and the app restarts', async ({ reachesServer }) => {
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
   const phone = await signedInPhone({}, ann);
   const { page } = phone;
-  let isLosing = false;
+  let isBroken = false;
   await page.routeWebSocket('**/tcp?*', (socket) => {
     const server = socket.connectToServer();
     socket.onMessage((data) => {
-      if (!isLosing || answered) server.send(data);
+      if (!isBroken || reachesServer) server.send(data);
     });
     server.onMessage((data) => {
-      if (!isLosing) socket.send(data);
+      if (!isBroken) socket.send(data);
     });
   });
   await phone.restart();
@@ -255,11 +259,11 @@ it.each([
   await type(page, '第一条');
   await list.getByText('未读').waitFor();
 
-  isLosing = true;
+  isBroken = true;
   await type(page, '第二条');
   await list.getByText('第二条').waitFor();
   await page.waitForTimeout(500);
-  isLosing = false;
+  isBroken = false;
   await phone.restart();
   await openChat(phone, ben);
   await list.getByText('未读').waitFor(soon);
@@ -270,7 +274,7 @@ it.each([
   expect(await textsOf(page)).toEqual(['第一条', '第二条']);
 });
 
-it('years of messages scroll back without losing the place, and a quote leads to its original', async () => {
+it('a long chat keeps its scroll position, and a tap on a quote scrolls to the quoted message', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   const { message } = await say(ben, ann, '你好');
   await control('more-messages', { from: ben.userId, to: ann.userId, count: 300 });
@@ -279,7 +283,7 @@ it('years of messages scroll back without losing the place, and a quote leads to
   const list = await openChat(phone, ben);
   await list.locator('article').first().waitFor();
   const original = page.getByTestId(`message_bubble_${message.clientMsgNo}`);
-  const placeOf = async (row: Locator) => ((await row.count()) ? (await row.boundingBox())!.y : Number.NaN);
+  const topOf = async (row: Locator) => ((await row.count()) ? (await row.boundingBox())!.y : Number.NaN);
 
   await expect
     .poll(async () => {
@@ -287,11 +291,11 @@ it('years of messages scroll back without losing the place, and a quote leads to
       return original.count();
     }, soon)
     .toBe(1);
-  const place = await placeOf(original);
+  const top = await topOf(original);
   await say(ben, ann, '还在吗？');
   await page.waitForTimeout(1000);
-  // The browser rounds, but a message is higher than that.
-  expect(await placeOf(original)).toBeCloseTo(place, -1);
+  // Allows rounding errors. If the new message had moved this one, the difference would be greater.
+  expect(await topOf(original)).toBeCloseTo(top, -1);
   await list.evaluate((element) => element.scrollTo(0, -3000));
   await page.waitForTimeout(500);
   await expectSamePlaceWhenTurned(page, list, 'article');
@@ -302,10 +306,10 @@ it('years of messages scroll back without losing the place, and a quote leads to
   await page.getByRole('menuitem', { name: '引用' }).tap();
   await type(page, '那时候真好');
   const answer = list.locator('article').filter({ hasText: '那时候真好' });
-  await expect.poll(() => placeOf(answer), soon).toBeLessThan(812);
+  await expect.poll(() => topOf(answer), soon).toBeLessThan(812);
   await expect.poll(() => original.count(), soon).toBe(0);
   await answer.getByRole('button', { name: '引用' }).tap();
-  await expect.poll(() => placeOf(original), soon).toBeGreaterThan(0);
+  await expect.poll(() => topOf(original), soon).toBeGreaterThan(0);
   await page.waitForTimeout(500);
   await original.getByText('你好').click({ button: 'right' });
   await page.getByRole('menuitem', { name: '删除' }).tap();
@@ -313,7 +317,7 @@ it('years of messages scroll back without losing the place, and a quote leads to
   await (await openChat(phone, ben)).getByText('消息已删除').waitFor();
 });
 
-it('on a phone without any space left, people read and write on', async () => {
+it('a user can read and send messages when the storage of the phone is full', async () => {
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
   await say(ben, ann, '手机满了？');
   const annsPhone = await signedInPhone({}, ann);
@@ -322,17 +326,17 @@ it('on a phone without any space left, people read and write on', async () => {
   const cdp = await page.context().newCDPSession(page);
   const { origin } = new URL(page.url());
   await cdp.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
-  const told = page.getByText('手机存储空间不足').waitFor();
+  const warning = page.getByText('手机存储空间不足').waitFor();
   for (let n = 1; n <= 3; n++) {
     await page.getByTestId('chat_text').last().tap();
     await page.keyboard.insertText(`${n}${'满'.repeat(900)}`);
     await page.keyboard.press('Enter');
   }
   await page.getByRole('log').last().getByText('3满').waitFor();
-  await told;
-  // This phone can't keep what is still on its way.
+  await warning;
+  // Wait until the message is sent, because the phone can't store unsent messages now.
   await page.getByRole('log').last().getByText('未读').waitFor();
-  // In the journeys' windows, the browser sets no limit to this.
+  // The simulated quota doesn't apply to IndexedDB here, so let its writes fail.
   await page.addInitScript(() => {
     IDBObjectStore.prototype.put = () => {
       throw new DOMException('', 'QuotaExceededError');
@@ -346,6 +350,6 @@ it('on a phone without any space left, people read and write on', async () => {
   await list.locator('article').filter({ hasText: '满了也能聊' }).waitFor();
   const bensPhone = await signedInPhone({}, ben);
   await (await openChat(bensPhone, ann)).getByText('满了也能聊').waitFor();
-  // The database complains on the way.
+  // Failed writes are reported as errors, as expected.
   annsPhone.errors.length = 0;
 });

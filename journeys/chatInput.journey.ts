@@ -6,10 +6,10 @@ import { drag } from './support/drag';
 import { arrived, expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
-const FULL = 812;
-const KEYBOARD = 300;
+const SCREEN_HEIGHT = 812;
+const KEYBOARD_HEIGHT = 300;
 
-/** 阿泽 has written so many messages. */
+/** Opens a chat in which the user has received this many messages. */
 async function openChat({ messages }: { messages: number }) {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   for (let number = 1; number <= messages; number++)
@@ -24,7 +24,7 @@ async function openChat({ messages }: { messages: number }) {
 
 async function openConversation(page: Page, name: string) {
   await page.getByTestId('tab_chat').tap();
-  // Above the chats stand people with a Sparkle, perhaps one of the same name.
+  // Search only the conversations: a person with a running Sparkle above them may have the same name.
   await page
     .getByTestId(/^convo_item/)
     .getByText(name)
@@ -32,65 +32,68 @@ async function openConversation(page: Page, name: string) {
     .tap();
 }
 
-/** A phone's keyboard takes its room from the window, a while after a field has called it or let it go. */
-async function moveKeyboard(page: Page, isUp: boolean) {
+/**
+ * Simulates the on-screen keyboard, which resizes the window shortly after a field gets or loses the focus.
+ */
+async function setKeyboardOpen(page: Page, isOpen: boolean) {
   await page.waitForTimeout(150);
-  await page.setViewportSize({ width: 375, height: isUp ? FULL - KEYBOARD : FULL });
+  const height = isOpen ? SCREEN_HEIGHT - KEYBOARD_HEIGHT : SCREEN_HEIGHT;
+  await page.setViewportSize({ width: 375, height });
 }
 
-/** Every place that the newest message has in a frame until `stop` is called. */
-async function followNewest(page: Page) {
-  const places = await page.evaluateHandle(() => {
-    const seen = { places: new Set<number>(), done: false };
-    const look = () => {
+/** Records the position of the newest message in every frame. `stop` returns all different positions. */
+async function trackNewestMessage(page: Page) {
+  const recording = await page.evaluateHandle(() => {
+    const state = { positions: new Set<number>(), isStopped: false };
+    const record = () => {
       const row = [...document.querySelectorAll('[role="log"] article')].at(-1)!;
-      seen.places.add(Math.round(row.getBoundingClientRect().bottom));
-      if (!seen.done) requestAnimationFrame(look);
+      state.positions.add(Math.round(row.getBoundingClientRect().bottom));
+      if (!state.isStopped) requestAnimationFrame(record);
     };
-    look();
-    return seen;
+    record();
+    return state;
   });
   return {
     stop: () =>
-      places.evaluate((seen) => {
-        seen.done = true;
-        return [...seen.places];
+      recording.evaluate((state) => {
+        state.isStopped = true;
+        return [...state.positions];
       }),
   };
 }
 
-it('the messages stand still while keyboard and stickers change places', async () => {
+it('the messages stay in place while the keyboard and the sticker panel replace each other', async () => {
   const { page, panel, list } = await openChat({ messages: 15 });
   await page.getByTestId('chat_text').tap();
-  await moveKeyboard(page, true);
-  const newest = await followNewest(page);
+  await setKeyboardOpen(page, true);
+  const newest = await trackNewestMessage(page);
   await page.getByRole('button', { name: '表情' }).tap();
-  await moveKeyboard(page, false);
+  await setKeyboardOpen(page, false);
   await panel.waitFor();
   await page.getByRole('button', { name: '键盘' }).tap();
-  await moveKeyboard(page, true);
+  await setKeyboardOpen(page, true);
   await panel.waitFor({ state: 'hidden' });
   await page.getByRole('button', { name: '表情' }).tap();
-  await moveKeyboard(page, false);
+  await setKeyboardOpen(page, false);
   await panel.waitFor();
   await page.waitForTimeout(700);
   expect(await newest.stop()).toHaveLength(1);
-  // Beside another app there is less room than the keyboard took, and still all of the panel.
+  // In split screen, the window is lower than the keyboard was, and the panel still fits.
   await page.setViewportSize({ width: 375, height: 380 });
   await expectSeen(panel.getByRole('button', { name: '发送' }));
-  await page.setViewportSize({ width: 375, height: FULL });
+  await page.setViewportSize({ width: 375, height: SCREEN_HEIGHT });
 
-  // Back closes the panel first.
+  // The back button closes the panel, not the chat.
   await page.goBack();
   await panel.waitFor({ state: 'hidden' });
   await list.getByText('第15条').waitFor();
 });
 
-it("a message's menu leaves the keyboard up, and stays beside its message whatever moves that", async () => {
+it('the menu of a message keeps the keyboard open, and moves with its message', async () => {
   const { page, list, ann, bob } = await openChat({ messages: 15 });
   const text = page.getByTestId('chat_text');
   await text.tap();
-  await moveKeyboard(page, true);
+  await setKeyboardOpen(page, true);
   const message = list.getByText('第14条');
   const { x, y } = (await message.boundingBox())!;
   await drag(page, [x + 5, y + 5], [x + 5, y + 5], { hold: 700 });
@@ -101,39 +104,40 @@ it("a message's menu leaves the keyboard up, and stays beside its message whatev
   };
   await expect.poll(gap).toBeLessThan(20);
   expect(await text.evaluate((field) => field === document.activeElement)).toBe(true);
-  await moveKeyboard(page, false);
+  await setKeyboardOpen(page, false);
   await expect.poll(gap).toBeLessThan(20);
   await control('say', { from: bob.userId, to: ann.userId, text: '还有一件事' });
   await list.getByText('还有一件事').waitFor();
   await expect.poll(gap).toBeLessThan(20);
 });
 
+// Phones report a long press with a `contextmenu` event. The app detects long presses itself, too.
 it.each([
-  ['early', { rest: 700 }],
-  ['late', { hold: 700 }],
+  ['before', { rest: 700 }],
+  ['after', { hold: 700 }],
 ])(
-  'a finger opens the menu of a message once, also when the phone tells %s that it rests',
+  'a long press opens the menu of a message once, even if the phone reports the press %s the app detects it',
   async (_, time) => {
     const { page, list } = await openChat({ messages: 2 });
     const message = list.getByText('第2条');
     const { x, y } = (await message.boundingBox())!;
-    const tell = () =>
+    const reportLongPress = () =>
       message.evaluate((text) => {
-        const finger = { pointerType: 'touch', bubbles: true, cancelable: true };
+        const options = { pointerType: 'touch', bubbles: true, cancelable: true };
         getSelection()!.selectAllChildren(text);
-        text.dispatchEvent(new PointerEvent('contextmenu', finger));
+        text.dispatchEvent(new PointerEvent('contextmenu', options));
       });
-    await drag(page, [x + 5, y + 5], [x + 5, y + 5], { ...time, halfway: tell });
+    await drag(page, [x + 5, y + 5], [x + 5, y + 5], { ...time, halfway: reportLongPress });
     await page.getByTestId('bubble_menu').waitFor();
     expect(await page.evaluate(() => String(getSelection()))).toBe('');
   },
 );
 
-it('what somebody has scrolled back to stands still while the stickers come and go', async () => {
+it('a chat that is scrolled up stays in place when the sticker panel opens and closes', async () => {
   const { page, panel, list } = await openChat({ messages: 40 });
   await list.evaluate((element) => element.scrollTo(0, -400));
   await page.waitForTimeout(300);
-  const newest = await followNewest(page);
+  const newest = await trackNewestMessage(page);
   await page.getByRole('button', { name: '表情' }).tap();
   await panel.waitFor();
   await page.waitForTimeout(500);
@@ -143,7 +147,7 @@ it('what somebody has scrolled back to stands still while the stickers come and 
   expect(await newest.stop()).toHaveLength(1);
 });
 
-it('emoji go into the text, stickers go out at once', async () => {
+it('a tap on an emoji adds it to the text, and a tap on a sticker sends the sticker', async () => {
   const { page, panel, list, screenshot } = await openChat({ messages: 1 });
   const text = page.getByTestId('chat_text');
   await text.tap();
@@ -151,7 +155,7 @@ it('emoji go into the text, stickers go out at once', async () => {
   await page.getByRole('button', { name: '表情' }).tap();
   const smile = panel.getByRole('button', { name: '微笑' });
   await smile.tap();
-  // Two thumbs in haste, near the edge between two of them.
+  // Two quick taps next to the edge between two emoji.
   const { x, y, width } = (await smile.boundingBox())!;
   for (const side of [-2, 16]) await page.touchscreen.tap(x + width + side, y + 16);
   await text.getByAltText('[酷]').waitFor();
@@ -172,7 +176,7 @@ it('emoji go into the text, stickers go out at once', async () => {
   await screenshot('chat-stickers');
 });
 
-it('a photo from the album reaches the other one, once its sender has seen it', async () => {
+it('a photo from the album is sent after a preview, and reaches the receiver', async () => {
   const { page, list, bob, screenshot } = await openChat({ messages: 1 });
   const picture = sharp({ create: { width: 600, height: 400, channels: 3, background: '#18b590' } });
   const file = { name: 'sea.jpg', mimeType: 'image/jpeg', buffer: await picture.jpeg().toBuffer() };

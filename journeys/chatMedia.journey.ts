@@ -10,7 +10,7 @@ import { signedInPhone } from './support/signIn';
 
 type Person = Awaited<ReturnType<typeof newUser>>;
 
-/** Two people, each with the other's chat open on his own phone. */
+/** Two people who have their chat with each other open. */
 async function openTwoPhones() {
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
   await control('say', { from: ann.userId, to: ben.userId, text: '在吗' });
@@ -39,7 +39,7 @@ const picture = async (name: string, background: string) => ({
     .toBuffer(),
 });
 
-/** Chooses files of the phone for whatever opens the album. */
+/** Chooses files in the album that `open` opens. */
 async function choose(page: Page, open: () => Promise<void>, files: Awaited<ReturnType<typeof picture>>[]) {
   const chooser = page.waitForEvent('filechooser');
   await open();
@@ -48,7 +48,7 @@ async function choose(page: Page, open: () => Promise<void>, files: Awaited<Retu
   await (await chooser).setFiles(files);
 }
 
-it('photos and a voice come to the other phone, the photos in their order', async () => {
+it('photos arrive in order, voice messages can be played, and only visible messages are marked as read', async () => {
   const { ann, ben, anns, annsList, bensList, bens } = await openTwoPhones();
   const { page } = anns;
   const files = [await picture('1.jpg', '#18b590'), await picture('2.jpg', '#b51890')];
@@ -70,7 +70,7 @@ it('photos and a voice come to the other phone, the photos in their order', asyn
   const { x, y } = (await hold.boundingBox())!;
   await page.mouse.move(x + 100, y + 10);
   await page.mouse.down();
-  // The first time, the app says why it wants to listen.
+  // The first time, the app explains why it needs the microphone.
   const notice = page.getByTestId('permission_notice').getByRole('button').first();
   await notice.waitFor();
   await page.mouse.up();
@@ -87,15 +87,15 @@ it('photos and a voice come to the other phone, the photos in their order', asyn
   await annsList.getByText('已读').waitFor();
   await bens.screenshot('chat-media');
 
-  // A photo that is taken back leaves whoever is looking at it.
+  // The viewer closes when its photo is recalled.
   await photos.last().tap();
   const viewer = bens.page.getByTestId('viewer');
   await viewer.waitFor();
-  // A part of the font may have got lost when the line was bad, and never comes again.
+  // A font that has failed to load must not stop the watermark from being drawn.
   await bens.page.evaluate(() => document.fonts.add(new FontFace('Inter', 'url("data:font/woff2,")')));
   await viewer.getByRole('button', { name: '保存图片' }).tap();
   await bens.page.getByText('保存成功').waitFor();
-  // Nobody reads beneath a photo.
+  // A message stays unread while a photo covers the chat.
   await control('say', { from: ann.userId, to: ben.userId, text: '好看吗' });
   await bens.page.getByTestId('message_banner').getByText('好看吗').waitFor();
   await annsList.getByText('未读').waitFor();
@@ -104,7 +104,7 @@ it('photos and a voice come to the other phone, the photos in their order', asyn
   await viewer.waitFor({ state: 'detached' });
   await annsList.getByText('已读').waitFor();
 
-  // Nor beneath a post, also when he begins to pull it away and thinks better of it.
+  // A message stays unread while a post covers the chat, even if the user starts to swipe the post away.
   await openLink(bens.page, `quonapp://post?id=${(await postWithPhotos(1)).postId}`);
   await bens.page.getByTestId('post_image').getByRole('heading', { name: '评论' }).waitFor();
   await control('say', { from: ann.userId, to: ben.userId, text: '在看什么' });
@@ -115,7 +115,7 @@ it('photos and a voice come to the other phone, the photos in their order', asyn
   await drag(bens.page, [60, 500], [300, 500]);
   await annsList.getByText('已读').waitFor();
 
-  // Whoever taps a banner over a picture that he has just taken still has it.
+  // A tap on a message banner doesn't discard a photo that the user has just taken.
   await page.getByRole('button', { name: '拍照' }).tap();
   await notice.tap();
   await page.getByTestId('shutter').click();
@@ -128,16 +128,16 @@ it('photos and a voice come to the other phone, the photos in their order', asyn
   await photos.nth(1).locator(arrived).first().waitFor();
 });
 
-it('a voice is recorded also when no answer came at first to the request for what encodes it', async () => {
+it('a voice message can be recorded after the first request for the encoder has timed out', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   const { page, errors } = await signedInPhone({ permissions: ['microphone'] }, ann);
   await page.clock.install();
   const encoder = /encodeVoice-.*\.js/;
   await page.route(encoder, () => {}, { times: 1 });
   await openChat(page, ben);
-  const asked = page.waitForRequest(encoder);
+  const request = page.waitForRequest(encoder);
   await page.getByRole('button', { name: '语音' }).tap();
-  await asked;
+  await request;
   const hold = page.getByTestId('hold_to_talk');
   await hold.dispatchEvent('pointerdown', { button: 0, pointerId: 1 });
   await page.getByTestId('permission_notice').getByRole('button').first().tap();
@@ -153,7 +153,7 @@ it('a voice is recorded also when no answer came at first to the request for wha
   errors.length = 0;
 });
 
-it('what was said until a call came is offered again in its chat after the app was ended', async () => {
+it('a voice recording that was interrupted by a call can still be sent after the app was closed', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   const { page, restart } = await signedInPhone({ permissions: ['microphone'] }, ann);
   await openChat(page, ben);
@@ -176,7 +176,7 @@ it('what was said until a call came is offered again in its chat after the app w
   await list.getByRole('button', { name: /语音 \d''/, pressed: true }).waitFor();
 });
 
-it('a photo that would hold up the phone, or has expired, stays closed', async () => {
+it('the chat shows neither photos that are too large for the phone nor expired ones', async () => {
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
   const { page, errors, restart } = await signedInPhone({}, ben);
   const photos = new Map([
@@ -199,7 +199,7 @@ it('a photo that would hold up the phone, or has expired, stays closed', async (
     const { now, parse } = Date;
     const days = 8 * 24 * 60 * 60 * 1000;
     Date.now = () => now() + days;
-    // It is as late on the servers, which date their answers.
+    // The app takes the server's time from the `Date` header, so move that, too.
     Date.parse = (date) => parse(date) + days;
   });
   await restart();
@@ -209,10 +209,10 @@ it('a photo that would hold up the phone, or has expired, stays closed', async (
   errors.length = 0;
 });
 
-it('photos chosen without a network wait for one and go by themselves', async () => {
+it('photos that are chosen offline are sent when the network returns', async () => {
   const { anns, annsList, bensList } = await openTwoPhones();
   const { page, errors } = anns;
-  // What a chat needs without a network comes when it has come to rest.
+  // Wait until the chat has prefetched the code that it needs offline.
   await page.waitForTimeout(2000);
   await page.context().setOffline(true);
   const files = [await picture('1.jpg', '#18b590'), await picture('2.jpg', '#b51890')];
@@ -227,7 +227,7 @@ it('photos chosen without a network wait for one and go by themselves', async ()
   errors.length = 0;
 });
 
-it('a snap is seen once, and then is nowhere any more', async () => {
+it('a snap can be viewed once, and not again after a restart', async () => {
   const { anns, annsList, bens, bensList, ann } = await openTwoPhones();
   const { page } = anns;
   await choose(page, () => page.getByRole('button', { name: '相册' }).tap(), [
@@ -244,7 +244,7 @@ it('a snap is seen once, and then is nowhere any more', async () => {
   await bens.page.mouse.move(180, 400);
   await bens.page.mouse.down();
   await viewer.getByText('即将销毁').waitFor();
-  // The palm of the hand that holds the phone ends nothing.
+  // A second touch, such as the palm of the hand, doesn't end the view.
   await viewer.dispatchEvent('pointerdown', { pointerId: 9, isPrimary: false });
   await viewer.dispatchEvent('pointerup', { pointerId: 9, isPrimary: false });
   await viewer.getByText('即将销毁：2s').waitFor();
@@ -260,7 +260,7 @@ it('a snap is seen once, and then is nowhere any more', async () => {
   expect(await viewer.count()).toBe(0);
 });
 
-it('two photos are swapped: each opens when both are there', async () => {
+it('a photo swap shows both photos to both people once both are sent', async () => {
   const { ben, anns, annsList, bens, bensList } = await openTwoPhones();
   const offer = async () => {
     await anns.page.getByRole('button', { name: '更多' }).last().tap();
@@ -270,7 +270,7 @@ it('two photos are swapped: each opens when both are there', async () => {
   await anns.page.getByTestId('image_preview').getByText('发送').tap();
   await annsList.getByText('等待交换').waitFor();
   await bensList.getByText('点击交换').waitFor();
-  // Nobody gets away while the server is asked: the album would open over another page.
+  // The user can't leave the chat during the request. Otherwise, the album would open over another page.
   await disturb(ben, '/im.v1.Channel/PrepareImageExchange', { delay: 1500 });
   const answer = async () => {
     await bensList.getByText('点击交换').tap();
@@ -289,7 +289,7 @@ it('two photos are swapped: each opens when both are there', async () => {
   }
 });
 
-it('a request for the private album is granted before it is answered, and on every phone it is', async () => {
+it('an album request shows that it was agreed to on all devices, and gives access to the album', async () => {
   const { ann, ben, anns, annsList, bens, bensList } = await openTwoPhones();
   await control('say', {
     from: ben.userId,
@@ -298,7 +298,7 @@ it('a request for the private album is granted before it is answered, and on eve
   });
   await disturb(ann, '/user.v1.AlbumPermission/AddAllowedUser', { delay: 1500 });
   await annsList.getByText('同意').tap();
-  // Whoever could leave and come back meanwhile would agree once more, and say it twice.
+  // The user can't leave the chat during the request, and so can't come back and agree twice.
   await anns.page.goBack();
   await annsList.getByText('已同意').waitFor();
   await bensList.getByText('立即查看').tap();
@@ -309,7 +309,7 @@ it('a request for the private album is granted before it is answered, and on eve
   await (await openChat(next.page, ben)).getByText('已同意').waitFor();
 });
 
-it('three people talk in a group', async () => {
+it('the members of a group receive all messages of the others', async () => {
   const people = await Promise.all(['安', '本', '陈'].map((nickname) => newUser({ nickname })));
   const members = people.map(({ userId }) => userId);
   const { id } = await control('group', { name: '周三夜跑', members });

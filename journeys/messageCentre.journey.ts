@@ -9,7 +9,7 @@ import { signedInPhone } from './support/signIn';
 
 const soon = { timeout: 20_000 };
 
-it('a search leads to what was said long ago', async () => {
+it('a search result opens the chat at an old message, and newer messages stay unread until they are seen', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const say = (text: string) => control('say', { from: bob.userId, to: ann.userId, text });
   const { page, screenshot } = await signedInPhone({}, ann);
@@ -21,13 +21,13 @@ it('a search leads to what was said long ago', async () => {
   const field = page.getByTestId('message_search').getByRole('textbox');
   await field.fill('湖的');
   await field.press('Enter');
-  // Its keyboard would hide what is found.
+  // The field loses the focus, because the on-screen keyboard would cover the results.
   expect(await field.evaluate((element) => element === document.activeElement)).toBe(false);
   const found = page.getByTestId('found_chat');
   await found.getByText('湖的').waitFor();
   expect(await found.innerText()).toContain('阿泽');
   await screenshot('search');
-  // What lies just below the end of the screen isn't read, either.
+  // Newer messages count as unread even if they are directly below the visible ones.
   await field.fill('第59句');
   await found.getByText('第59句').tap();
   await page.getByTestId('missed_messages').tap();
@@ -39,7 +39,7 @@ it('a search leads to what was said long ago', async () => {
   await expectSeen(page.getByRole('log').getByText('山路在湖的北边'));
 });
 
-it('the message search finds a group by its name, and says what it searches when it finds nothing', async () => {
+it('the message search finds groups by name, and explains what it searches if there are no results', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   const { id } = await control('group', { name: '周三夜跑', members: [ann.userId, bob.userId] });
   await control('say', { from: bob.userId, to: id, text: '八点老地方' });
@@ -56,7 +56,7 @@ it('the message search finds a group by its name, and says what it searches when
   await page.getByRole('log').getByText('八点老地方').waitFor();
 });
 
-it('a fan is followed back, and is no news any more', async () => {
+it('the user can follow a new fan back, and the notice is then read', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const { page } = await signedInPhone({}, ann);
   await page.getByTestId('tab_chat').tap();
@@ -74,7 +74,7 @@ it('a fan is followed back, and is no news any more', async () => {
   await expect.poll(() => row.getByTestId('unread').count(), soon).toBe(0);
 });
 
-it('whoever reads old notices keeps his place while new ones arrive', async () => {
+it('a list of notices keeps its scroll position when new ones arrive', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const fans: string[] = (await controlList('people')).slice(0, 45);
   const ids = fans.map((fan) => Number.parseInt(fan, 10));
@@ -103,7 +103,7 @@ it('whoever reads old notices keeps his place while new ones arrive', async () =
   await expectSeen(page.getByTestId(`fans_${bob.userId}`));
 });
 
-it('a reply leads to its post, and is answered where it is listed', async () => {
+it('a reply can be answered in the list of notices, and opens its post', async () => {
   const { author, postId, comments } = await newPost('有人周末去看海吗？'.repeat(80));
   const bob = await newUser({ nickname: '阿泽' });
   const headers = { Authorization: `Bearer ${bob.token}` };
@@ -115,10 +115,10 @@ it('a reply leads to its post, and is answered where it is listed', async () => 
   const reply = page.getByTestId(new RegExp(`^reply_${postId}_`)).filter({ hasText: '我去' });
   await reply.getByText('回复', { exact: true }).tap();
   await page.getByTestId('fast_reply').getByRole('textbox').fill('几点出发');
-  // Whoever taps the banner of the next one is asked before his words are gone.
+  // A tap on a banner asks before it discards the unsent reply.
   const banner = page.locator('[data-testid=message_banner][data-leaving=false]');
-  const isTold = () => say('带上帐篷').then(() => banner.isVisible());
-  await expect.poll(isTold, { ...soon, interval: 1000 }).toBe(true);
+  const showsBanner = () => say('带上帐篷').then(() => banner.isVisible());
+  await expect.poll(showsBanner, { ...soon, interval: 1000 }).toBe(true);
   await banner.tap();
   await page.getByTestId('confirm_dialog').getByRole('button', { name: '取消' }).tap();
   await page.getByTestId('fast_reply').getByText('完成').tap();
@@ -133,7 +133,7 @@ it('a reply leads to its post, and is answered where it is listed', async () => 
   await expectSeen(comment.getByRole('button', { name: '点赞' }).first());
 });
 
-it('a new contact stays typed when it is refused, and goes into the chat once it is there', async () => {
+it('refused contact details stay in the form, and can be sent to a chat once they are saved', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const { page } = await signedInPhone({}, ann);
   await page.getByTestId('tab_chat').tap();
@@ -149,7 +149,7 @@ it('a new contact stays typed when it is refused, and goes into the chat once it
   await box.getByText('添加').tap();
   await page.getByText('含有违规内容').waitFor();
   expect(await box.getByRole('textbox').inputValue()).toBe('xiaoman_99');
-  // A keyboard may still compose the last word, for which there is no room.
+  // The keyboard is still composing a word that exceeds the maximum length.
   await box.getByRole('textbox').press('End');
   const keyboard = await page.context().newCDPSession(page);
   const word = { text: '_and_many_more', selectionStart: 14, selectionEnd: 14 };

@@ -11,7 +11,7 @@ import { type Phone, phone } from './support/phone';
 import { signedInPhone, signIn } from './support/signIn';
 import { expectSamePlaceWhenTurned } from './support/turn';
 
-/** Messages travel in no time; a busy machine may need some. */
+/** For messages that pass through the server, which may be slow on a busy machine. */
 const soon = { timeout: 20_000 };
 
 const say = (from: { userId: number }, to: { userId: number }, text: string) =>
@@ -24,8 +24,8 @@ async function openMessages({ page }: Phone) {
 
 const rowOf = (page: Page, { userId }: { userId: number }) => page.getByTestId(`convo_item_quon-${userId}`);
 
-/** What the app's icon on the phone shows. */
-async function followBadge(page: Page) {
+/** Records the count on the app's icon. */
+async function trackBadge(page: Page) {
   const shown = { badge: 0 };
   await page.exposeFunction('showBadge', (count: number) => {
     shown.badge = count;
@@ -38,11 +38,11 @@ async function followBadge(page: Page) {
   return shown;
 }
 
-it('what is unread rises and falls at the row, the tab and the app, on whichever phone has the account', async () => {
+it('the conversation, the tab and the app icon show the same unread count on all devices', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const first = await signedInPhone({}, ann);
   await openMessages(first);
-  const icon = await followBadge(first.page);
+  const icon = await trackBadge(first.page);
   const unread = ({ page }: Phone) =>
     Promise.all([
       rowOf(page, bob).getByTestId('unread').allTextContents(),
@@ -66,7 +66,7 @@ it('what is unread rises and falls at the row, the tab and the app, on whichever
   await second.page.keyboard.type('ok');
   await second.page.goBack();
   await shows(second, 0);
-  // Whoever writes has touched keys, but doesn't go by them: no ring shows where he is.
+  // Typing a message isn't keyboard navigation, so no focus ring appears.
   await second.page.locator('button:focus').waitFor();
   expect(await second.page.locator('button:focus-visible').count()).toBe(0);
 
@@ -75,7 +75,7 @@ it('what is unread rises and falls at the row, the tab and the app, on whichever
   await expect.poll(() => icon.badge, soon).toBe(0);
 }, 120_000);
 
-it('a pinned conversation stays on top, and a deleted one goes for good', async () => {
+it('a pinned conversation stays on top, and a deleted one stays deleted until its next message', async () => {
   const [ann, bob, lin] = await Promise.all(
     ['小满', '阿泽', '林屿'].map((nickname) => newUser({ nickname })),
   );
@@ -91,13 +91,13 @@ it('a pinned conversation stays on top, and a deleted one goes for good', async 
 
   const row = page.getByRole('listitem').filter({ hasText: '林屿' });
   const { y, height } = (await row.boundingBox())!;
-  // Whoever closes the settings with a double tap opens no chat below.
+  // A double tap closes the settings panel, and doesn't open the chat below it.
   await page.getByTestId('message_main').getByRole('button', { name: '设置' }).tap();
   await page.mouse.dblclick(180, y + height / 2);
   await page.getByTestId('setting').waitFor({ state: 'hidden' });
   await drag(page, [300, y + height / 2], [120, y + height / 2]);
   await row.getByRole('button', { name: '删除' }).dblclick();
-  // Who taps twice is asked all the same: by then the row would be gone.
+  // A double tap on "Delete" doesn't confirm the deletion.
   await page.waitForTimeout(600);
   await row.getByRole('button', { name: '确认删除' }).tap();
   await row.waitFor({ state: 'detached' });
@@ -112,7 +112,7 @@ it('a pinned conversation stays on top, and a deleted one goes for good', async 
   expect(await page.getByRole('log').getByText('晚上好').count()).toBe(0);
 });
 
-it('keys lead into a chat and back to its row, uncover a photo, and delete nothing unasked', async () => {
+it('keyboard users can open a chat, view a snap, return to the conversation, and delete it', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const phone = await signedInPhone({ reducedMotion: 'reduce' }, ann);
   const { page } = phone;
@@ -134,7 +134,7 @@ it('keys lead into a chat and back to its row, uncover a photo, and delete nothi
   const isFocused = (element: Locator) => element.evaluate((one) => one === document.activeElement);
   await expect.poll(() => isFocused(rowOf(page, bob))).toBe(true);
 
-  // To "Delete" and back.
+  // Moves the focus to the "Delete" button and back.
   await page.keyboard.press('Tab');
   await page.keyboard.press('Shift+Tab');
   await page.keyboard.press('Enter');
@@ -142,18 +142,18 @@ it('keys lead into a chat and back to its row, uncover a photo, and delete nothi
   await expect.poll(() => isFocused(rowOf(page, bob))).toBe(true);
 
   await page.keyboard.press('Tab');
-  // Held for a while, a key repeats itself.
+  // A key that is held down repeats. That must not confirm the deletion.
   for (let n = 0; n < 5; n++) await page.keyboard.down('Enter');
   await page.keyboard.up('Enter');
-  const sure = page.getByRole('button', { name: '确认删除' });
-  await sure.waitFor();
+  const confirm = page.getByRole('button', { name: '确认删除' });
+  await confirm.waitFor();
   await page.waitForTimeout(600);
-  expect(await isFocused(sure)).toBe(true);
+  expect(await isFocused(confirm)).toBe(true);
   await page.keyboard.press('Enter');
   await rowOf(page, bob).waitFor({ state: 'detached' });
 });
 
-it('a chat outlives a ban', async () => {
+it('a chat with a banned account cannot be opened, and returns with all messages after the ban', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const headers = { Authorization: `Bearer ${ann.token}` };
   const relation = createClient(Relation, gateway());
@@ -183,33 +183,33 @@ it('a chat outlives a ban', async () => {
   expect(list.map(({ userId }) => userId)).toEqual([bob.userId]);
 }, 60_000);
 
-it('a long list is there as far as it is scrolled, also after a chat has lain over it', async () => {
+it('a long list of conversations has rows at every scroll position, also after a chat was opened', async () => {
   const [ann, ...people] = await Promise.all(Array.from({ length: 25 }, () => newUser()));
   for (const person of people) await say(person, ann!, '你好');
   const phone = await signedInPhone({}, ann);
   const rows = await openMessages(phone);
   const { page } = phone;
   const list = page.getByTestId('conversations');
-  const isAtFoot = () =>
+  const hasRowAtBottom = () =>
     page.evaluate(() =>
       Boolean(document.elementFromPoint(180, 500)?.closest('[data-testid^="convo_item_"]')),
     );
   const scrollTo = (place: number) => list.evaluate((element, top) => element.scrollTo(0, top), place);
   await expect.poll(() => rows.count(), soon).toBeGreaterThan(10);
   await scrollTo(700);
-  await expect.poll(isAtFoot).toBe(true);
+  await expect.poll(hasRowAtBottom).toBe(true);
   await expectSamePlaceWhenTurned(page, list, '[data-testid^="convo_item_"]');
   await scrollTo(5000);
-  await expect.poll(isAtFoot).toBe(true);
+  await expect.poll(hasRowAtBottom).toBe(true);
   await rows.last().tap();
   await page.getByRole('log').waitFor();
   await page.goBack();
   await page.getByRole('log').waitFor({ state: 'detached' });
   await scrollTo(0);
   await scrollTo(5000);
-  await expect.poll(isAtFoot).toBe(true);
+  await expect.poll(hasRowAtBottom).toBe(true);
 
-  // Somebody taps on another tab while it still glides, and a message comes meanwhile.
+  // The user opens another tab while the list is still scrolling, and a message arrives meanwhile.
   await list.evaluate((element) => {
     const other = document.querySelector<HTMLElement>('[data-testid="tab_me"]')!;
     element.addEventListener('scroll', () => other.click(), { once: true });
@@ -218,10 +218,10 @@ it('a long list is there as far as it is scrolled, also after a chat has lain ov
   await say(people[0]!, ann!, '在吗');
   await page.waitForTimeout(1000);
   await openMessages(phone);
-  await expect.poll(isAtFoot).toBe(true);
+  await expect.poll(hasRowAtBottom).toBe(true);
 });
 
-it('without the servers the conversations are there as before', async () => {
+it('the conversations are shown with names and unread counts when the servers are unreachable', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   await say(bob, ann, '今晚一起吃饭吗？');
   const phone = await signedInPhone({}, ann);
@@ -237,7 +237,7 @@ it('without the servers the conversations are there as before', async () => {
   errors.length = 0;
 });
 
-it('conversations that could not be had are called so, and come by themselves once the servers are back', async () => {
+it('the Messages tab shows an error if the first sync fails, and the conversations once the servers are back', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   await say(bob, ann, '今晚一起吃饭吗？');
   const { page, errors, restart } = await phone({ kept: await signIn(inject('gatewayAddress'), ann) });
@@ -254,7 +254,7 @@ it('conversations that could not be had are called so, and come by themselves on
   await rowOf(page, bob).getByText('今晚一起吃饭吗？').waitFor();
 });
 
-it('a received message changes its own row and no other', async () => {
+it('a received message updates only its own conversation in the list', async () => {
   const people = await Promise.all(['阿泽', '林屿', '木野'].map((nickname) => newUser({ nickname })));
   const ann = await newUser();
   for (const person of people) await say(person, ann, '你好');
@@ -266,14 +266,14 @@ it('a received message changes its own row and no other', async () => {
   await page.waitForTimeout(1500);
   const changed = await page.evaluateHandle(() => {
     const seen = new Set<string>();
-    const note = (changes: MutationRecord[]) => {
+    const record = (changes: MutationRecord[]) => {
       for (const { target } of changes) {
         const row = (target as Element).parentElement?.closest<HTMLElement>('[data-testid^="convo_item_"]');
         if (row) seen.add(row.dataset.testid!);
       }
     };
     const all = { childList: true, subtree: true, characterData: true, attributes: true };
-    new MutationObserver(note).observe(document.querySelector('[data-testid="message_main"]')!, all);
+    new MutationObserver(record).observe(document.querySelector('[data-testid="message_main"]')!, all);
     return seen;
   });
   await say(people[1]!, ann, '在吗');
@@ -281,7 +281,7 @@ it('a received message changes its own row and no other', async () => {
   expect(await changed.evaluate((seen) => [...seen])).toEqual([`convo_item_quon-${people[1]!.userId}`]);
 });
 
-it('whoever taps as a banner leaves, or as another conversation comes up, opens what he saw there', async () => {
+it('a tap opens what the user saw under their finger, even if a banner or conversation has just moved', async () => {
   const ann = await newUser();
   const names = ['阿泽', '林屿', '南风', '木野'];
   const people = await Promise.all(names.map((nickname) => newUser({ nickname })));
@@ -297,10 +297,10 @@ it('whoever taps as a banner leaves, or as another conversation comes up, opens 
     await page.goBack();
     await page.getByTestId('chat').waitFor({ state: 'detached' });
   };
-  // Nothing is announced over the ad.
+  // No banners appear while the ad is shown.
   await page.getByTestId('splash_ad').waitFor({ state: 'detached' });
-  // A banner leaves under the finger. It stands for three seconds: the finger waits there before the message comes.
-  // One that still tells of an earlier message leads elsewhere.
+  // Taps a banner just as it disappears. It is only visible for three seconds, so start waiting for it before
+  // the message is sent. The filter leaves out banners of earlier messages.
   const banner = page.getByTestId('message_banner').filter({ hasText: '睡了吗' });
   const pressing = banner.evaluateHandle(tapAsItMoves, 'before' as const);
   const isPressed = () => Promise.race([pressing.then(() => true), wait(1000, false)]);
@@ -321,15 +321,15 @@ it('whoever taps as a banner leaves, or as another conversation comes up, opens 
   }
 }, 60_000);
 
-/** Runs in the page: a finger comes down on something just before or after that makes way for something else. */
+/** Taps an element just before or just after something else takes its place. Runs in the page. */
 async function tapAsItMoves(pressed: Element, when: 'before' | 'after'): Promise<{ tapped: Promise<void> }> {
-  const place = () => {
+  const position = () => {
     const { left, top, height } = pressed.getBoundingClientRect();
     return [left + 100, top + height / 2] as const;
   };
   const nextFrame = () => new Promise(requestAnimationFrame);
-  while (!pressed.contains(document.elementFromPoint(...place()))) await nextFrame();
-  const [clientX, clientY] = place();
+  while (!pressed.contains(document.elementFromPoint(...position()))) await nextFrame();
+  const [clientX, clientY] = position();
   const touch = { clientX, clientY, pointerId: 9, pointerType: 'touch', isPrimary: true, detail: 1 };
   const touched = () => document.elementFromPoint(clientX, clientY)!;
   const send = (type: string) =>

@@ -69,7 +69,9 @@ export class MessagesController {
     await loadingSparkles;
   }
 
-  /** The conversations come from the database, so only the Sparkles show whether the server can be reached. */
+  /**
+   * The conversations come from the database, so only the Sparkles show whether the server can be reached.
+   */
   get failed(): boolean {
     return sparkleCallersOf(this.services).callers.failed;
   }

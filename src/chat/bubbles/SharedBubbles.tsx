@@ -19,7 +19,7 @@ import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
 import type { BubbleProps } from './BubbleProps';
 import styles from './Card.module.css';
 
-/** Loads the person on a card. The name and avatar in the message aren't shown: its sender could have forged them. */
+/** Loads the name and avatar from the server, because the sender could have forged those in the message. */
 function useCardPerson(userId: number): Person {
   const im = useIm();
   const person = usePeople().get(userId);

@@ -41,7 +41,7 @@ interface SwapPictureProps {
   children?: ReactNode;
 }
 
-/** One photo of a swap, blurred until both are sent. Until then, this phone doesn't receive the other person's photo. */
+/** One photo of a swap. It is blurred until both photos are sent. */
 export function SwapPicture({ message, content, isMine, size, children }: SwapPictureProps) {
   const isOpen = isOpened(message);
   return (

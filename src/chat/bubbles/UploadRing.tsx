@@ -8,7 +8,7 @@ import styles from './UploadRing.module.css';
 export const hasUploadRing = ({ body }: MessageRecord) =>
   body.type === ImageContent.type || body.type === VideoContent.type;
 
-/** Shows the upload progress. Before and after the upload, a ring turns until the server has accepted the message. */
+/** Shows the upload progress, or a turning ring while the app waits for the server. */
 export const UploadRing = observer(function UploadRing({ message }: { message: MessageRecord }) {
   const { clientMsgNo, status } = message;
   const progress = useIm().uploads.shareOf(clientMsgNo) ?? 0;

@@ -7,7 +7,9 @@ import type { InputPanels } from './InputPanels';
 
 /** Sends messages to the open chat. */
 export interface MessageSender {
-  /** Call this before the user picks or records something. If false, the user may not write and was told why. */
+  /**
+   * Call this before the user picks or records something. If false, the user may not write and was told why.
+   */
   ensureCanSend(): Promise<boolean>;
   /** If false, nothing was sent and the user was told why. */
   sendContent(content: MessageContent): Promise<boolean>;

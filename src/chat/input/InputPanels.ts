@@ -26,7 +26,7 @@ export class InputPanels {
     );
   }
 
-  /** Whether to keep space for a panel. It stays until the keyboard has opened, so that the input bar doesn't jump. */
+  /** Whether to keep space for a panel: also until the keyboard has replaced it, so that nothing jumps. */
   get reservesSpace(): boolean {
     return this.panel !== undefined || this.isKeyboardComing;
   }

@@ -10,7 +10,7 @@ interface WindowState {
   isTouch: boolean;
 }
 
-/** Measures the on-screen keyboard, in pixels, by how much the window shrinks while the text field has the focus. */
+/** Measures, in pixels, by how much the on-screen keyboard shrinks the window. */
 export class PhoneKeyboard {
   /** Assumed on every touch screen, even with a hardware keyboard. */
   exists = false;

@@ -84,7 +84,9 @@ async function openCamera(services: RequiredServices): Promise<MessageContent[]>
   return taken.duration > MAX_VIDEO_SECONDS ? cutVideo(taken) : [videoOf(taken)];
 }
 
-/** A single photo opens in a preview, where the user can turn it into a snap, which can be viewed only once. */
+/**
+ * A single photo opens in a preview, where the user can turn it into a snap, which can be viewed only once.
+ */
 async function openAlbum(
   services: RequiredServices,
   offersSnap: boolean,

@@ -4,8 +4,9 @@ import { isAtNewest } from '../list/useListScroll';
 import type { InputPanels } from './InputPanels';
 
 /**
- * Animates the input bar and the messages when a panel opens or closes. Messages stay in place if they don't fill the
- * list, or if the user has scrolled up. When a panel and the keyboard replace each other, nothing moves.
+ * Animates the input bar and the messages when a panel opens or closes. Messages stay in place if they don't
+ * fill the list, or if the user has scrolled up. When a panel and the keyboard replace each other, nothing
+ * moves.
  */
 export function usePanelAnimation({ reservesSpace, keyboard }: InputPanels) {
   const barRef = useRef<HTMLDivElement>(null);
@@ -39,7 +40,8 @@ function slide(bar: HTMLElement, rise: number): void {
   if (rise < 0) {
     if (!isScrolledUp) move(messages, moved, 0);
   } else {
-    // Keep the list at its old height until the bar covers its lower edge, so that no message is cut off early.
+    // Keep the list at its old height until the bar covers its lower edge. Otherwise, messages disappear
+    // early.
     list.animate({ marginBottom: [`${-rise}px`, `${-rise}px`] }, { ...motion, composite: 'add' });
     move(messages, isScrolledUp ? -moved : 0, -moved);
   }
@@ -48,7 +50,7 @@ function slide(bar: HTMLElement, rise: number): void {
 const motion = { duration: 300, easing: 'ease' };
 
 function move(element: Element, from: number, to: number): void {
-  // Add to an animation that is still running. A single one uses `replace`, which stays smooth on a busy page.
+  // Add to an animation that is still running. Otherwise use `replace`, which stays smooth on a busy page.
   const composite = element.getAnimations().length > 0 ? 'add' : 'replace';
   const transform = [`translateY(${from}px)`, `translateY(${to}px)`];
   element.animate({ transform }, { ...motion, composite });

@@ -27,14 +27,14 @@ const KEEP_DISTANCE = 1;
 
 // Heights are in design units, because the size of a pixel changes when a foldable phone is opened.
 
-/** `minHeight` grows rarely and in large steps, because all rendered messages move within the list when it grows. */
+/** Each time `minHeight` grows, all rendered messages move within the list, so it grows in large steps. */
 const MIN_HEIGHT_STEP = 30_000;
 /** Estimates messages that were never rendered. */
 const ESTIMATED_MESSAGE_HEIGHT = 50;
 
 /**
- * The part of a long chat that the list renders (virtual scrolling). The list leaves empty space for the other messages.
- * Each update adds only a few messages, so that every frame is short.
+ * The part of a long chat that the list renders (virtual scrolling). The list leaves empty space for the
+ * other messages. Each update adds only a few messages, so that every frame is short.
  */
 export class RenderedRange {
   private oldest?: MessageBlock = undefined;
@@ -133,7 +133,9 @@ export class RenderedRange {
   }
 }
 
-/** `distance` is how far the rendered blocks extend beyond one edge of the viewport, as a share of its height. */
+/**
+ * `distance` is how far the rendered blocks extend beyond one edge of the viewport, as a share of its height.
+ */
 function blocksToAdd(distance: number): number {
   if (distance < FAST_RENDER_DISTANCE) return 2;
   return distance < RENDER_DISTANCE ? 1 : 0;

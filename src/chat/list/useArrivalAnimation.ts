@@ -3,8 +3,8 @@ import { display } from '@/device/display';
 import { isAtNewest } from './useListScroll';
 
 /**
- * Lets new messages slide in from below and push the others up. If the messages don't fill the list, the others stay in
- * place. `endRef` is the element below the newest message.
+ * Lets new messages slide in from below and push the others up. If the messages don't fill the list, the
+ * others stay in place. `endRef` is the element below the newest message.
  */
 export function useArrivalAnimation(endRef: RefObject<HTMLElement | null>, newest: string | undefined): void {
   const previous = useRef<{ newest?: string; heightBelow: number }>(undefined);
@@ -14,7 +14,7 @@ export function useArrivalAnimation(endRef: RefObject<HTMLElement | null>, newes
       previous.current = { newest, heightBelow: (newest && heightBelow(content, newest)) || 0 };
     };
     if (!previous.current) {
-      // Measuring forces a layout, which would delay the opening of the page. The next frame needs a layout anyway.
+      // Measuring now would force a reflow and delay the opening of the page.
       const frame = requestAnimationFrame(measure);
       return () => cancelAnimationFrame(frame);
     }

@@ -28,14 +28,15 @@ export function useListScroll(
   useEffect(() => {
     const list = listRef.current!;
     const onScroll = () => {
-      // A fractional height lets the list scroll slightly past the newest message. The browser's scroll anchoring would
-      // then keep the visible messages in place, and new ones would stay below the edge.
+      // A fractional height lets the list scroll slightly past the newest message. The browser's scroll
+      // anchoring would then keep the visible messages in place, and new ones would stay below the edge.
       if (list.scrollTop > 0) list.scrollTop = 0;
       chat.readReceipts.onScrolled(isAtNewest(list));
       updateSoon();
     };
     list.addEventListener('scroll', onScroll, { passive: true });
-    // Both methods wait for the end of the current MobX action, since `flushSync` can't render changes before that.
+    // `await undefined` lets the current MobX action end, because `flushSync` can't render its changes
+    // earlier.
     chat.scroller = {
       async showNewest() {
         await undefined;

@@ -5,7 +5,9 @@ import type { ChatModel } from '../model/ChatModel';
 const MIN_DRAG_PX = 5;
 const MAX_TAP_MS = 300;
 
-/** Reports taps and drags on the message list to the chat. A long press opens the menu of a message instead. */
+/**
+ * Reports taps and drags on the message list to the chat. A long press opens the menu of a message instead.
+ */
 export function useListTouches(chat: ChatModel, listRef: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const list = listRef.current!;

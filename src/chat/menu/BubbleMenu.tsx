@@ -26,13 +26,13 @@ interface OpenMenuProps {
 
 const OpenMenu = observer(function OpenMenu({ chat, message }: OpenMenuProps) {
   const { menu, composer } = chat;
-  // The actions stay the same while the menu is open, even if the message is sent meanwhile. Otherwise, they could move
-  // just before the user taps one.
+  // The actions stay the same while the menu is open, even if the message is sent meanwhile. Otherwise, they
+  // could move just before the user taps one.
   const [actions] = useState(() => menuActions(chat, message));
   const box = useRef<HTMLDivElement>(null);
   const close = () => menu.close();
   useBackHandler(close);
-  // The bubble moves when messages arrive, the keyboard opens or the window changes, so follow it in every frame.
+  // Follows the bubble, which moves when messages arrive or the keyboard opens.
   useLayoutEffect(() => {
     let frame = 0;
     const updatePosition = () => {

@@ -10,13 +10,15 @@ interface BubbleMenuHandleProps {
   children: ReactNode;
 }
 
-/** Opens the menu of a bubble after a long press or a right click, or with a button that only keyboards reach. */
+/**
+ * Opens the menu of a bubble after a long press or a right click, or with a button that only keyboards reach.
+ */
 export function BubbleMenuTrigger({ menu, clientMsgNo, label, children }: BubbleMenuHandleProps) {
   const box = useRef<HTMLDivElement>(null);
   const toggle = (event: MouseEvent) => {
     const { type, pointerType } = event.nativeEvent as PointerEvent;
-    // A right click on selected text opens the browser's own menu. On touch screens, the long press itself has selected
-    // a word, so clear that selection.
+    // A right click on selected text opens the browser's own menu. On touch screens, the long press itself
+    // has selected a word, so clear that selection.
     if (pointerType === 'touch') getSelection()?.empty();
     else if (type === 'contextmenu' && !getSelection()?.isCollapsed) return;
     event.preventDefault();

@@ -15,7 +15,7 @@ const MIN_SPACE_ABOVE = { withoutKeyboard: 300, withKeyboard: 220 };
 const SCREEN_MARGIN = 10;
 const ARROW_HEIGHT = 6;
 
-/** Places the menu above or below a bubble, but never over the input bar. Returns pixels relative to the screen. */
+/** Places the menu above or below a bubble, but not over the input bar. Returns pixels. */
 export function placeMenu(
   bubble: Box,
   { menu, screen, listBottom, pixelsPerUnit, hasKeyboard }: Surroundings,

@@ -86,7 +86,7 @@ export class ChatHistory {
     }
   }
 
-  /** Reloads the chat after its history was cleared. Waits for a running request, which may return cleared messages. */
+  /** Reloads the chat after its history was cleared. A running request may still return cleared messages. */
   async clear(): Promise<void> {
     this.messages.clear();
     while (this.loading.isRunning) await this.loading.run();
@@ -114,8 +114,8 @@ export class ChatHistory {
     });
     if (!hasMore) return;
     if (messages.length > 0) {
-      // The list requests the next page when it grows. If it grew while this request was running, that request was
-      // ignored, so load the next page here.
+      // The list requests the next page when it grows. If it grew while this request was running, that
+      // request was ignored, so load the next page here.
       if (this.messages.oldest === before) await this.loadPage(size);
       return;
     }

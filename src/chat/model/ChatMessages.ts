@@ -20,15 +20,15 @@ export class MessageBlock {
 }
 
 /**
- * The messages of an open chat, in order. Each message is observable on its own, so that a row re-renders only when its
- * own message changes. The list observes `blocks`.
+ * The messages of an open chat, in order. Each message is observable on its own, so that a row re-renders
+ * only when its own message changes. The list observes `blocks`.
  */
 export class ChatMessages {
   /** Oldest first. */
   blocks: readonly MessageBlock[] = [];
   private readonly records = observable.map<string, MessageRecord>(undefined, { deep: false });
   private readonly clientMsgNosById = observable.map<string, string>(undefined, { deep: false });
-  /** Replies by the `clientMsgNo` and the `messageId` of the quoted message, since a reply may contain only one. */
+  /** Replies by both ids of the quoted message, since a reply may contain only one of them. */
   private readonly replies = new Map<string, Set<string>>();
 
   constructor() {

@@ -46,9 +46,10 @@ interface MessageScroller {
 }
 
 /**
- * An open chat with a person, a group or customer service. It opens in three steps: `prepare` loads the stored messages
- * before the page is rendered, `ready` subscribes to changes, and `start` calls the server once the page transition has
- * ended. Messages that the user sends with `composer` arrive in `onNewMessages`, like all others.
+ * An open chat with a person, a group or customer service. It opens in three steps: `prepare` loads the
+ * stored messages before the page is rendered, `ready` subscribes to changes, and `start` calls the server
+ * once the page transition has ended. Messages that the user sends with `composer` arrive in `onNewMessages`,
+ * like all others.
  */
 export class ChatModel implements OpenChat, PageController {
   readonly messages = new ChatMessages();

@@ -44,7 +44,9 @@ export class PartnerRequests {
     return agreement !== undefined && agreement.orderSeq > request.orderSeq;
   }
 
-  /** Lets the user pick a photo for a swap, and sends the photo unless the offer has expired or was recalled. */
+  /**
+   * Lets the user pick a photo for a swap, and sends the photo unless the offer has expired or was recalled.
+   */
   async answerSwap({ clientMsgNo }: MessageRecord, { id }: ExchangeContent): Promise<void> {
     await this.answering.run(async () => {
       const { services } = this.context;

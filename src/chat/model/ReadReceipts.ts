@@ -61,15 +61,15 @@ export class ReadReceipts {
   }
 
   /**
-   * Marks everything as read when the user leaves the chat, even if they were scrolled up. This doesn't apply to a chat
-   * that closes while it is covered by another page or the app is in the background.
+   * Marks everything as read when the user leaves the chat, even if they were scrolled up. This doesn't apply
+   * to a chat that closes while it is covered by another page or the app is in the background.
    */
   close(): void {
     const isUnseen = this.isPageShown === false || !this.isAppShown;
     if (this.isOpened && !isUnseen && this.unread) void this.clearUnread();
   }
 
-  /** Clears the unread count. If the chat opens at an older message, the count is added to `newBelowCount` first. */
+  /** Clears the unread count. A chat that opens at an older message shows the count in `newBelowCount`. */
   async open(): Promise<void> {
     if (!this.isAtNewest) {
       const { im, channel } = this.context;
@@ -96,7 +96,9 @@ export class ReadReceipts {
     return isListShown && this.isAppShown && this.isAtNewest;
   }
 
-  /** The newest unread message that the user can see. Messages may be hidden until `partner.info` is loaded. */
+  /**
+   * The newest unread message that the user can see. Messages may be hidden until `partner.info` is loaded.
+   */
   private get seen(): MessageRecord | undefined {
     const isInfoLoaded = !this.partner || this.partner.info !== undefined;
     return this.isWatching && isInfoLoaded ? this.unread : undefined;

@@ -2,7 +2,7 @@ import { when } from 'mobx';
 import { navigator } from '@/app/navigation/Navigator';
 import type { ChatMessages } from './ChatMessages';
 
-/** Opens a page for a message, such as the map of a place, and closes it if the message is recalled or deleted. */
+/** Opens a page for a message, such as a map, and closes it if the message is recalled or deleted. */
 export async function openUntilRecalled(
   messages: ChatMessages,
   clientMsgNo: string,

@@ -13,7 +13,7 @@ const MAX_WAIT_MS = 1000;
 
 let prepared: PreparedChat | undefined;
 
-/** Loads a chat as soon as the user touches it in the list. It then opens without delay when the finger is lifted. */
+/** Loads a chat when the user touches it in the list, so that it opens without delay after the tap. */
 export function prepareChat(services: Services, channelId: string, kind = personChat): void {
   discard();
   const options: ChatOptions = { channelId, leave() {} };

@@ -63,7 +63,7 @@ export default observer(function PersonChatPage(props: PageProps<'/convo_convo_p
   );
 });
 
-/** The back button, with the number of unread messages in other chats. Both close the chat, even if a panel is open. */
+/** The back button, and the number of unread messages in other chats. A tap on either closes the chat. */
 const BackWithUnread = observer(function BackWithUnread() {
   const { totalUnread } = useServices().im;
   const close = useClose();

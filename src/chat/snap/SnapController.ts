@@ -17,7 +17,9 @@ export interface SnapOptions {
 
 /** Shows a snap while the user presses it: once, and for a few seconds at most. */
 export class SnapController implements PageController {
-  /** `requesting` means that the user has pressed the photo and waits for the server's permission to view it. */
+  /**
+   * `requesting` means that the user has pressed the photo and waits for the server's permission to view it.
+   */
   state: 'loading' | 'covered' | 'requesting' | 'visible' | 'failed' = 'loading';
   file?: Blob = undefined;
   secondsLeft = MAX_VIEW_SECONDS;

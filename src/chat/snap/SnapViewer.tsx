@@ -32,7 +32,8 @@ export default observer(function SnapViewer({ options }: { options: SnapViewerOp
       data-testid="snap_viewer"
       {...hold}
       onContextMenu={(event) => event.preventDefault()}
-      // `detail` is 0 for keyboards and screen readers. They can't hold the photo, so it stays visible for the whole time.
+      // `detail` is 0 for keyboards and screen readers. They can't hold the photo, so it stays visible for
+      // the whole time.
       onClick={({ detail }) => detail === 0 && (canView ? void snap.press() : close())}
     >
       {address && (

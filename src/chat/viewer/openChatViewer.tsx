@@ -26,7 +26,7 @@ interface ChatItem extends ViewerItem {
 /** How long the save button of a photo stays visible. */
 const SAVE_BUTTON_MS = 5000;
 
-/** The viewer contains this many items on either side of the first one. Checking old ones for cached files is slow. */
+/** Limits the photos on either side of the first one, because checking expired ones is slow. */
 const MAX_NEIGHBOURS = 40;
 
 /** Opens the full-screen viewer at a photo or video. The user can swipe to the others in the chat. */
@@ -88,8 +88,8 @@ function itemOf(chat: ChatModel, message: MessageRecord): ChatItem | undefined {
   const { localPath, url } = body;
   const [small, large] = [resizedImageUrl(url, 'small'), resizedImageUrl(url, 'large')];
   const cover = 'coverLocalPath' in body ? body.coverLocalPath : '';
-  // The chat has already loaded the small version, so the viewer shows it first. For an expired photo, it is the only one
-  // that may be cached.
+  // The chat has already loaded the small version, so the viewer shows it first. For an expired photo, it is
+  // the only one that may be cached.
   return {
     ...item,
     url: cover || small,

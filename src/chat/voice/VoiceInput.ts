@@ -53,7 +53,7 @@ export class VoiceInput {
     const press = {};
     this.press = press;
     this.willCancel = false;
-    // When the app is hidden, browsers don't always report that the finger was lifted, so stop recording here.
+    // When the app is hidden, browsers may not report that the finger was lifted.
     this.stopListening = this.services.device.lifecycle.listen((state) => {
       if (state === 'hidden') void this.interrupt();
     });
@@ -98,7 +98,9 @@ export class VoiceInput {
     if (voice) await this.send(voice);
   }
 
-  /** Stops a recording that the user didn't end, such as when the app is hidden, and asks whether to send it. */
+  /**
+   * Stops a recording that the user didn't end, such as when the app is hidden, and asks whether to send it.
+   */
   async interrupt(): Promise<void> {
     const recording = this.end();
     if (!recording) return;

@@ -28,8 +28,8 @@ export const conversationsOf = sessionScoped(
 type Unobserved = 'isRead' | 'deletedAccounts';
 
 /**
- * The conversations of the signed-in account from the phone's database. A row re-renders only when its own conversation
- * changes, and the list only when the order changes.
+ * The conversations of the signed-in account from the phone's database. A row re-renders only when its own
+ * conversation changes, and the list only when the order changes.
  */
 export class ConversationList {
   /** Whether conversations with deleted accounts were hidden and the user hasn't been told yet. */
@@ -161,8 +161,8 @@ export class ConversationList {
   }
 
   /**
-   * Applies all changes of one task together. While the database is being read, changes wait, because they are newer
-   * than its result.
+   * Applies all changes of one task together. While the database is being read, changes wait, because they
+   * are newer than its result.
    */
   private enqueueChange(change: () => void): void {
     this.queuedChanges.push(change);
@@ -180,7 +180,8 @@ export class ConversationList {
     for (const item of items) {
       if (item.isDeleted) this.items.delete(keyOf(item));
       else this.items.set(keyOf(item), item);
-      // The conversation was hidden until this message. If the message is deleted, it must not be hidden again.
+      // The conversation was hidden until this message. If the message is deleted, it must not be hidden
+      // again.
       if (item.channel.extra?.hide !== undefined && !isHidden(item))
         this.im.channels.updateChannelExtra(item, { hide: null }).catch(this.services.reportError);
     }

@@ -20,7 +20,9 @@ export const ConversationRows = observer(function ConversationRows(props: Conver
   const range = useVisibleRange(scroller);
   const first = Math.max(rowAt(range.top), 0);
   const previousOrder = usePreviousOrder(keys, rows, scroller);
-  /** If the order has changed just before a tap, the tap opens the row that the user saw under their finger. */
+  /**
+   * If the order has changed just before a tap, the tap opens the row that the user saw under their finger.
+   */
   const keepTapTarget = ({ clientY, timeStamp, target, currentTarget: list }: PointerEvent) => {
     const { keys: previousKeys, validUntil } = previousOrder.current;
     if (timeStamp > validUntil) return;
@@ -49,8 +51,8 @@ export const ConversationRows = observer(function ConversationRows(props: Conver
 const rowAt = (offset: number) => Math.floor((offset - HEAD_HEIGHT) / ROW_HEIGHT);
 
 /**
- * Keeps the scroll position and animates the rows when the order changes. Returns the previous order, which is valid for
- * as long as the user can't have reacted to the change.
+ * Keeps the scroll position and animates the rows when the order changes. Returns the previous order, which
+ * is valid for as long as the user can't have reacted to the change.
  */
 function usePreviousOrder(
   keys: readonly string[],
@@ -75,8 +77,8 @@ function usePreviousOrder(
 }
 
 /**
- * Scrolls down if rows were added above the visible ones, so that these stay in place. Returns false if there was no need
- * to scroll.
+ * Scrolls down if rows were added above the visible ones, so that these stay in place. Returns false if there
+ * was no need to scroll.
  */
 function keepScrollPosition(
   scroller: HTMLElement,

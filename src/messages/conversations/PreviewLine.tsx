@@ -19,7 +19,9 @@ interface PreviewLineProps {
   user?: Person;
 }
 
-/** The second line of a conversation: the distance, and the draft or the newest message with its send status. */
+/**
+ * The second line of a conversation: the distance, and the draft or the newest message with its send status.
+ */
 export const PreviewLine = observer(function PreviewLine({ conversation, user }: PreviewLineProps) {
   const services = useServices();
   const { imUid } = services.currentUser.profile;

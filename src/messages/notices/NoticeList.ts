@@ -14,8 +14,8 @@ type Pages<Item> = Omit<PagedListOptions<Item, number>, 'key'> & {
 };
 
 /**
- * A list of notices from the server, such as new fans or likes. Each kind also has a conversation that announces new
- * notices. It counts as read as soon as this list has loaded them.
+ * A list of notices from the server, such as new fans or likes. Each kind also has a conversation that
+ * announces new notices. It counts as read as soon as this list has loaded them.
  */
 export class NoticeList<Item extends { isUnread: boolean }> implements PageController {
   isPanelOpen = false;

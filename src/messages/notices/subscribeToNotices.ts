@@ -4,8 +4,8 @@ import type { ChannelKey } from '@/im/client/store/records';
 import { imOf } from '@/im/service/imOf';
 
 /**
- * Updates a visible list now and with each new notice. While the list is covered or the app is hidden, new notices are
- * announced instead, and the list is updated when the user returns.
+ * Updates a visible list now and with each new notice. While the list is covered or the app is hidden, new
+ * notices are announced instead, and the list is updated when the user returns.
  */
 export function subscribeToNotices(services: Services, channel: ChannelKey, update: () => void): Disposer {
   return services.device.lifecycle.whileVisible(() => {

@@ -47,7 +47,7 @@ it('MessageSearch shows the people for the latest keyword, even if an older resp
   await first;
   expect([page.people.found?.query, found()]).toEqual(['山野', ['山野来信']]);
 
-  // If the request for a new keyword fails, the people for the previous one disappear. The user can search again.
+  // After a failed request, the people for the previous keyword disappear.
   const third = search(page, '海');
   expect(found()).toEqual(['山野来信']);
   respond.get('海')!(undefined);

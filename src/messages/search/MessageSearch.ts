@@ -24,7 +24,7 @@ export class MessageSearch implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Updates the results when messages are deleted or recalled, for example in a chat that was opened from them. */
+  /** Updates the results when messages are deleted or recalled. */
   ready(): Disposer[] {
     const { messageDeleted, channelCleared, messageRefreshed } = imOf(this.services).events;
     const repeatSearch = () => {
@@ -58,7 +58,9 @@ export class MessageSearch implements PageController {
     }
   }
 
-  /** Searches without waiting for a pause in typing. Searching for the same keyword again updates the results. */
+  /**
+   * Searches without waiting for a pause in typing. Searching for the same keyword again updates the results.
+   */
   async search(): Promise<void> {
     const { keyword, chats, people } = this;
     if (keyword === '') return;

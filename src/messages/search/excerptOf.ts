@@ -5,7 +5,9 @@ const CONTEXT_LENGTH = 12;
 
 const words = new Intl.Segmenter(undefined, { granularity: 'word' });
 
-/** Shortens the beginning of a text so that the keyword fits on the line. Never cuts a word or a sticker code. */
+/**
+ * Shortens the beginning of a text so that the keyword fits on the line. Never cuts a word or a sticker code.
+ */
 export function excerptOf(text: string, keyword: string): string {
   const units = parseRichText(text, { links: true }).flatMap((piece) =>
     piece.kind === 'sticker' ? piece.text : [...words.segment(piece.text)].map(({ segment }) => segment),
