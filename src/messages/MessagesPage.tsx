@@ -4,7 +4,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { RouteName } from '@/app/navigation/routeTable';
 import { t } from '@/app/texts/texts';
-import { ElsewhereNotice } from '@/im/service/ElsewhereNotice';
+import { OtherDeviceNotice } from '@/im/service/OtherDeviceNotice';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
@@ -45,7 +45,7 @@ export default observer(function MessagesPage() {
       start={<h1 className={styles.title}>{t('messages')}</h1>}
       end={<HeaderButtons messages={messages} />}
       scrolls={false}
-      bottom={<ElsewhereNotice />}
+      bottom={<OtherDeviceNotice />}
       testId="message_main"
     >
       <RefreshListView ref={scroller} list={messages} testId="conversations">

@@ -58,7 +58,7 @@ it('sends no position after the user has moved on to another device', async () =
   await services.bans.refresh();
   expect(reportedPosition()).toEqual([31.2, 121.4]);
 
-  await world.join(ann);
+  await world.connectOtherDevice(ann);
   await eventually(() => expect(im.isUsedOnOtherDevice).toBe(true));
   await moveTo(39.9);
   trackLifecycle(services);

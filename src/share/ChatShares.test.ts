@@ -49,7 +49,7 @@ const partnerOf = ({ id, uid }: Person) =>
 
 it('ChatShares delivers a card to the recipient', async () => {
   const ben = world.person('本');
-  const phone = await world.join(ben);
+  const phone = await world.connectOtherDevice(ben);
   expect(await shares.send(partnerOf(ben), card)).toBe(true);
   await eventually(() => expect(phone.packets.some((packet) => 'payload' in packet)).toBe(true));
 });

@@ -2,7 +2,7 @@ import type { ComponentType } from 'react';
 import { t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
 import * as contents from '@/im/contents';
-import { inReadersLanguage } from '@/im/service/inReadersLanguage';
+import { localizeContent } from '@/im/service/localizeContent';
 import type { ChatModel } from '../model/ChatModel';
 import { AlbumRequestBubble, AlbumUnlockedBubble } from './AlbumBubbles';
 import styles from './Bubble.module.css';
@@ -58,7 +58,7 @@ interface AnyBubbleProps {
 
 /** Shows the content of a message. */
 export function Bubble({ chat, message }: AnyBubbleProps) {
-  const body = inReadersLanguage(message.body);
+  const body = localizeContent(message.body);
   const isSupported = chat.kind.hasPartner || groupContentTypes.has(body.type);
   // TypeScript can't infer that the component and the content belong to the same type.
   const View = contentViews[body.type] as

@@ -20,7 +20,7 @@ export const SnapBubble = observer(function SnapBubble({ chat, message, content,
       openScreen<SnapViewerOptions, void>(chatScreens.snap, {
         local: content.localPath,
         url: content.url,
-        requestView: async () => isMine || chat.actions.burn(message),
+        requestView: async () => isMine || chat.actions.openSnap(message),
       }),
     );
   return (

@@ -11,7 +11,7 @@ export const hasUploadRing = ({ body }: MessageRecord) =>
 /** Shows the upload progress, or a turning ring while the app waits for the server. */
 export const UploadRing = observer(function UploadRing({ message }: { message: MessageRecord }) {
   const { clientMsgNo, status } = message;
-  const progress = useIm().uploads.shareOf(clientMsgNo) ?? 0;
+  const progress = useIm().uploads.progressOf(clientMsgNo) ?? 0;
   if (status !== MessageStatus.sending) return null;
   const isUploading = progress > 0 && progress < 1;
   return (

@@ -2,8 +2,8 @@ import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { OperationContent, SysTextContent, TextContent } from '@/im/contents';
-import { inReadersLanguage } from '@/im/service/inReadersLanguage';
-import { refusalText } from '@/im/service/refusals';
+import { localizeContent } from '@/im/service/localizeContent';
+import { refusalText } from '@/im/service/refusalText';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { OperationCard } from '@/ui_kit/cards/OperationCard';
 import { ListAvatar } from '@/ui_kit/images/ListAvatar';
@@ -28,7 +28,7 @@ interface MessageRowProps {
 export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, hasNewSender }: MessageRowProps) {
   const message = chat.messages.get(clientMsgNo);
   if (!message) return null;
-  const body = inReadersLanguage(message.body);
+  const body = localizeContent(message.body);
   const testId = `message_bubble_${clientMsgNo}`;
   if (message.extra.revoke) {
     return (
@@ -70,7 +70,7 @@ interface BubbleRowProps {
 /** A bubble with the sender's avatar, the quoted message, and notes about the message. */
 const BubbleRow = observer(function BubbleRow({ chat, message, hasNewSender }: BubbleRowProps) {
   const { clientMsgNo } = message;
-  const body = inReadersLanguage(message.body);
+  const body = localizeContent(message.body);
   const isMine = chat.authors.isMine(message);
   const sender = chat.authors.of(message);
   const refusal = refusalOf(chat, message);

@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
 import * as contents from '@/im/contents';
-import { inReadersLanguage } from '@/im/service/inReadersLanguage';
+import { localizeContent } from '@/im/service/localizeContent';
 import { quotePreview } from '@/im/service/previews';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -62,7 +62,7 @@ interface QuotedProps {
 }
 
 const QuotedContent = observer(function QuotedContent({ chat, quoted }: QuotedProps) {
-  const body = inReadersLanguage(quoted.body);
+  const body = localizeContent(quoted.body);
   const author = (
     <>
       <bdi>{chat.authors.of(quoted).name}</bdi>
@@ -101,7 +101,7 @@ const thumbnail = { width: 34, height: 34, radius: 4, className: styles.picture 
 
 /** A thumbnail of the quoted message, or a text for kinds that have none. */
 const QuotedMedia = observer(function QuotedMedia({ chat, quoted }: QuotedProps) {
-  const body = inReadersLanguage(quoted.body);
+  const body = localizeContent(quoted.body);
   const isMine = chat.authors.isMine(quoted);
   const isExpired = isMediaExpired(quoted.timestamp);
   switch (body.type) {

@@ -3,7 +3,7 @@ import { copyText } from '@/device/clipboard';
 import { serverNow } from '@/device/serverClock';
 import { isOpened, type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { ExchangeContent, TextContent } from '@/im/contents';
-import { inReadersLanguage } from '@/im/service/inReadersLanguage';
+import { localizeContent } from '@/im/service/localizeContent';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { ChatModel } from '../model/ChatModel';
 
@@ -19,7 +19,7 @@ interface MenuAction {
 /** The actions in the menu of a message. */
 export function menuActions(chat: ChatModel, message: MessageRecord, now = serverNow()): MenuAction[] {
   const { status, timestamp } = message;
-  const body = inReadersLanguage(message.body);
+  const body = localizeContent(message.body);
   const isSent = status === MessageStatus.sent;
   const isSwapped = body.type === ExchangeContent.type && isOpened(message);
   const isRecent = now - timestamp * 1000 < MAX_RECALL_AGE_MS;

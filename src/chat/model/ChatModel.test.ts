@@ -22,7 +22,7 @@ import {
   TextContent,
 } from '@/im/contents';
 import { AlbumAnswer } from '@/im/contents/AlbumAnswer';
-import { refusalText } from '@/im/service/refusals';
+import { refusalText } from '@/im/service/refusalText';
 import { AppWorld, eventually, type Person, PhoneStorage, type TestApp } from '@/im/service/testWorld';
 import { blockListOf } from '@/people/BlockList';
 import { peopleOf } from '@/people/People';

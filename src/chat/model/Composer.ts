@@ -100,7 +100,7 @@ export class Composer implements ChatInputTarget, MessageSender {
 
   ensureCanSend(): Promise<boolean> {
     const { kind, services, im } = this.context;
-    return kind.checksBan ? ensureCanSend(services) : im.askToReclaimSession();
+    return kind.checksBan ? ensureCanSend(services) : im.offerToReclaimSession();
   }
 
   /** Whether the user may write, and the message database is open. */

@@ -55,8 +55,8 @@ export class MessageActions {
   }
 
   /** Uses up the only view of a snap. Resolves to false if the user can't view it any more. */
-  burn(message: MessageRecord): Promise<boolean> {
-    return this.context.im.snaps.burn(message);
+  openSnap(message: MessageRecord): Promise<boolean> {
+    return this.context.im.snaps.open(message);
   }
 
   private findFailed(clientMsgNo: string): MessageRecord | undefined {

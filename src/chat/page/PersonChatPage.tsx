@@ -4,7 +4,7 @@ import type { PageProps } from '@/app/navigation/routeTable';
 import { useClose } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { ElsewhereNotice } from '@/im/service/ElsewhereNotice';
+import { OtherDeviceNotice } from '@/im/service/OtherDeviceNotice';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { prefetchIcons } from '@/ui_kit/images/assets';
@@ -46,7 +46,7 @@ export default observer(function PersonChatPage(props: PageProps<'/convo_convo_p
             end={<ChatActions chat={chat} />}
           />
         </div>
-        <ElsewhereNotice />
+        <OtherDeviceNotice />
         {partner.wantsVerification ? (
           <VerificationNotice partner={partner} />
         ) : (

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useClose } from '@/app/navigation/useLayer';
-import { ElsewhereNotice } from '@/im/service/ElsewhereNotice';
+import { OtherDeviceNotice } from '@/im/service/OtherDeviceNotice';
 import { Page } from '@/ui_kit/layout/Page';
 import { TopBar } from '@/ui_kit/layout/TopBar';
 import { ChatInput } from '../input/ChatInput';
@@ -27,7 +27,7 @@ export const PlainChat = observer(function PlainChat({ kind, channelId, clientMs
         <div className={styles.bar}>
           <TopBar hasDivider title={chat.title} onBack={() => close()} />
         </div>
-        <ElsewhereNotice />
+        <OtherDeviceNotice />
         <MessageList chat={chat} />
         <ChatInput target={chat.composer}>
           <JumpToNewest chat={chat} />

@@ -8,12 +8,15 @@ import { type JsonMap, readStringFromJson } from '@/im/contents/json';
 import { purchasesOf } from '@/paid/Purchases';
 import { type CommandContext, commands } from './commands';
 
-/** In place of a version: the phone knows all that happened, and the server has sent no command yet. */
+/** Stored instead of a version if the phone has synced, but the server hasn't sent any commands yet. */
 const UP_TO_DATE = -1;
 
-/** Obeys the server: at once while connected, and what it kept for the account when it says so. */
+/**
+ * Executes commands from the server. Most arrive live. `SyncCmd` says that there are others, which were sent
+ * while the phone was offline.
+ */
 export class CommandReceiver {
-  /** One fetch at a time: two would race, and do everything twice. */
+  /** Fetches run one after the other. In parallel, they would execute the same commands twice. */
   private fetches: Promise<void> = Promise.resolve();
 
   constructor(private readonly context: CommandContext) {}
@@ -26,7 +29,10 @@ export class CommandReceiver {
     });
   }
 
-  /** The phone has learnt what happened before it had the account: what comes from now on is news. */
+  /**
+   * The first sync on a new phone contains the effects of all earlier commands, so only later ones are
+   * executed.
+   */
   private async onSynced(): Promise<void> {
     const { store, currentUser } = this.context.services;
     const key = currentUser.userKey('_sync_cmd_version');
@@ -44,36 +50,37 @@ export class CommandReceiver {
     }
   }
 
-  /** Until there is nothing new. */
+  /** Fetches and executes commands until there are no new ones. */
   private async fetchMissed(): Promise<void> {
     const { services } = this.context;
     const { store, currentUser } = services;
     const { signal } = currentUser.session;
     const key = currentUser.userKey('_sync_cmd_version');
-    // A new phone asks how things are: what led there is old, and was told on the last one.
-    const isNewHere = store.getInt(key) === 0;
+    // A new phone loads the current state, so it skips commands that were executed on another device.
+    const isNewPhone = store.getInt(key) === 0;
     let known: number;
     do {
       known = store.getInt(key);
       const reply = await this.retryUntilAnswered(() => ImMessage.syncCmd(Math.max(known, 0)));
       if (signal.aborted) return;
       const list = reply?.list ?? [];
-      if (!isNewHere) await this.executeMissed(list, (version) => store.setInt(key, version));
+      if (!isNewPhone) await this.executeMissed(list, (version) => store.setInt(key, version));
       else if (list.length > 0) await store.setInt(key, list.at(-1)!.version);
     } while (!signal.aborted && store.getInt(key) > known);
-    // Some may have come since it asked, while it was still on its way here.
-    if (isNewHere)
+    // Some of the skipped commands may have arrived after the phone had loaded this data.
+    if (isNewPhone)
       await Promise.all([currentUser.refreshCurrentUserIfSet(), purchasesOf(services).refresh()]);
   }
 
-  /** In the server's order. The next start goes on behind the last one obeyed. */
+  /** Saves the version after each command, so that the next start continues with the following one. */
   private async executeMissed(
     list: readonly CmdMessage[],
     saveVersion: (version: number) => unknown,
   ): Promise<void> {
     const { services, im } = this.context;
     const { signal } = services.currentUser.session;
-    // Hundreds may have followed overnight: asked for one by one, they would hold up a recall for a minute.
+    // Loads all new followers in one request. Hundreds of requests would delay the other commands by a
+    // minute.
     await im.users.load(list.map(({ param }) => readStringFromJson(param ?? {}, 'imUid')));
     for (const { cmd, param, version } of list) {
       if (signal.aborted) return;
@@ -82,7 +89,7 @@ export class CommandReceiver {
     }
   }
 
-  /** One that fails holds up no other. */
+  /** Only reports errors, so that the following commands are executed, too. */
   private async execute(cmd: string, param: JsonMap, newestRow?: number): Promise<void> {
     if (!Object.hasOwn(commands, cmd)) return;
     const context = { ...this.context, newestRow };
@@ -90,7 +97,7 @@ export class CommandReceiver {
     await this.retryUntilAnswered(effect).catch(context.services.reportError);
   }
 
-  /** Without an answer it is tried again, as long as the account is here: what was taken back has to go. */
+  /** Retries until the user logs out, because commands such as recalls must not be lost. */
   private retryUntilAnswered<Reply>(call: () => Promise<Reply>): Promise<Reply | undefined> {
     const { signal } = this.context.services.currentUser.session;
     return retryUntilAnswered(call, () => !signal.aborted);

@@ -35,13 +35,13 @@ export class GatewayApi implements ImApi {
     await mutationQueueOf(this.services).flush('clearing', 'deletion', 'read');
     const requestedAt = nextTimestamp();
     // On a new phone, messages of blocked people in groups would be readable until the list arrives.
-    const [answer] = await Promise.all([
+    const [reply] = await Promise.all([
       this.fetchConversations(syncKey),
       blockListOf(this.services).untilLoaded(),
     ]);
-    this.wasSyncAnswered = answer !== undefined;
+    this.wasSyncAnswered = reply !== undefined;
     const { imUid } = this.services.currentUser.profile;
-    return answer?.map((info) => this.im.mutations.reconcileSync(info, requestedAt, imUid));
+    return reply?.map((info) => this.im.mutations.reconcileSync(info, requestedAt, imUid));
   }
 
   async syncChannelMessages({ channelId, start, end, limit, direction }: MessageRange) {
@@ -63,7 +63,7 @@ export class GatewayApi implements ImApi {
   }
 
   uploadAttachment(message: MessageRecord, signal: AbortSignal) {
-    return this.im.uploads.follow(message.clientMsgNo, (onProgress) =>
+    return this.im.uploads.track(message.clientMsgNo, (onProgress) =>
       uploadAttachment(this.services, message, onProgress, signal),
     );
   }

@@ -28,7 +28,7 @@ afterEach(async () => {
   await world.end();
 });
 
-/** Each stored chat with its last message and its unread count. */
+/** The stored chats, each with its last text and its unread count. */
 async function listOf({ im }: TestApp) {
   const conversations = await im.conversations.getAll();
   return conversations.map(({ channelId, unreadCount, lastMessage }) => [
@@ -38,12 +38,12 @@ async function listOf({ im }: TestApp) {
   ]);
 }
 
-describe('a session', () => {
-  it('starts once for several callers, and isn’t restarted by later calls', async () => {
-    const asked = vi.spyOn(ImUser, 'getConnInfoNew');
+describe('ensureStarted', () => {
+  it('connects once for several calls, and keeps the connection when it is called again', async () => {
+    const getConnInfo = vi.spyOn(ImUser, 'getConnInfoNew');
     const { im } = await world.openApp(ann);
     expect(await Promise.all([im.ensureStarted(), im.ensureStarted()])).toEqual([true, true]);
-    expect(asked).toHaveBeenCalledTimes(1);
+    expect(getConnInfo).toHaveBeenCalledTimes(1);
     await eventually(() => expect(im.connection.isSessionReady()).toBe(true));
     const { generation } = im.connection;
     expect(await im.ensureStarted()).toBe(true);
@@ -68,7 +68,7 @@ describe('a session', () => {
     expect(app.im.networkOffline).toBe(false);
   });
 
-  it('loads the chats on a new phone even if the connection is too slow for all messages', async () => {
+  it('loads fewer messages per chat after a timeout, so that a slow connection gets the chats, too', async () => {
     const slow: Interceptor = (next) => (call) => {
       const isLong = call.method.name === 'Sync' && (call.message as SyncConversationReq).msgCount > 20;
       if (isLong) throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);
@@ -81,19 +81,19 @@ describe('a session', () => {
     await eventually(async () => expect(await listOf(app)).toEqual([[ben.uid, '30', 30]]));
   });
 
-  it('opens no database on a phone that has never reached the server', async () => {
+  it('returns false on a phone that has never connected', async () => {
     const { im } = await world.openApp(ann, { offline: true });
     expect([await im.ensureStarted(), im.isStoreOpen()]).toEqual([false, false]);
   });
 
-  it('fetches a new token if the server refuses the old one', async () => {
+  it('fetches a new token when the server refuses the old one', async () => {
     const { im } = await world.startApp(ann);
     world.backend.messenger.disconnect(ann.id);
     await eventually(() => expect(im.connection.isSessionReady()).toBe(false));
     await eventually(() => expect(im.connection.isSessionReady()).toBe(true));
   });
 
-  it('finds the server’s new address after it has moved, and keeps its token', async () => {
+  it('fetches the server’s new address when it has changed, and keeps the token', async () => {
     const { im, services } = await world.openApp(ann);
     const moved = { ...(await ImUser.getConnInfoNew())!, tcpAddr: '127.0.0.1:1' };
     vi.spyOn(ImUser, 'getConnInfoNew').mockResolvedValueOnce(moved);
@@ -102,19 +102,18 @@ describe('a session', () => {
     expect(services.store.getString(`${ann.id}_im_token`)).toBe(moved.token);
   });
 
-  it('ends when the user logs in on another device, until they take the account back', async () => {
+  it('does not reconnect after a login on another device until the user takes the account back', async () => {
     const app = await world.startApp(ann);
     const chat = { onNewMessages: vi.fn(), onHistoryCleared: vi.fn() };
     app.im.openChats.add({ channelId: ben.uid, channelType: 1 }, chat);
-    world.say(ben, ann, 'to be cleared there');
+    world.say(ben, ann, 'cleared on the other device');
     await eventually(() => expect(chat.onNewMessages).toHaveBeenCalled());
-    const lookAgain = vi.fn();
-    app.services.device.lifecycle.afterLongAbsence(lookAgain);
-    const other = await world.join(ann);
+    const refreshPages = vi.fn();
+    app.services.device.lifecycle.afterLongAbsence(refreshPages);
+    const other = await world.connectOtherDevice(ann);
     await eventually(() => expect(navigator.top?.props.title).toBe('您的账号已在其他设备登录'));
     await eventually(() => expect(app.im.isStoreOpen()).toBe(true));
-    // The user leaves the account on the other device. Nothing takes it back automatically, not even a new
-    // message.
+    // The user closes the dialog. From now on, nothing reconnects this phone, not even sending a text.
     navigator.close(navigator.top);
     app.im.onAppPaused({ keepConnection: true });
     app.im.onAppResumed();
@@ -128,30 +127,30 @@ describe('a session', () => {
     world.backend.messenger.actions.clearHistory(ann.uid, ben.uid, 1);
     world.say(ben, ann, 'hello');
     world.backend.users.patchProfile(ann.id, { nickname: 'Anna' });
-    expect(lookAgain).not.toHaveBeenCalled();
-    void app.im.askToReclaimSession();
+    expect(refreshPages).not.toHaveBeenCalled();
+    void app.im.offerToReclaimSession();
     (navigator.top!.props.onConfirm as () => void)();
     await eventually(() => expect(navigator.top).toBeUndefined());
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     await eventually(() => expect(app.services.currentUser.profile.nickname).toBe('Anna'));
     await other.closed();
     await eventually(() =>
-      expect([chat.onHistoryCleared, lookAgain].map(({ mock }) => mock.calls.length)).toEqual([1, 1]),
+      expect([chat.onHistoryCleared, refreshPages].map(({ mock }) => mock.calls.length)).toEqual([1, 1]),
     );
   });
 });
 
-it('a phone that was offline doesn’t take the account from the user’s other device', async () => {
+it('a phone that was offline does not take the account back from a device that has logged in since', async () => {
   const app = await world.startApp(ann);
   app.phone.network = ['none'];
   await eventually(() => expect(app.im.networkOffline).toBe(true));
-  const other = await world.join(ann);
+  const other = await world.connectOtherDevice(ann);
   app.phone.network = ['wifi'];
   await eventually(() => expect(app.im.isUsedOnOtherDevice).toBe(true));
   expect(other.isClosed).toBe(false);
 });
 
-it('unsent messages are sent at the next start, even if another device has used the account', async () => {
+it('an unsent message is sent at the next start, even if the user has used another device in between', async () => {
   const phoneStorage = new PhoneStorage();
   const before = await world.startApp(ann, { phoneStorage });
   before.phone.network = ['none'];
@@ -168,10 +167,10 @@ it('unsent messages are sent at the next start, even if another device has used 
   expect(navigator.top).toBeUndefined();
 });
 
-it('chats that were read offline are marked as read on the server, unless they have newer messages', async () => {
+it('a chat that was read offline is marked as read on the server, unless new messages have arrived since', async () => {
   const app = await world.startApp(ann);
   const unread = () => world.backend.messenger.history.conversations(ann.uid, new Map(), 1)[0]?.unread;
-  const readOffline = async (written: number, meanwhile = () => {}, newestSeq?: number) => {
+  const readWhileOffline = async (written: number, meanwhile = () => {}, newestSeq?: number) => {
     for (let n = 0; n < written; n++) world.say(ben, ann, 'hello');
     await eventually(() => expect(app.im.totalUnread).toBe(written));
     app.phone.network = ['none'];
@@ -185,26 +184,27 @@ it('chats that were read offline are marked as read on the server, unless they h
     app.phone.network = ['wifi'];
     await eventually(() => expect(app.im.syncCount).toBeGreaterThan(syncCount));
   };
-  await readOffline(2);
+  await readWhileOffline(2);
   expect(unread()).toBe(0);
-  // An open chat may have fetched a message that the conversation doesn't contain yet.
-  await readOffline(0, () => world.say(ben, ann, 'and another one'), 3);
+  // An open chat may have loaded a newer message than the conversation's last one.
+  await readWhileOffline(0, () => world.say(ben, ann, 'and another one'), 3);
   await eventually(() => expect([unread(), app.im.totalUnread]).toEqual([0, 0]));
-  await readOffline(1, () => world.say(ben, ann, 'are you there?'));
-  // The server can only mark the whole chat as read. On the phone, the read messages stay read.
+  await readWhileOffline(1, () => world.say(ben, ann, 'are you there?'));
+  // The server can only mark all messages as read, so it still counts two. This phone counts only the new
+  // one.
   expect([unread(), app.im.totalUnread]).toEqual([2, 1]);
 });
 
-it('the server is told once that a chat was read, even if the chat is opened several times', async () => {
+it('marking a chat as read several times sends one request until there are new messages', async () => {
   const app = await world.startApp(ann);
-  const tell = vi.spyOn(ImConversation, 'clearUnread');
+  const clearUnread = vi.spyOn(ImConversation, 'clearUnread');
   for (const times of [1, 2]) {
     world.say(ben, ann, 'hello');
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     const chat = { channelId: ben.uid, channelType: 1 };
     await Promise.all([app.im.markRead(chat), app.im.markRead(chat)]);
     await app.im.markRead(chat);
-    expect(tell).toHaveBeenCalledTimes(times);
+    expect(clearUnread).toHaveBeenCalledTimes(times);
   }
 });
 
@@ -216,18 +216,18 @@ it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>
     ({ services }, channelId) => mutationQueueOf(services).mutate('deletion', channelId, 1, undefined),
   ],
 ])(
-  'a chat that was %s before the phone slept keeps messages from the night unread',
+  'after a chat was %s in the evening, messages from the night are unread in the morning',
   async (_, count, change) => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'good night');
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     const { syncMsg } = ImChannel;
     vi.spyOn(ImChannel, 'syncMsg').mockImplementationOnce(async (...range) => {
-      const answer = await syncMsg(...range);
+      const reply = await syncMsg(...range);
       world.say(ben, ann, 'good morning');
       const morning = Date.now() + 8 * 60 * 60_000;
       vi.spyOn(Date, 'now').mockReturnValue(morning);
-      return answer;
+      return reply;
     });
     await change(app, ben.uid);
     const [chat] = world.backend.messenger.history.conversations(ann.uid, new Map(), 1);
@@ -235,7 +235,7 @@ it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>
   },
 );
 
-it('opening an empty chat offline doesn’t mark later messages as read', async () => {
+it('opening an empty chat offline does not mark messages as read that arrive in the meantime', async () => {
   const app = await world.startApp(ann);
   app.network.fault = 'offline';
   app.phone.network = ['none'];
@@ -250,7 +250,7 @@ it('opening an empty chat offline doesn’t mark later messages as read', async 
   expect(await listOf(app)).toEqual([[ben.uid, 'hello', 1]]);
 });
 
-it('the file of an unsent photo survives cleanups and a logout', async () => {
+it('the file of a photo that could not be sent is kept, even after a logout', async () => {
   const app = await world.startApp(ann);
   const { store, cache, currentUser } = app.services;
   app.phone.network = ['none'];
@@ -268,15 +268,15 @@ it('the file of an unsent photo survives cleanups and a logout', async () => {
 });
 
 describe('after a logout', () => {
-  it('the next account finds nothing of the last one', async () => {
+  it('the next account sees no messages of the last one', async () => {
     const app = await world.startApp(ann);
     const { currentUser, store } = app.services;
     world.say(ben, ann, 'for Ann');
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     await app.im.users.load([ben.uid]);
-    const late = app.im.ensureStarted();
+    const start = app.im.ensureStarted();
     await currentUser.logout({ isAccountDeleted: true });
-    expect(await late).toBe(false);
+    expect(await start).toBe(false);
     expect([app.im.totalUnread, app.shown.badge, app.im.isStoreOpen()]).toEqual([0, 0, false]);
     expect(store.getString(`${ann.id}_im_token`)).toBe('');
     expect(await app.im.ensureStarted()).toBe(false);
@@ -288,7 +288,7 @@ describe('after a logout', () => {
     expect(await listOf(app)).toHaveLength(1);
   });
 
-  it('unsent messages and drafts are kept until the user logs in again', async () => {
+  it('unsent messages and drafts are restored at the next login', async () => {
     const app = await world.startApp(ann);
     const chat = { channelId: ben.uid, channelType: 1 };
     app.phone.network = ['none'];
@@ -302,11 +302,11 @@ describe('after a logout', () => {
     phoneStorage.tables = app.tables;
     const later = await world.startApp(ann, { phoneStorage });
     expect((await later.im.channels.getChannel(chat))?.extra).toEqual({ draftText: 'I bring' });
-    const theirs = await world.startApp(ben);
-    await eventually(async () => expect(await listOf(theirs)).toEqual([[ann.uid, 'on my way', 1]]));
+    const benApp = await world.startApp(ben);
+    await eventually(async () => expect(await listOf(benApp)).toEqual([[ann.uid, 'on my way', 1]]));
   });
 
-  it('unsent messages and drafts are kept even if the app is closed during the logout', async () => {
+  it('unsent messages and drafts are restored even if the app was closed during the logout', async () => {
     const app = await world.startApp(ann);
     const { services, tables, phone, im } = app;
     const chat = { channelId: ben.uid, channelType: 1 };
@@ -325,11 +325,11 @@ describe('after a logout', () => {
     await later.logIn(ann);
     await later.im.ensureStarted();
     expect((await later.im.channels.getChannel(chat))?.extra).toEqual({ draftText: 'I bring' });
-    const theirs = await world.startApp(ben);
-    await eventually(async () => expect(await listOf(theirs)).toEqual([[ann.uid, 'on my way', 1]]));
+    const benApp = await world.startApp(ben);
+    await eventually(async () => expect(await listOf(benApp)).toEqual([[ann.uid, 'on my way', 1]]));
   });
 
-  it('drafts are kept even if another device has taken over the account', async () => {
+  it('drafts are restored even if another device was using the account at the logout', async () => {
     const app = await world.startApp(ann);
     const chat = { channelId: ben.uid, channelType: 1 };
     await app.im.channels.saveChannel({ ...chat, extra: { draftText: 'I bring' } });

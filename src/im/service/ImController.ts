@@ -14,7 +14,6 @@ import type { ChannelKey, ConversationItem } from '@/im/client/store/records';
 import type { OpenStore } from '@/im/client/store/StorePort';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
-import { askToReconnect } from './askToReconnect';
 import { ChatMutations } from './ChatMutations';
 import { GatewayApi } from './GatewayApi';
 import { ImLogin } from './ImLogin';
@@ -22,6 +21,7 @@ import { ImUsers } from './ImUsers';
 import { MessageNotifier } from './MessageNotifier';
 import { OpenChats } from './OpenChats';
 import { Snaps } from './Snaps';
+import { showReconnectDialog } from './showReconnectDialog';
 import { startRecalledMediaEviction } from './startRecalledMediaEviction';
 import { startSupportBotRelay } from './startSupportBotRelay';
 import { UnreadTotal } from './UnreadTotal';
@@ -122,7 +122,7 @@ export class ImController implements ImSession {
 
   /** The user has logged in on another device. */
   get isUsedOnOtherDevice(): boolean {
-    return this.login.state === 'elsewhere';
+    return this.login.state === 'otherDevice';
   }
 
   /** Teen mode locks the chats. Then the app shows neither unread counts nor new messages. */
@@ -160,8 +160,8 @@ export class ImController implements ImSession {
   }
 
   /** Offers to take the account back from the other device. Returns whether it can be used here. */
-  async askToReclaimSession(): Promise<boolean> {
-    if (this.isUsedOnOtherDevice) await askToReconnect(() => this.login.reclaimSession());
+  async offerToReclaimSession(): Promise<boolean> {
+    if (this.isUsedOnOtherDevice) await showReconnectDialog(() => this.login.reclaimSession());
     return !this.isUsedOnOtherDevice;
   }
 
@@ -293,7 +293,7 @@ export class ImController implements ImSession {
         this.login.onKicked();
         // The user can go on reading and writing before they answer the question.
         void this.openLocalStore();
-        void this.askToReclaimSession();
+        void this.offerToReclaimSession();
     }
   }
 

@@ -9,7 +9,7 @@ import { ImLogin } from './ImLogin';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('goes on until the server tells who the user is and his messages can be opened, however often that fails', async () => {
+it('the login is retried until the user’s profile is loaded and the database opens', async () => {
   let failures = 3;
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
@@ -25,7 +25,7 @@ it('goes on until the server tells who the user is and his messages can be opene
   });
   const connect = vi.fn();
   const client = { options: {}, connection: { isSessionReady: () => false, connect } };
-  // The code that opens them comes over the network, too.
+  // Opening the database can fail, too, because its code is loaded over the network.
   const openStore = vi.fn(async () => openStore.mock.calls.length > 2);
   const login = new ImLogin(services, client as unknown as ImClient, { openStore, onFailed() {} });
   expect(await login.run()).toBe(false);

@@ -11,16 +11,16 @@ import { ImOptions } from '@/im/client/ImOptions';
 type LoginState =
   | 'idle'
   | 'starting'
-  /**
-   * Where to connect isn't known, or the messages don't open. Both are tried again once the gateway can be
-   * reached.
-   */
+  /** The server's address or the database isn't available. The login is retried when the gateway answers. */
   | 'retrying'
-  /** The server refused the token. If it refuses the next one too, only another start helps. */
+  /**
+   * The server has refused the token. If it refuses the new one, too, the app waits for the next call of
+   * `run`.
+   */
   | 'renewing'
   | 'connected'
-  /** Another phone uses the account. Nothing connects until the user takes it back. */
-  | 'elsewhere';
+  /** Another device uses the account. The app doesn't connect until the user takes the account back. */
+  | 'otherDevice';
 
 interface LoginHooks {
   openStore(): Promise<boolean>;
@@ -28,14 +28,14 @@ interface LoginHooks {
 }
 
 /**
- * How the account gets to its IM server: with a token from the gateway, or the one that the phone remembers.
+ * Connects the account to its IM server, with a token from the gateway or, if that fails, the last known one.
  */
 export class ImLogin {
   state: LoginState = 'idle';
   private readonly starting = new SingleFlight(() => this.start());
   private readonly retrying = new SingleFlight(() => this.retry());
   private readonly backoff = new Backoff();
-  /** The connection was lost and hasn't come about since. */
+  /** The connection was lost and hasn't been restored yet. */
   private isLost = false;
 
   constructor(
@@ -51,7 +51,7 @@ export class ImLogin {
     return currentUser.hasSession && !currentUser.loggingOut;
   }
 
-  /** What the gateway said last of where to connect, now or in an earlier run. */
+  /** The last known token and address, possibly from an earlier run of the app. */
   get options(): ImOptions {
     const { store, currentUser } = this.services;
     const token = store.getString(currentUser.userKey('_im_token'));
@@ -63,12 +63,15 @@ export class ImLogin {
     return this.starting.run();
   }
 
-  /** From the other phone, where its user may have become another one. Only he asks for it. */
+  /**
+   * Takes the account back from another device. Call this only if the user has confirmed it. Also reloads the
+   * profile, which may have changed there.
+   */
   async reclaimSession(): Promise<boolean> {
     const { currentUser, device, reportError } = this.services;
-    this.become('starting');
+    this.setState('starting');
     if (!(await this.run())) {
-      this.become('elsewhere');
+      this.setState('otherDevice');
       return false;
     }
     currentUser.refreshCurrentUserIfSet().catch(reportError);
@@ -78,12 +81,12 @@ export class ImLogin {
 
   onConnected(): void {
     this.isLost = false;
-    this.become('connected');
+    this.setState('connected');
   }
 
   /**
-   * A server that isn't found again may have moved: the gateway knows where it is. The token stays: with a
-   * newer one, the phone would take the account from another on which its user is by now.
+   * If a reconnect fails, fetches the server's address again, because it may have changed. Keeps the old
+   * token: a new one would log out another device on which the user has logged in since.
    */
   async onLost(): Promise<void> {
     const { options } = this.client;
@@ -93,34 +96,33 @@ export class ImLogin {
     const { signal } = this.services.currentUser.session;
     const info = await ImUser.getConnInfoNew().catch(this.services.reportError);
     if (!info || signal.aborted) return;
-    this.remember({ ...info, token: '' });
+    this.saveConnectionInfo({ ...info, token: '' });
     options.address = this.options.address;
   }
 
   onKicked(): void {
-    this.become('elsewhere');
+    this.setState('otherDevice');
   }
 
   async onTokenRefused(): Promise<void> {
     const { store, currentUser } = this.services;
     await store.remove(currentUser.userKey('_im_token'));
     if (this.state === 'renewing') return;
-    this.become('renewing');
+    this.setState('renewing');
     await this.run();
   }
 
-  /** The account leaves. */
+  /** Part of a logout. */
   async end(): Promise<void> {
     const { store, currentUser } = this.services;
     this.starting.forget();
     this.retrying.forget();
-    this.become('idle');
+    this.setState('idle');
     await store.remove(currentUser.userKey('_im_token'));
     await store.remove(currentUser.userKey('_im_tcp_addr'));
   }
 
   private async start(): Promise<boolean> {
-    // Nothing that began for one user is left to the next.
     const { signal } = this.services.currentUser.session;
     const isStarted = await this.tryStart(signal);
     if (signal.aborted) return false;
@@ -133,27 +135,27 @@ export class ImLogin {
 
   private async tryStart(signal: AbortSignal): Promise<boolean> {
     if (!this.hasUser) return false;
-    if (this.state === 'elsewhere') return this.hooks.openStore();
-    if (this.state !== 'renewing' && this.state !== 'connected') this.become('starting');
-    // What the phone remembers opens lists and chats before the server has answered.
+    if (this.state === 'otherDevice') return this.hooks.openStore();
+    if (this.state !== 'renewing' && this.state !== 'connected') this.setState('starting');
+    // If the token is known from an earlier run, the stored chats open before the gateway answers.
     void this.hooks.openStore();
     const info = await ImUser.getConnInfoNew().catch(this.services.reportError);
     if (signal.aborted) return false;
-    if (info) this.remember(info);
+    if (info) this.saveConnectionInfo(info);
     if (!(await this.hooks.openStore()) || signal.aborted) return false;
     this.connect();
     return true;
   }
 
-  /** Nobody may have said yet who the user is, either. */
+  /** Also loads the profile if the app doesn't know the user yet. */
   private async retry(): Promise<void> {
     const { currentUser, reportError } = this.services;
-    if (!currentUser.token || this.state === 'elsewhere') return;
-    this.become('retrying');
+    if (!currentUser.token || this.state === 'otherDevice') return;
+    this.setState('retrying');
     await this.backoff.wait();
     if (!currentUser.token || currentUser.loggingOut) return;
     if (!currentUser.hasSession) await currentUser.refreshCurrentUserIfSet().catch(reportError);
-    // If that fails at once, it is to wait for the next time.
+    // `run` must be able to start another retry, even if it fails immediately.
     this.retrying.forget();
     void this.run();
   }
@@ -166,14 +168,14 @@ export class ImLogin {
     void connection.connect();
   }
 
-  private remember({ tcpAddr, token }: GetConnInfoReply): void {
+  private saveConnectionInfo({ tcpAddr, token }: GetConnInfoReply): void {
     const { store, currentUser } = this.services;
     const address = validateImTcpAddress(tcpAddr);
     if (address) void store.setString(currentUser.userKey('_im_tcp_addr'), address);
     if (token) void store.setString(currentUser.userKey('_im_token'), token);
   }
 
-  private become(state: LoginState): void {
+  private setState(state: LoginState): void {
     runInAction(() => {
       this.state = state;
     });

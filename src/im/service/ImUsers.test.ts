@@ -15,12 +15,12 @@ afterEach(() => {
 
 async function start() {
   const requests: string[][] = [];
-  const answers: ((isRefused: boolean) => void)[] = [];
+  const pendingReplies: ((isError: boolean) => void)[] = [];
   const backEnd = (router: ConnectRouter) =>
     router.service(User, {
       async getMetaByImUids({ imUids }) {
         requests.push(imUids);
-        if (await new Promise<boolean>((resolve) => answers.push(resolve))) throw new Error('Down');
+        if (await new Promise<boolean>((resolve) => pendingReplies.push(resolve))) throw new Error('Down');
         const known = imUids.filter((uid) => uid !== 'nobody');
         return { userMetaMap: Object.fromEntries(known.map((uid) => [uid, { nickname: `name of ${uid}` }])) };
       },
@@ -29,82 +29,82 @@ async function start() {
   const channels = { saveChannels: async () => [] } as unknown as ChannelManager;
   const make = () => {
     const people = new People({ userId: 7 });
-    const leaving = new AbortController();
+    const session = new AbortController();
     const online = async () => true;
     const { cache, reportError } = services;
-    const users = new ImUsers(people, cache, channels, reportError, online, leaving.signal);
-    const leave = () => {
+    const users = new ImUsers(people, cache, channels, reportError, online, session.signal);
+    const logOut = () => {
       users.end();
-      leaving.abort();
+      session.abort();
     };
-    return Object.assign(users, { leave, nameOf: (uid: string) => people.getByImUid(uid).nickname });
+    return Object.assign(users, { logOut, nameOf: (uid: string) => people.getByImUid(uid).nickname });
   };
-  const answer = async (isRefused = false) => {
-    await vi.waitFor(() => expect(answers).not.toEqual([]));
-    for (const resolve of answers.splice(0)) resolve(isRefused);
+  const reply = async (isError = false) => {
+    await vi.waitFor(() => expect(pendingReplies).not.toEqual([]));
+    for (const resolve of pendingReplies.splice(0)) resolve(isError);
   };
-  return { requests, answer, make, users: make(), cached: (uid: string) => services.cache.readImUser(uid) };
+  return { requests, reply, make, users: make(), cached: (uid: string) => services.cache.readImUser(uid) };
 }
 
-it('many rows that ask for people cost one request, and one more at the next start, which waits for none', async () => {
-  const { requests, answer, make, users } = await start();
+it('people are loaded with one request for many rows, and after a restart from the cache, with one refresh', async () => {
+  const { requests, reply, make, users } = await start();
   const loads = [users.loadSoon(['a', 'b'])];
   await vi.advanceTimersByTimeAsync(900);
   loads.push(users.loadSoon(['b', 'c', '']));
   await vi.advanceTimersByTimeAsync(900);
   expect(requests).toEqual([]);
   await vi.advanceTimersByTimeAsync(100);
-  await answer();
+  await reply();
   await Promise.all(loads);
   expect(requests).toEqual([['a', 'b', 'c']]);
   expect(users.nameOf('c')).toBe('name of c');
 
-  const later = make();
-  await later.load(['a', 'c']);
-  expect(later.nameOf('a')).toBe('name of a');
-  await answer();
-  await later.load(['c', 'a']);
+  const afterRestart = make();
+  await afterRestart.load(['a', 'c']);
+  expect(afterRestart.nameOf('a')).toBe('name of a');
+  await reply();
+  await afterRestart.load(['c', 'a']);
   expect(requests.slice(1)).toEqual([['a', 'c']]);
 });
 
-it('somebody who writes with thousands of people learns all their names, some hundred at a time', async () => {
-  const { requests, answer, users } = await start();
+it('thousands of people are loaded in requests of up to 1000', async () => {
+  const { requests, reply, users } = await start();
   const uids = Array.from({ length: 2100 }, (_, index) => `n${index}`);
   const load = users.load(uids);
   await vi.waitFor(() => expect(requests.flat()).toEqual(uids));
-  await answer();
+  await reply();
   await load;
   expect(Math.max(...requests.map(({ length }) => length))).toBeLessThanOrEqual(1000);
   expect(uids.map(users.nameOf)).toEqual(uids.map((uid) => `name of ${uid}`));
 });
 
-it('one who is needed now waits for nobody, and is an empty record when nobody knows him', async () => {
-  const { answer, users } = await start();
+it('load does not wait for the debounced batch, and resolves with an empty name for an unknown person', async () => {
+  const { reply, users } = await start();
   void users.loadSoon(['a']);
   const nobody = users.load(['nobody']);
-  await answer();
+  await reply();
   await nobody;
   expect(users.nameOf('nobody')).toBe('');
   expect(users.nameOf('a')).toBe('name of a');
 });
 
-it('those whom a failing server did not tell come once it answers', async () => {
-  const { answer, users } = await start();
+it('people are loaded later if the server returns an error', async () => {
+  const { reply, users } = await start();
   const load = users.load(['a']);
-  await answer(true);
+  await reply(true);
   await load;
   expect(users.nameOf('a')).toBe('');
   await vi.advanceTimersByTimeAsync(3000);
-  await answer();
+  await reply();
   await vi.waitFor(() => expect(users.nameOf('a')).toBe('name of a'));
 });
 
-it('an answer that comes after the logout leaves nothing on the phone', async () => {
-  const { requests, answer, users, cached } = await start();
+it('a reply that arrives after the logout is not cached', async () => {
+  const { requests, reply, users, cached } = await start();
   const load = users.load(['a']);
   await vi.waitFor(() => expect(requests).toHaveLength(1));
-  users.leave();
-  await answer();
+  users.logOut();
+  await reply();
   await load;
   expect(await cached('a')).toBeUndefined();
 });

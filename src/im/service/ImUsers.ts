@@ -14,25 +14,27 @@ import { ChannelType } from '@/im/client/store/records';
 import type { People } from '@/people/People';
 import type { Person } from '@/people/Person';
 
-/** Debounces rows of a list, which ask one by one: one request goes out for all of them. */
-const BATCH_DELAY = 1000;
+/** `loadSoon` collects people for this time, and then loads them with one request. */
+const BATCH_DELAY_MS = 1000;
 /**
- * The server tells of no more than a thousand people at once, and the first names of a long list are to come
- * soon.
+ * The server returns at most 1000 people per request. With smaller batches, the first names arrive sooner.
  */
 const BATCH_SIZE = 500;
 
 /**
- * Has the people there whom the user writes with, by their IM uid, which is also the id of their channel:
- * from memory, then from the phone's cache, then from the server, which is asked once a run for the cached
- * ones too. Groups are nobody: never ask for them.
+ * Loads the people with whom the user chats, by their IM uid, which is also the id of their channel. Cached
+ * people are available immediately, and refreshed from the server once after each start of the app. Don't
+ * call this for groups.
  */
 export class ImUsers {
-  /** Those whom the phone keeps for the next start. */
+  /**
+   * The IM uids of people who were loaded from the cache or the server. When they change, the cache is
+   * updated.
+   */
   private readonly loaded = new Set<string>();
   private readonly batch = new Set<string>();
   private readonly unsaved = new Map<string, Person>();
-  private waiting: (() => void)[] = [];
+  private pending: (() => void)[] = [];
   private timer?: ReturnType<typeof setTimeout>;
   private readonly backoff = new Backoff();
   private readonly stopListening: () => void;
@@ -52,28 +54,31 @@ export class ImUsers {
     return this.loaded.has(uid);
   }
 
-  /** Done when each of them has a name, be it an old one, as far as the server knows him. */
+  /**
+   * Resolves when the people were loaded from the cache or, if they aren't cached, from the server. If the
+   * request fails, resolves as well, and retries later.
+   */
   async load(uids: readonly string[]): Promise<void> {
     const fetched = this.addToBatch(await this.takeCachedUserRecords(uids));
     void this.flushUserRecordBatch();
     await fetched;
   }
 
-  /** The same for callers that come in swarms: debounced, one request for all. */
+  /** Like `load`, but debounced. Use this if there are many callers, such as the rows of a list. */
   async loadSoon(uids: readonly string[]): Promise<void> {
     const fetched = this.addToBatch(await this.takeCachedUserRecords(uids));
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.flushUserRecordBatch(), BATCH_DELAY);
+    this.timer = setTimeout(() => this.flushUserRecordBatch(), BATCH_DELAY_MS);
     await fetched;
   }
 
-  /** What the server tells of them has changed for all. */
+  /** Loads all known people again. */
   async refresh(): Promise<void> {
     for (const uid of this.loaded) this.batch.add(uid);
     await this.flushUserRecordBatch();
   }
 
-  /** Somebody else has learnt who this is. */
+  /** Call this after loading a person in another way. */
   markLoaded(uid: string): void {
     this.batch.delete(uid);
     if (this.loaded.has(uid)) return;
@@ -81,14 +86,14 @@ export class ImUsers {
     this.saveSoon(this.people.getByImUid(uid));
   }
 
-  /** The account leaves. */
+  /** Part of a logout. */
   end(): void {
     this.stopListening();
     clearTimeout(this.timer);
-    for (const resolve of this.waiting.splice(0)) resolve();
+    for (const resolve of this.pending.splice(0)) resolve();
   }
 
-  /** Gives those that only the server can know. */
+  /** Loads people from the cache. Returns the uids of the others, who must be fetched from the server. */
   private async takeCachedUserRecords(uids: readonly string[]): Promise<string[]> {
     const unknown = [...new Set(uids)].filter((uid) => uid !== '' && !this.loaded.has(uid));
     const cached = await Promise.all(unknown.map((uid) => this.cache.readImUser(uid)));
@@ -108,13 +113,13 @@ export class ImUsers {
     if (uids.length === 0) return;
     for (const uid of uids) this.batch.add(uid);
     await new Promise<void>((resolve) => {
-      this.waiting.push(resolve);
+      this.pending.push(resolve);
     });
   }
 
   private async flushUserRecordBatch(): Promise<void> {
     clearTimeout(this.timer);
-    const waiting = this.waiting.splice(0);
+    const pending = this.pending.splice(0);
     const uids = [...this.batch];
     this.batch.clear();
     try {
@@ -125,7 +130,7 @@ export class ImUsers {
     } catch (error) {
       this.reportError(error);
     }
-    for (const resolve of waiting) resolve();
+    for (const resolve of pending) resolve();
   }
 
   private async fetch(uids: string[]): Promise<void> {
@@ -142,19 +147,19 @@ export class ImUsers {
     for (const uid of Object.keys(reply.userMetaMap)) this.markLoaded(uid);
   }
 
-  /** A list asks for its people once, and would stay without their names. */
+  /** Retries a failed request, because the callers don't repeat it. */
   private async fetchLater(uids: string[]): Promise<void> {
     await this.backoff.wait();
     if (!this.signal.aborted) await this.fetch(uids);
   }
 
-  /** What changes in one go is written in one go. */
+  /** Saves all people together who change in the same task. */
   private saveSoon(person: Person): void {
     this.unsaved.set(person.imUid, person);
     if (this.unsaved.size === 1) queueMicrotask(() => this.save().catch(this.reportError));
   }
 
-  /** The channel gets the name too: the message search finds it there. */
+  /** Also updates the names and pictures of the stored channels. */
   private async save(): Promise<void> {
     const people = [...this.unsaved.values()];
     this.unsaved.clear();

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import type { ImSession } from '@/app/session/ImSession';
 import { LazyIm } from './LazyIm';
 
-it('a session that ends before its chats have opened saves what was begun in them', async () => {
+it('a logout loads the IM client if the phone has chats, so that drafts can be saved', async () => {
   const controller = { end: vi.fn() } as unknown as ImSession;
   const ended = async (hasChats: boolean) => {
     const load = vi.fn(async () => controller);
@@ -13,7 +13,7 @@ it('a session that ends before its chats have opened saves what was begun in the
   expect(controller.end).toHaveBeenCalledOnce();
 });
 
-it('a session whose code could not be loaded starts once the line is back', async () => {
+it('the session starts when the network returns if its code could not be loaded', async () => {
   const network = new EventTarget();
   vi.stubGlobal('window', network);
   const controller = { ensureStarted: vi.fn(async () => true) } as unknown as ImSession;

@@ -2,10 +2,7 @@ import { makeObservable, observableRef, runInAction } from 'mobx';
 import { retryOnReconnect } from '@/api/client/untilReachable';
 import type { ImSession } from '@/app/session/ImSession';
 
-/**
- * Stands for the instant messaging in the first screens: its code, larger than they are, comes when a session
- * starts.
- */
+/** Loads the large code of the IM client when a session starts, so that the first screens appear sooner. */
 export class LazyIm implements ImSession {
   private controller?: ImSession;
 
@@ -53,8 +50,8 @@ export class LazyIm implements ImSession {
   }
 
   /**
-   * A session may have ended while the app was closed: then its chats open only now, for what was begun in
-   * them.
+   * If the session has ended while the app was closed, this loads the IM client, which must save drafts and
+   * unsent messages before the database is deleted.
    */
   async end(): Promise<void> {
     await (await this.loadIfUsed())?.end();

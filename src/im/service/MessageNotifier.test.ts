@@ -34,14 +34,14 @@ afterEach(async () => {
 
 type Shown = { name: string; preview: { props: { text: string } }; onTap(): void };
 const banner = () => (banners.message?.content as { props: Shown } | undefined)?.props;
-const enter = (state: string) => Object.assign(app.services.device.lifecycle, { state });
-/** Waits until all messages have been counted and, if necessary, announced. */
+const setAppState = (state: string) => Object.assign(app.services.device.lifecycle, { state });
+/** Waits until all messages were counted, and had time to be announced. */
 async function settled(unread: number) {
   await eventually(() => expect(app.im.totalUnread).toBe(unread));
   await new Promise((resolve) => setTimeout(resolve, 50));
 }
 
-it('a banner shows the sender’s alias and the text, and opens the chat', async () => {
+it('a banner shows the sender’s alias and the text, and a tap replaces the open chat by the sender’s', async () => {
   world.backend.relations.setRemark(ann.id, ben.id, '房东');
   navigator.openPage('/convo_convo_person', { channelID: 'quon-9' });
   world.say(ben, ann, '[微笑] 在吗？');
@@ -55,14 +55,14 @@ it('a banner shows the sender’s alias and the text, and opens the chat', async
   expect(navigator.openLayers.map(({ props }) => props.channelID)).toEqual([undefined, ben.uid]);
 });
 
-it('a banner for the first message of a group shows the group’s name', async () => {
+it('the banner for the first message of a group shows the group’s name', async () => {
   const group = { id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] };
   world.backend.messenger.chats.groups.put(group);
   world.backend.messenger.sendAs(ben.uid, group.id, { type: 11, text: { content: '几点出发' } });
   await eventually(() => expect(banner()?.name).toBe(group.name));
 });
 
-it('messages of blocked people in groups aren’t announced, neither live nor after a reconnect', async () => {
+it('group messages of blocked users are not announced, neither live nor after a reconnect', async () => {
   const carl = world.person('卡尔');
   const members = [ann.uid, ben.uid, carl.uid];
   world.backend.messenger.chats.groups.put({ id: 'group-1', name: '周末爬山', logo: '', members });
@@ -82,7 +82,7 @@ it('messages of blocked people in groups aren’t announced, neither live nor af
   await eventually(() => expect(blockListOf(app.services).includes(ben.uid)).toBe(true));
 });
 
-it('after a restart, a banner appears although the sync takes long', async () => {
+it('after a restart, a banner appears without waiting for the conversation sync', async () => {
   const phoneStorage = new PhoneStorage();
   const first = await world.startApp(ann, { phoneStorage });
   await eventually(() => expect(first.im.syncCount).toBe(1));
@@ -94,8 +94,8 @@ it('after a restart, a banner appears although the sync takes long', async () =>
   await eventually(() => expect(banner()?.preview.props.text).toBe('hi'));
 });
 
-it('in the background, a notification is shown instead of a banner, and opens the chat', async () => {
-  enter('hidden');
+it('in the background, a message causes a notification instead of a banner, and a tap opens its chat', async () => {
+  setAppState('hidden');
   world.say(ben, ann, '晚上见[1003]');
   await eventually(() => expect(app.notifications).toHaveLength(1));
   expect(app.notifications[0]).toMatchObject({ title: '本', body: '晚上见[微笑]' });
@@ -111,14 +111,14 @@ it('in the background, a notification is shown instead of a banner, and opens th
   expect(navigator.currentRouteName).toBe('/convo_message_admin');
 });
 
-it('a recall removes the banner and the notification, and teen mode shows none', async () => {
+it('a recall removes the banner or replaces the notification of its message, but is not announced in teen mode', async () => {
   const recall = ({ message }: ReturnType<typeof world.say>) =>
     world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
   const slip = world.say(ben, ann, 'a slip');
   await eventually(() => expect(banner()).toBeDefined());
   recall(slip);
   await vi.waitFor(() => expect(banner()).toBeUndefined(), 2500);
-  enter('hidden');
+  setAppState('hidden');
   const oops = world.say(ben, ann, 'oops');
   await eventually(() => expect(app.notifications).toHaveLength(1));
   recall(oops);
@@ -140,17 +140,17 @@ it('a recall removes the banner and the notification, and teen mode shows none',
   expect(app.notifications).toHaveLength(2);
 });
 
-it('reading a chat or recalling a message removes only its own notifications', async () => {
+it('notifications are removed when their message is recalled or their chat is read or deleted', async () => {
   const carl = world.person('卡尔');
-  enter('hidden');
-  const tell = async (person: Person) => {
+  setAppState('hidden');
+  const notify = async (person: Person) => {
     const { length } = app.notifications;
     const { message } = world.say(person, ann, 'hello');
     await eventually(() => expect(app.notifications).toHaveLength(length + 1));
     return String(message!.id);
   };
-  const [, oops] = [await tell(ben), await tell(carl), await tell(carl), await tell(ben)];
-  enter('resumed');
+  const [, oops] = [await notify(ben), await notify(carl), await notify(carl), await notify(ben)];
+  setAppState('resumed');
   await app.im.markRead({ channelId: ben.uid, channelType: 1 });
   expect(app.notifications).toMatchObject([{ title: '卡尔' }, { title: '卡尔' }]);
   world.backend.messenger.actions.revoke(carl.uid, ann.uid, oops);
@@ -159,13 +159,13 @@ it('reading a chat or recalling a message removes only its own notifications', a
   expect(app.notifications).toEqual([]);
 });
 
-it('a recall by a blocked person shows no notification', async () => {
+it('a recall by a blocked user causes no notification', async () => {
   const { message } = world.say(ben, ann, 'you will hear from me');
   await eventually(() => expect(app.im.totalUnread).toBe(1));
   await app.im.users.load([ben.uid]);
   const people = peopleOf(app.services);
   await people.block(people.getByImUid(ben.uid).userId);
-  enter('hidden');
+  setAppState('hidden');
   world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
   await settled(0);
   expect(app.notifications).toEqual([]);
@@ -176,15 +176,15 @@ const openChat = () => {
   app.im.openChats.add({ channelId: ben.uid, channelType: 1 }, { onNewMessages } as never);
 };
 
-it('a message for an open chat is announced by a notification while the app is in the background', async () => {
+it('a message for an open chat causes a notification while the app is in the background', async () => {
   openChat();
-  enter('hidden');
+  setAppState('hidden');
   world.say(ben, ann, 'are you there?');
   await eventually(() => expect(app.notifications).toMatchObject([{ body: 'are you there?' }]));
 });
 
 const mute = async () => {
-  // The first sync would undo this, because the server doesn't know that the chat is muted.
+  // The server doesn't know that the chat is muted, so an outstanding sync would change it back.
   await eventually(() => expect(app.im.syncCount).toBeGreaterThan(0));
   await app.im.channels.saveChannel({ channelId: ben.uid, channelType: 1, mute: true });
 };
@@ -192,39 +192,39 @@ const mute = async () => {
 it.each<[string, () => unknown, unread: number]>([
   ['the chat is open', openChat, 1],
   ['the chat is muted', mute, 0],
-  ['the chat is muted and the app is in the background', () => mute().then(() => enter('hidden')), 0],
-  ['teen mode closes the chats', () => app.services.store.setBool('teenage_mode', true), 0],
-  ['the splash ad is shown', () => Object.assign(app.services, { root: { showsSplashAd: true } }), 1],
-])('no banner or notification appears while %s', async (_, prepare, unread) => {
+  ['the chat is muted and the app is in the background', () => mute().then(() => setAppState('hidden')), 0],
+  ['teen mode locks the chats', () => app.services.store.setBool('teenage_mode', true), 0],
+  ['the splash ad is visible', () => Object.assign(app.services, { root: { showsSplashAd: true } }), 1],
+])('nothing is announced while %s', async (_, prepare, unread) => {
   await prepare();
-  const arrived = vi.fn();
-  app.im.events.newMessages.add('test', arrived);
+  const onNewMessages = vi.fn();
+  app.im.events.newMessages.add('test', onNewMessages);
   world.say(ben, ann, 'hello');
-  await eventually(() => expect(arrived).toHaveBeenCalled());
+  await eventually(() => expect(onNewMessages).toHaveBeenCalled());
   await settled(unread);
   expect(banner()).toBeUndefined();
   expect(app.notifications).toEqual([]);
 });
 
-it('messages from the user’s other devices and from customer service aren’t announced', async () => {
-  const arrived = vi.fn();
-  app.im.events.newMessages.add('test', arrived);
+it('the user’s own messages from another device and those of the customer service are not announced', async () => {
+  const onNewMessages = vi.fn();
+  app.im.events.newMessages.add('test', onNewMessages);
   world.say(ann, ben, 'from elsewhere');
-  await eventually(() => expect(arrived).toHaveBeenCalledTimes(1));
+  await eventually(() => expect(onNewMessages).toHaveBeenCalledTimes(1));
   world.backend.messenger.sendSystemMessage('quon-30', ann.id, { zh: '您好', en: 'Hello' });
   await settled(1);
   expect(banner()).toBeUndefined();
 });
 
-describe('in the background, after the network was lost', () => {
+describe('after a phone was offline in the background', () => {
   const loseNetwork = async () => {
-    enter('hidden');
+    setAppState('hidden');
     app.im.onAppPaused({ keepConnection: true });
     app.phone.network = ['none'];
     await eventually(() => expect(app.im.networkOffline).toBe(true));
   };
 
-  it('only the newest message that isn’t muted is announced', async () => {
+  it('only the newest message from a chat that isn’t muted is announced', async () => {
     const carl = world.person('卡尔');
     await mute();
     await loseNetwork();
@@ -234,9 +234,9 @@ describe('in the background, after the network was lost', () => {
     await eventually(() => expect(app.notifications).toMatchObject([{ body: 'are you there? 20' }]));
   });
 
-  it('recalled and deleted messages aren’t announced', async () => {
+  it('notifications no longer show the text of messages that were recalled or deleted meanwhile', async () => {
     const { notices, messenger } = world.backend;
-    enter('hidden');
+    setAppState('hidden');
     const first = world.say(ben, ann, 'oops');
     await eventually(() => expect(app.notifications).toHaveLength(1));
     const second = world.say(ben, ann, 'oops again');

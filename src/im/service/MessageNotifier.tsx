@@ -26,7 +26,7 @@ import { partnerOf } from './partnerOf';
 import { previewText } from './previews';
 import { isWithPerson, systemChannelOf } from './systemChannels';
 
-const SHOWN_FOR = 3000;
+const BANNER_DURATION_MS = 3000;
 
 interface Chats extends Pick<ImClient, 'conversations' | 'events'> {
   readonly users: ImUsers;
@@ -59,14 +59,14 @@ export class MessageNotifier {
     if (this.announced?.clientMsgNo === message.clientMsgNo) banners.dismiss('message');
     const { currentUser, push, notifications } = this.services;
     const isOwn = message.fromUid === currentUser.profile.imUid;
-    const isHeard =
+    const shouldNotify =
       isAnnounced &&
       this.isAway &&
       push.needsLocalNotifications &&
       !isOwn &&
       !blockListOf(this.services).includes(message.fromUid) &&
       !this.im.areChatsClosed;
-    const conversation = isHeard ? await this.im.conversations.getConversation(message) : undefined;
+    const conversation = shouldNotify ? await this.im.conversations.getConversation(message) : undefined;
     if (!conversation || conversation.channel.mute) return notifications.clear(`"${message.messageId}"`);
     const { name } = await this.senderOf(conversation);
     await this.showMessageNotification(message, name, `[${t('messageRecalled')}]`);
@@ -162,7 +162,7 @@ export class MessageNotifier {
       />
     );
     this.announced = message;
-    banners.show('message', { content, durationMs: SHOWN_FOR });
+    banners.show('message', { content, durationMs: BANNER_DURATION_MS });
   }
 
   private async showMessageNotification(

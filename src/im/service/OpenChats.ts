@@ -1,28 +1,31 @@
 import type { ImEvents } from '@/im/client/messages/ImEvents';
-import type { ChannelKey, ChannelRecord, MessageRecord } from '@/im/client/store/records';
+import {
+  type ChannelKey,
+  type ChannelRecord,
+  isSameChannel,
+  type MessageRecord,
+} from '@/im/client/store/records';
 
-/** A page that shows a channel's messages. What it hears is in the database already, and needs no banner. */
+/** A page that shows a channel's messages. It is notified after a change was stored in the database. */
 export interface OpenChat {
-  /** The user has its newest message before his eyes: what comes now is read as it arrives. */
+  /** The user can see the newest message, so new messages count as read immediately. */
   readonly isWatched?: boolean;
-  /** Another page lies over it. */
+  /** Another page covers the chat. */
   readonly isCovered?: boolean;
-  /** Oldest first: received, or just written on this phone and on their way out. */
+  /** Receives new messages, oldest first, including those that the user has just written. */
   onNewMessages(messages: readonly MessageRecord[]): void;
-  /**
-   * The same message as it is now: sent or failed, read, recalled, burned. It takes the old record's place.
-   */
+  /** A message has changed: it was sent, has failed, or was read, recalled or opened. */
   onMessageRefreshed?(message: MessageRecord): void;
-  /** All chats hear of it: a message that isn't theirs means nothing to them. */
+  /** Also called for messages of other chats. */
   onMessageDeleted?(clientMsgNo: string): void;
   onHistoryCleared?(): void;
-  /** Its name, its settings or what the phone keeps with it changed. */
+  /** The channel's name, settings or local data have changed. */
   onChannelRefreshed?(channel: ChannelRecord): void;
-  /** The account leaves, and its database closes: what stands half written belongs in there. */
+  /** Called at a logout, before the database is closed. */
   saveDraft?(): Promise<void>;
 }
 
-/** The chats that are on the screen or lie under another page; one channel can be open several times. */
+/** The open chat pages, including covered ones. Several pages can show the same channel. */
 export class OpenChats {
   private readonly chats = new Map<OpenChat, ChannelKey>();
 
@@ -39,14 +42,14 @@ export class OpenChats {
     });
   }
 
-  /** Returns what the page calls when it closes. */
+  /** Returns a function that the page must call when it is closed. */
   add(channel: ChannelKey, chat: OpenChat): () => void {
     this.chats.set(chat, channel);
     return () => this.chats.delete(chat);
   }
 
   of(channel: ChannelKey): OpenChat[] {
-    return [...this.chats].filter(([, shown]) => isSame(shown, channel)).map(([chat]) => chat);
+    return [...this.chats].filter(([, shown]) => isSameChannel(shown, channel)).map(([chat]) => chat);
   }
 
   get watched(): ChannelKey[] {
@@ -61,8 +64,8 @@ export class OpenChats {
 
   private onNewMessages(messages: readonly MessageRecord[]): void {
     for (const [chat, channel] of [...this.chats]) {
-      const own = messages.filter((message) => isSame(message, channel));
-      if (own.length > 0) chat.onNewMessages(own);
+      const chatMessages = messages.filter((message) => isSameChannel(message, channel));
+      if (chatMessages.length > 0) chat.onNewMessages(chatMessages);
     }
   }
 
@@ -75,6 +78,3 @@ export class OpenChats {
     for (const chat of [...this.chats.keys()]) chat.onMessageDeleted?.(clientMsgNo);
   }
 }
-
-const isSame = (one: ChannelKey, other: ChannelKey) =>
-  one.channelId === other.channelId && one.channelType === other.channelType;

@@ -11,7 +11,7 @@ beforeEach(async () => {
 });
 afterEach(() => world.end());
 
-it('a picture is granted to one phone, once, and leaves nothing there', async () => {
+it('a snap can be opened once, on one device, and is then deleted from the phone', async () => {
   const [ann, ben] = [world.person('安'), world.person('本')];
   const app = await world.startApp(ann);
   const removed = vi.fn(async (_: string) => {});
@@ -26,17 +26,17 @@ it('a picture is granted to one phone, once, and leaves nothing there', async ()
   const [first, second] = await read();
 
   vi.spyOn(ImMessage, 'flame').mockResolvedValueOnce(false);
-  expect(await app.im.snaps.burn(first!)).toBe(false);
+  expect(await app.im.snaps.open(first!)).toBe(false);
   expect(await read()).toEqual([first, second]);
 
-  expect(await app.im.snaps.burn(first!)).toBe(true);
+  expect(await app.im.snaps.open(first!)).toBe(true);
   await eventually(async () => expect(((await read())[0]!.body as FlameContent).url).toBe(''));
   expect(removed).toHaveBeenCalledOnce();
-  // Whatever an older answer of the server says.
+  // An outdated reply of the server doesn't make the snap available again.
   const { channelId, channelType, messageId } = first!;
   await app.im.messages.saveMessageExtras([{ channelId, channelType, messageId, revoker: '' }]);
   expect((await read())[0]!.extra.revoker).toBe('1');
 
   actions.flame(ann.uid, ben.uid, String(snaps[1]!.id), 'another phone');
-  expect(await app.im.snaps.burn(second!)).toBe(false);
+  expect(await app.im.snaps.open(second!)).toBe(false);
 });

@@ -5,29 +5,29 @@ import type { ImClient } from '@/im/client/ImClient';
 import { isOpened, type MessageRecord } from '@/im/client/store/records';
 import { FlameContent } from '@/im/contents';
 
-/** Pictures that are seen once, and then are nowhere any more. */
+/** Snaps are pictures that the receiver can view only once. */
 export class Snaps {
   constructor(
     private readonly services: Pick<Services, 'device' | 'reportError'>,
     private readonly im: Pick<ImClient, 'events' | 'messages'>,
   ) {
     im.events.messageRefreshed.add('snaps', (message) => {
-      this.forget(message).catch(services.reportError);
+      this.deleteOpened(message).catch(services.reportError);
     });
   }
 
   /**
-   * Asks to see one. The server grants it to one phone, once: without its word the picture stays covered.
-   * Then it is spent, whatever becomes of the phone.
+   * Asks the server for permission to show a snap, and marks it as opened. The server gives permission only
+   * once, and to only one of the user's devices. Returns false if it refuses or can't be reached.
    */
-  async burn({ channelId, channelType, messageId }: MessageRecord): Promise<boolean> {
+  async open({ channelId, channelType, messageId }: MessageRecord): Promise<boolean> {
     if (!(await ImMessage.flame(channelId, messageId))) return false;
     await this.im.messages.saveMessageExtras([{ channelId, channelType, messageId, revoker: '1' }]);
     return true;
   }
 
-  /** Here, too, nothing stays by which it could be opened. */
-  private async forget(message: MessageRecord): Promise<void> {
+  /** Deletes an opened snap from this phone. */
+  private async deleteOpened(message: MessageRecord): Promise<void> {
     const { body, clientMsgNo } = message;
     if (body.type !== FlameContent.type || !isOpened(message) || (!body.url && !body.localPath)) return;
     await this.im.messages.updateContent(clientMsgNo, { ...body, url: '', localPath: '' }, true);

@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { SingleFlight } from '@/app/SingleFlight';
 
-/** The unread messages of all conversations that aren't muted, as the database counts them. */
+/** The number of unread messages in all conversations that aren't muted. */
 export class UnreadTotal {
   count = 0;
   private isOutdated = false;
@@ -11,7 +11,7 @@ export class UnreadTotal {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Many changes at once cost two counts at most. */
+  /** Calls during a running count are combined into one more count. */
   refresh(): Promise<void> {
     this.isOutdated = true;
     return this.counting.run();

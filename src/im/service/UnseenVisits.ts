@@ -1,7 +1,7 @@
 import type { CurrentUserController } from '@/app/session/CurrentUserController';
 import type { KeyValueStore } from '@/app/stores/KeyValueStore';
 
-/** How many people have looked at the user's profile since the user last looked at the list of them. */
+/** The number of new profile visitors since the user last opened the visitor list. */
 export class UnseenVisits {
   constructor(
     private readonly store: KeyValueStore,

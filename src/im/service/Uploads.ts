@@ -1,24 +1,24 @@
 import { observable, runInAction } from 'mobx';
 
-/** How far the files of messages are on their way to the server. */
+/** The upload progress of messages with files. */
 export class Uploads {
-  private readonly shares = observable.map<string, number>();
+  private readonly progress = observable.map<string, number>();
 
-  /** From 0 to 1; nothing for a message that sends no file just now. */
-  shareOf(clientMsgNo: string): number | undefined {
-    return this.shares.get(clientMsgNo);
+  /** From 0 to 1, or undefined if no file of the message is being uploaded. */
+  progressOf(clientMsgNo: string): number | undefined {
+    return this.progress.get(clientMsgNo);
   }
 
-  async follow<Result>(
+  async track<Result>(
     clientMsgNo: string,
     upload: (onProgress: (share: number) => void) => Promise<Result>,
   ): Promise<Result> {
-    const tell = (share: number) => runInAction(() => this.shares.set(clientMsgNo, share));
-    tell(0);
+    const onProgress = (share: number) => runInAction(() => this.progress.set(clientMsgNo, share));
+    onProgress(0);
     try {
-      return await upload(tell);
+      return await upload(onProgress);
     } finally {
-      runInAction(() => this.shares.delete(clientMsgNo));
+      runInAction(() => this.progress.delete(clientMsgNo));
     }
   }
 }

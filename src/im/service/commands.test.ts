@@ -33,14 +33,14 @@ afterEach(async () => {
 
 const command = (cmd: CmdType, param = {}) => world.backend.messenger.command(ann.id, cmd, param);
 
-/** The reviewers find that her picture shows her. */
+/** The moderators confirm that Ann's profile picture shows her face. */
 function approveFace(): void {
   const { users, reviews } = world.backend;
   users.patch(ann.id, { checkedAvatar: users.get(ann.id)!.profile.avatar });
   reviews.decide('face', ann.id, true);
 }
 
-/** A chat page that keeps what it hears. */
+/** Opens a fake chat page, which stores the messages that it gets. */
 function openChat({ im }: TestApp, { uid }: Person) {
   const messages = new Map<string, MessageRecord>();
   const put = (message: MessageRecord) => messages.set(message.clientMsgNo, message);
@@ -56,7 +56,7 @@ function openChat({ im }: TestApp, { uid }: Person) {
 }
 
 describe('an open chat', () => {
-  it('hears that its message was sent and read, and nothing of other chats', async () => {
+  it('is updated when its message is sent and read, but not when messages of other chats are', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app, ben);
     const other = openChat(app, world.person());
@@ -72,7 +72,7 @@ describe('an open chat', () => {
     expect(other.only()).toBeUndefined();
   });
 
-  it('follows what becomes of a received message', async () => {
+  it('is updated when a received message is recalled or deleted', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app, ben);
     const { actions } = world.backend.messenger;
@@ -87,7 +87,7 @@ describe('an open chat', () => {
   });
 });
 
-it('a burnt photo leaves the phone as well', async () => {
+it('the cached file of an opened snap is deleted', async () => {
   const app = await world.startApp(ann);
   const removed: string[] = [];
   app.services.device.mediaCache.remove = async (key) => void removed.push(key);
@@ -99,7 +99,7 @@ it('a burnt photo leaves the phone as well', async () => {
   await eventually(() => expect(removed).toEqual(['chat/flame/20260514/snap.jpg']));
 });
 
-it('whoever takes back his word about a photo leaves the photo where it is', async () => {
+it('recalling a reply to a photo does not delete the cached photo, but recalling the photo does', async () => {
   const app = await world.startApp(ann);
   const removed: string[] = [];
   app.services.device.mediaCache.remove = async (key) => void removed.push(key);
@@ -120,7 +120,7 @@ it('whoever takes back his word about a photo leaves the photo where it is', asy
   await eventually(() => expect(removed).toEqual(['chat/image/20260514/lake.jpg']));
 });
 
-it('a new follower is one for posts and chats alike, until he follows no more', async () => {
+it('a follow and an unfollow update the person’s record, by user id and by IM uid', async () => {
   const { services } = await world.startApp(ann);
   const people = peopleOf(services);
   const userId = ben.id;
@@ -132,7 +132,7 @@ it('a new follower is one for posts and chats alike, until he follows no more', 
   await eventually(() => expect(isFollower()).toEqual([false, false]));
 });
 
-it('a chat read on another phone is read here too', async () => {
+it('a chat that was read on another device is marked as read, and its notifications are removed', async () => {
   const app = await world.startApp(ann);
   Object.assign(app.services.device.lifecycle, { state: 'hidden' });
   world.say(ben, ann, 'one');
@@ -143,19 +143,19 @@ it('a chat read on another phone is read here too', async () => {
   await eventually(() => expect(app.notifications).toEqual([]));
 });
 
-it('what comes while the phone tells what was read here stays unread, and announced', async () => {
+it('a message that arrives while the phone reports its chat as read stays unread', async () => {
   let sendClearing = () => {};
   const clearing = new Promise<void>((resolve) => {
     sendClearing = resolve;
   });
-  const isAsked = vi.fn();
-  const holding: Interceptor = (next) => async (call) => {
+  const onClearUnread = vi.fn();
+  const delayClearUnread: Interceptor = (next) => async (call) => {
     if (call.method.name !== 'ClearUnread') return next(call);
-    isAsked();
+    onClearUnread();
     await clearing;
     return next(call);
   };
-  const app = await world.startApp(ann, { interceptors: [holding] });
+  const app = await world.startApp(ann, { interceptors: [delayClearUnread] });
   Object.assign(app.services.device.lifecycle, { state: 'hidden' });
   const listener = vi.fn();
   app.im.events.command.add('test', listener);
@@ -164,7 +164,7 @@ it('what comes while the phone tells what was read here stays unread, and announ
   const chat = { channelId: ben.uid, channelType: 1 };
   const reading = app.im.markRead(chat, 1);
   await eventually(() => expect([app.im.totalUnread, app.notifications.length]).toEqual([0, 0]));
-  await eventually(() => expect(isAsked).toHaveBeenCalled());
+  await eventually(() => expect(onClearUnread).toHaveBeenCalled());
   world.say(ben, ann, 'two');
   await eventually(() => expect([app.im.totalUnread, app.notifications.length]).toEqual([1, 1]));
   sendClearing();
@@ -176,7 +176,7 @@ it('what comes while the phone tells what was read here stays unread, and announ
   expect([app.im.totalUnread, app.notifications.length]).toEqual([1, 1]);
 });
 
-it('the own account changes, also for a next start without a network', async () => {
+it('a verified face and a new membership update the user’s profile, also in the cache', async () => {
   const { services } = await world.startApp(ann);
   const { currentUser } = services;
   const cachedProfile = () => cachedReply(User.getProfile);
@@ -189,14 +189,14 @@ it('the own account changes, also for a next start without a network', async () 
   expect(currentUser.membership.vipLevel).toBe(1);
 });
 
-describe('commands for an absent phone', () => {
-  it('wait for a line that breaks while they are fetched or obeyed', async () => {
-    const toBreak = new Set(['SyncCmd', 'SyncExtra']);
-    const breaking: Interceptor = (next) => async (call) => {
-      if (!toBreak.delete(call.method.name)) return next(call);
+describe('commands that were sent while the phone was offline', () => {
+  it('are executed even if the first requests for them fail', async () => {
+    const failingCalls = new Set(['SyncCmd', 'SyncExtra']);
+    const failOnce: Interceptor = (next) => async (call) => {
+      if (!failingCalls.delete(call.method.name)) return next(call);
       throw new ConnectError('no network', Code.Unavailable);
     };
-    const { im } = await world.startApp(ann, { interceptors: [breaking] });
+    const { im } = await world.startApp(ann, { interceptors: [failOnce] });
     const { message } = world.say(ben, ann, 'oops');
     await eventually(() => expect(im.totalUnread).toBe(1));
     await im.connection.disconnect(false);
@@ -207,7 +207,7 @@ describe('commands for an absent phone', () => {
     );
   });
 
-  it('tell of many new followers by one question for all of them', async () => {
+  it('load all new followers with one request', async () => {
     const phoneStorage = new PhoneStorage();
     const first = await world.startApp(ann, { phoneStorage });
     await eventually(() => expect(first.im.syncCount).toBe(1));
@@ -215,17 +215,17 @@ describe('commands for an absent phone', () => {
     const fans = Array.from({ length: 9 }, () => world.person('粉丝'));
     for (const fan of fans) follow(world.backend, fan.id, ann.id);
     const requests: string[] = [];
-    const listening: Interceptor = (next) => (call) => {
+    const recordRequests: Interceptor = (next) => (call) => {
       requests.push(call.method.name);
       return next(call);
     };
-    const { services } = await world.startApp(ann, { phoneStorage, interceptors: [listening] });
+    const { services } = await world.startApp(ann, { phoneStorage, interceptors: [recordRequests] });
     const people = peopleOf(services);
     await eventually(() => expect(fans.every(({ uid }) => people.getByImUid(uid).isFollower)).toBe(true));
     expect(requests.filter((name) => name === 'GetMetaByImUids')).toHaveLength(1);
   });
 
-  it('are old when the phone is new', async () => {
+  it('are not executed on a new phone', async () => {
     const { message } = world.say(ben, ann, 'oops');
     world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
     const { im, services, notifications } = await world.openApp(ann);
@@ -237,7 +237,7 @@ describe('commands for an absent phone', () => {
     expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true);
   });
 
-  it('tell a new phone to ask once more how things are: they may have come while it was logging in', async () => {
+  it('make a new phone load the profile and the purchases again, which may have changed during the login', async () => {
     const { im, services } = await world.openApp(ann);
     const { store, currentUser } = services;
     world.backend.memberships.extend(ann.id, 1, 1, 'month');
@@ -251,7 +251,7 @@ describe('commands for an absent phone', () => {
     await eventually(() => expect(purchasesOf(services).lastPaidOrder.get()).toMatchObject(order));
   });
 
-  it('don’t verify a picture that its owner has chosen since', async () => {
+  it('do not verify a profile picture that the user has chosen since', async () => {
     const { im, services } = await world.startApp(ann);
     const { store, currentUser } = services;
     const version = () => store.getInt(`${ann.id}_sync_cmd_version`);
@@ -265,9 +265,9 @@ describe('commands for an absent phone', () => {
     await eventually(() => expect(currentUser.profile.isVerified).toBe(false));
   });
 
-  it('are obeyed once, in each account its own', async () => {
+  it('are executed once, and separately for each account', async () => {
     const phoneStorage = new PhoneStorage();
-    // Seen on the phone that she had before.
+    // Ann's previous phone has already executed this command.
     command(CmdType.NewVisitor);
     const first = await world.startApp(ann, { phoneStorage });
     const version = () => first.services.store.getInt(`${ann.id}_sync_cmd_version`);
@@ -290,7 +290,7 @@ describe('commands for an absent phone', () => {
   });
 });
 
-it('a newcomer is announced one at a time', async () => {
+it('a second newcomer does not replace the banner of the first one', async () => {
   await world.startApp(ann);
   command(CmdType.NewUser, { id: 5, avatar: '', nickname: '林' });
   command(CmdType.NewClub, { quonId: 6, logo: '', name: '湖边' });
@@ -298,7 +298,7 @@ it('a newcomer is announced one at a time', async () => {
   await eventually(() => expect(title()).toBe('林'));
 });
 
-it('a blocked account is logged out and told why', async () => {
+it('a banned account is logged out with the reason', async () => {
   const { services } = await world.startApp(ann);
   const logout = vi.spyOn(services.currentUser, 'logout');
   command(CmdType.Block, { reason: '骚扰' });

@@ -8,55 +8,54 @@ import { peopleOf } from '@/people/People';
 import type { ImController } from './ImController';
 import { showNewUserOrClubBanner } from './showNewUserOrClubBanner';
 
-/** What a command can reach. */
 export interface CommandContext {
   services: Services;
   im: ImController;
-  /** As in CmdRecord; none for a command that the server has kept. */
+  /** See `CmdRecord`. Undefined for commands that were sent while the phone was offline. */
   newestRow?: number;
 }
 
-type Effect = (context: CommandContext, param: JsonMap) => unknown;
-type ChannelEffect = (context: CommandContext, channel: ChannelKey, param: JsonMap) => unknown;
+type CommandHandler = (context: CommandContext, param: JsonMap) => unknown;
+type ChannelCommandHandler = (context: CommandContext, channel: ChannelKey, param: JsonMap) => unknown;
 
-/** Whoever asks for a profile right after it was changed may still get the old one. */
-const PROFILE_DELAY = 1000;
+/** Right after a change, the server may still return the old profile. */
+const PROFILE_DELAY_MS = 1000;
 
-const nothing: Effect = () => {};
-const refreshProfile: Effect = ({ services }) =>
-  setTimeout(() => services.currentUser.refreshCurrentUserIfSet(), PROFILE_DELAY);
+const ignore: CommandHandler = () => {};
+const refreshProfile: CommandHandler = ({ services }) =>
+  setTimeout(() => services.currentUser.refreshCurrentUserIfSet(), PROFILE_DELAY_MS);
 /**
- * The first of several recalls may bring them all; others, as of a comment that was deleted, are told by no
- * command.
+ * The reply also contains recalls for which no command has arrived, such as those of notices about deleted
+ * comments. Only the message that this command names is reported as recalled in a notification.
  */
-const syncExtras: ChannelEffect = async ({ im }, channel, param) => {
+const syncExtras: ChannelCommandHandler = async ({ im }, channel, param) => {
   const changed = await im.messages.syncMessageExtras(channel);
-  const named = readStringFromJson(param, 'message_id');
+  const recalledId = readStringFromJson(param, 'message_id');
   for (const message of changed) {
-    if (message.extra.revoke) await im.notifier.onRecalled(message, message.messageId === named);
+    if (message.extra.revoke) await im.notifier.onRecalled(message, message.messageId === recalledId);
   }
 };
 
 /**
- * What each command of the server does. Chats and lists follow the database by themselves. `SyncCmd` and
- * `Block` are only for the moment in which they arrive, and stand with the one who receives them.
+ * Executes each command of the server. Open chats and lists are updated through the events of the database.
+ * `CommandReceiver` handles `SyncCmd` and `Block`, which are only valid at the moment when they arrive.
  */
-export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>, Effect> = {
-  CMD_UNSPECIFIED: nothing,
-  SyncMemberInfo: nothing,
-  SyncConversationExtra: nothing,
+export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>, CommandHandler> = {
+  CMD_UNSPECIFIED: ignore,
+  SyncMemberInfo: ignore,
+  SyncConversationExtra: ignore,
 
   SyncBanInfo: ({ services }) => services.bans.refresh(),
   Avatar: refreshProfile,
-  // It comes once more with the next connection, when its user may have a newer picture that nobody has
-  // checked.
+  // This command can be executed again after a reconnect. By then, the user may have a new picture that
+  // wasn't checked, so the profile is also loaded from the server.
   FaceSuccess: (context, param) => {
     refreshProfile(context, param);
     return context.services.currentUser.changeProfile({ isVerified: true });
   },
-  PayMember: bought(({ services }) => services.currentUser.refreshMemberInfo()),
-  PayShadow: bought(({ services }) => services.currentUser.refreshCurrentUserIfSet()),
-  PayCoin: bought(() => Product.getCoin()),
+  PayMember: withPurchaseRefresh(({ services }) => services.currentUser.refreshMemberInfo()),
+  PayShadow: withPurchaseRefresh(({ services }) => services.currentUser.refreshCurrentUserIfSet()),
+  PayCoin: withPurchaseRefresh(() => Product.getCoin()),
 
   NewVisitor: ({ im }) => im.visits.set(im.visits.count + 1),
   NewUser: ({ services }, param) =>
@@ -74,11 +73,11 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
       title: readStringFromJson(param, 'name'),
     }),
 
-  /** Somebody shows the user his private album no longer. */
+  /** Another user has withdrawn the permission to see their private album. */
   SyncProfile: ({ services }, param) =>
     peopleOf(services).patch({ imUid: readStringFromJson(param, 'imUid'), albumPermission: false }),
-  SyncFollow: showFollower(true),
-  SyncUnFollow: showFollower(false),
+  SyncFollow: setFollower(true),
+  SyncUnFollow: setFollower(false),
 
   SyncMessageExtra: inChannel(syncExtras),
   SyncImageExchange: inChannel(syncExtras),
@@ -98,26 +97,25 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
   }),
 };
 
-/** The payment service may never tell that the money has arrived; the goods do. */
-function bought(effect: Effect): Effect {
-  return (context, param) => Promise.all([effect(context, param), purchasesOf(context.services).refresh()]);
+/** Also checks for completed purchases, because the payment service may not have reported the payment. */
+function withPurchaseRefresh(handler: CommandHandler): CommandHandler {
+  return (context, param) => Promise.all([handler(context, param), purchasesOf(context.services).refresh()]);
 }
 
-/** For commands about one channel; without a whole one they mean nothing. */
-function inChannel(effect: ChannelEffect): Effect {
+/** For commands about a channel. Ignores commands that don't name one. */
+function inChannel(handler: ChannelCommandHandler): CommandHandler {
   return (context, param) => {
     const channelId = readStringFromJson(param, 'channel_id');
     const channelType = readIntFromJson(param, 'channel_type');
-    return channelId && channelType ? effect(context, { channelId, channelType }, param) : undefined;
+    return channelId && channelType ? handler(context, { channelId, channelType }, param) : undefined;
   };
 }
 
-/** Somebody began or ceased to follow the user. */
-function showFollower(isFollower: boolean): Effect {
+function setFollower(isFollower: boolean): CommandHandler {
   return async ({ im, services }, param) => {
     const imUid = readStringFromJson(param, 'imUid');
     if (!imUid) return;
-    // Posts know him by his other number only.
+    // Loads the user id, by which posts identify the follower.
     await im.users.load([imUid]);
     peopleOf(services).setFollower(imUid, isFollower);
   };

@@ -3,11 +3,11 @@ import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { imOf } from './imOf';
 
 /**
- * Asks whoever is on another phone first to come back here, and tells somebody who was banned from chats
- * until when.
+ * Returns whether the user can send messages. If another device uses the account, offers to take it back. If
+ * the user is banned from chats, says until when.
  */
 export async function ensureCanSend(services: Services): Promise<boolean> {
-  if (!(await imOf(services).askToReclaimSession())) return false;
+  if (!(await imOf(services).offerToReclaimSession())) return false;
   const ban = await services.bans.checkImBan();
   if (ban.isBan) void showBanNotice(ban);
   return !ban.isBan;

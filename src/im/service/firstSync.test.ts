@@ -11,18 +11,15 @@ let ann: Person;
 let ben: Person;
 let muted: Person;
 let app: TestApp;
-/** Lets the reply to the first sync reach the phone. */
-let answer: () => void;
+/** Lets the reply to the first sync arrive on the phone. */
+let releaseReply: () => void;
 
 vi.setConfig({ testTimeout: 30_000 });
 
 const chat = () => ({ channelId: ben.uid, channelType: 1 });
-const unread = () => eventually(() => expect(app.im.totalUnread).toBeGreaterThan(0));
+const untilUnread = () => eventually(() => expect(app.im.totalUnread).toBeGreaterThan(0));
 
-/**
- * Ann logs in on a new phone. The server has written its answer to the first sync, and the phone waits for
- * it.
- */
+/** Ann logs in on a new phone. The server has sent its reply to the first sync, but it hasn't arrived yet. */
 beforeEach(async () => {
   navigator.pages.register([{ name: '/', load: async () => ({ default: () => null }) }]);
   await navigator.replaceAll('/');
@@ -32,28 +29,28 @@ beforeEach(async () => {
   muted = world.person('卡尔');
   for (const person of [ben, muted]) for (let n = 1; n <= 30; n++) world.say(person, ann, `old ${n}`);
   world.backend.messenger.chats.views.change(ann.uid, muted.uid, { mute: true });
-  const answered = new Promise<void>((resolve) => {
-    answer = resolve;
+  const replyReleased = new Promise<void>((resolve) => {
+    releaseReply = resolve;
   });
-  const isWritten = vi.fn();
+  const onReply = vi.fn();
   const holdSync: Interceptor = (next) => async (call) => {
     const reply = await next(call);
     if (call.method.name !== 'Sync') return reply;
-    isWritten();
-    await answered;
+    onReply();
+    await replyReleased;
     return reply;
   };
   app = await world.startApp(ann, { interceptors: [holdSync] });
-  await eventually(() => expect(isWritten).toHaveBeenCalled());
+  await eventually(() => expect(onReply).toHaveBeenCalled());
 });
 afterEach(async () => {
-  answer();
+  releaseReply();
   banners.dismiss('message');
   await world.end();
 });
 
 const finishSync = async () => {
-  answer();
+  releaseReply();
   await eventually(() => expect(app.im.syncCount).toBe(1));
   await new Promise((resolve) => setTimeout(resolve, 100));
 };
@@ -70,7 +67,7 @@ it.each<[string, () => Promise<unknown>]>([
 ])('a chat that is %s during the first sync stays empty', async (_, change) => {
   await conversationsOf(app.services).load();
   world.say(ben, ann, 'live');
-  await unread();
+  await untilUnread();
   await change();
   await finishSync();
   expect((await app.im.messages.syncChannelMessages(chat())).messages).toEqual([]);
@@ -95,7 +92,7 @@ it('the first sync shows no notifications of old messages while the app is in th
 
 it('a muted chat shows no banner for a message that arrives before the first sync', async () => {
   world.say(muted, ann, 'live');
-  await unread();
+  await untilUnread();
   await finishSync();
   expect(banners.message).toBeUndefined();
 });

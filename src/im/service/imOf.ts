@@ -10,10 +10,10 @@ import { phonePorts } from './phonePorts';
 
 const controllers = new WeakMap<Services, ImController>();
 
-/** The app's instant messaging. Only pages that load on demand import this: the IM client comes with it. */
+/** Import this only in code that is loaded on demand, because it includes the large IM client. */
 export function imOf(services: Services, make = onThisPhone): ImController {
-  const known = controllers.get(services);
-  if (known) return known;
+  const existing = controllers.get(services);
+  if (existing) return existing;
   const im = make(services);
   controllers.set(services, im);
   new CommandReceiver({ services, im }).listen();
@@ -24,7 +24,7 @@ export const useIm = () => imOf(useServices());
 
 const onThisPhone = (services: Services) =>
   new ImController(services, phonePorts(services), async (...account) => {
-    // A worker asks for its code once: without an answer it would never begin.
+    // Browsers request a worker's code only once, so the worker would never start if the request failed.
     await fetchCode(storeCode);
     return openWorkerStore(...account, () => showToast(t('phoneFull')));
   });

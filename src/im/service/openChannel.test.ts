@@ -33,12 +33,12 @@ it.each<[channelId: string, channelType: number, RouteName]>([
   ['quon-300', 1, '/convo_convo_person'],
   ['constructor', 1, '/convo_convo_person'],
   ['quon-30', 2, '/convo_convo_group'],
-])('%s of type %i is shown by %s', (channelId, channelType, route) => {
+])('the channel %s of type %i opens the page %s', (channelId, channelType, route) => {
   void openChannel({ channelId, channelType });
   expect(navigator.currentRouteName).toBe(route);
 });
 
-it('a chat stays as it is when it is opened again, and makes way for another one', () => {
+it('opening the same chat again changes nothing, and opening another one replaces it', () => {
   const open = (channelId: string) => openChannel({ channelId, channelType: 1 });
   void open('quon-8');
   const { top } = navigator;

@@ -3,22 +3,22 @@ import { type ChannelKey, ChannelType } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { systemChannelOf } from './systemChannels';
 
-/** Another chat may lie on top: it makes way. */
-const anew = { replaceCurrent: true };
+/** If another chat is on top, the new one replaces it. */
+const options = { replaceCurrent: true };
 
-/** Opens the page of a conversation, whichever kind it is. A chat can begin at one of its messages. */
+/** Opens the page of a conversation. With `clientMsgNo`, a chat opens at this message. */
 export async function openChannel(
   { channelId, channelType }: ChannelKey,
   clientMsgNo?: string,
 ): Promise<void> {
   const system = systemChannelOf(channelId);
   if (channelType === ChannelType.group) {
-    await openNamedRoute('/convo_convo_group', { channelID: channelId, clientMsgNo }, anew);
+    await openNamedRoute('/convo_convo_group', { channelID: channelId, clientMsgNo }, options);
   } else if (channelId === systemAccounts.support) {
     await openNamedRoute('/convo_message_service', { clientMsgNo });
   } else if (system) {
     await openNamedRoute(system.route);
   } else {
-    await openNamedRoute('/convo_convo_person', { channelID: channelId, clientMsgNo }, anew);
+    await openNamedRoute('/convo_convo_person', { channelID: channelId, clientMsgNo }, options);
   }
 }

@@ -3,7 +3,10 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { systemAccounts } from '@/im/client/systemAccounts';
 
-/** The chat with the customer service, which speaks first. It doesn't write to itself. */
+/**
+ * Opens the chat with the customer service, which sends a greeting. Does nothing for the customer service
+ * itself.
+ */
 export async function openSupport({ currentUser, reportError }: Services): Promise<void> {
   if (currentUser.profile.imUid === systemAccounts.support) return;
   System.openingLines().catch(reportError);

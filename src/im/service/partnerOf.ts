@@ -6,14 +6,14 @@ import { systemChannelOf } from './systemChannels';
 
 export interface Partner {
   nickname: string;
-  /** What the user calls him. */
+  /** The name that the user has given the partner. */
   alias: string;
   avatar: string;
-  /** Nobody for a group and for the product's own channels. */
+  /** Undefined for groups and system accounts. */
   user?: Person;
 }
 
-/** With whom one writes there, as far as the phone knows. */
+/** Returns the person, group or system account with which the user chats in this channel. */
 export function partnerOf(channel: ChannelRecord, people: People): Partner {
   const system = systemChannelOf(channel.channelId);
   if (system) return { nickname: t(system.title), alias: '', avatar: system.avatar };

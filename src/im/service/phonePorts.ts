@@ -5,7 +5,7 @@ import { serverNow } from '@/device/serverClock';
 import { openSocket } from '@/device/socket';
 import { type ImPorts, systemClock } from '@/im/client/ports';
 
-/** The phone, as the IM client asks for it. */
+/** Gives the IM client access to the phone's network, clock and storage. */
 export function phonePorts({ store }: Services): ImPorts {
   return {
     openSocket,

@@ -6,8 +6,8 @@ import { listPreview, previewText, quotePreview } from './previews';
 
 beforeAll(() => texts.use('en'));
 
-describe('a line of the conversation list', () => {
-  const untouched = { revoke: false, revoker: '' };
+describe('listPreview', () => {
+  const unchanged = { revoke: false, revoker: '' };
 
   it.each([
     [kinds.EmojiContent.create({ index: 2014, data: '同意' }), '', '[Agreed]'],
@@ -18,16 +18,18 @@ describe('a line of the conversation list', () => {
     [kinds.OperationContent.create({ text: 'passed' }), '[Service Notice]', 'passed'],
     [kinds.ExchangeContent.create(), '', 'Sent you a photo to swap'],
     [kinds.UnknownContent.create(), '', '[Unsupported Message]'],
-  ])('of %j', (body, label, text) => {
-    expect(listPreview({ body, extra: untouched }, false)).toEqual({ label, text });
+  ])('returns the label and text for %j', (body, label, text) => {
+    expect(listPreview({ body, extra: unchanged }, false)).toEqual({ label, text });
   });
 
-  it('tells of a recalled message nothing else, and of a swap how far it is', () => {
-    const line = (body: MessageContent, isOwn: boolean, extra: object) =>
-      listPreview({ body, extra: { ...untouched, ...extra } }, isOwn).text;
-    expect(line(TextContent.create({ text: 'secret' }), true, { revoke: true })).toBe('Message Recalled');
-    expect(line(kinds.ExchangeContent.create(), true, {})).toBe('Sent a photo swap request');
-    expect(line(kinds.ExchangeContent.create(), true, { revoker: '17' })).toBe('Swapped photos back');
+  it('hides the text of a recalled message, and shows the state of a photo swap', () => {
+    const previewOf = (body: MessageContent, isOwn: boolean, extra: object) =>
+      listPreview({ body, extra: { ...unchanged, ...extra } }, isOwn).text;
+    expect(previewOf(TextContent.create({ text: 'secret' }), true, { revoke: true })).toBe(
+      'Message Recalled',
+    );
+    expect(previewOf(kinds.ExchangeContent.create(), true, {})).toBe('Sent a photo swap request');
+    expect(previewOf(kinds.ExchangeContent.create(), true, { revoker: '17' })).toBe('Swapped photos back');
   });
 });
 
@@ -37,6 +39,6 @@ it.each([
   [kinds.ContactContent.create({ text: 'a number' }), '[Contact Info]', '[Contact Card]'],
   [kinds.OperationContent.create({ title: 'News' }), '[Service Notice]', 'News'],
   [kinds.UnknownContent.create(), '[Unsupported Message]', '[Unsupported Message]'],
-])('notifications and quotes have their own words for %j', (content, notice, quote) => {
+])('previewText and quotePreview return the texts for %j', (content, notice, quote) => {
   expect([previewText(content), quotePreview(content)]).toEqual([notice, quote]);
 });

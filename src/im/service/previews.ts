@@ -2,105 +2,119 @@ import { type TextKey, t } from '@/app/texts/texts';
 import { StickerIndex, stickerLabel } from '@/ui_kit/richtext/stickers';
 import { isOpened } from '../client/store/records';
 import * as contents from '../contents';
-import { inReadersLanguage } from './inReadersLanguage';
+import { localizeContent } from './localizeContent';
 
-/**
- * A message on one line of a list: a label in a colour of its own, words, or both; what is missing is empty.
- */
+/** The last message in a row of the chat list: a coloured label, a text, or both. Missing parts are empty. */
 export interface Preview {
   label: string;
   text: string;
 }
 
-/** What stands for a message where there is no room for it. */
-interface Lines {
-  /** In notifications and banners. */
+/** Short texts for a message in different places. They may contain codes of stickers and links. */
+interface PreviewTexts {
+  /** For notifications and banners. */
   notice: string;
-  /** In the conversation list. */
+  /** For the chat list. */
   list: Partial<Preview>;
-  /** Where another message answers it. */
+  /** For a reply that quotes the message. */
   quote: string;
 }
 
-/** What became of the message, as far as its line depends on it. */
-interface Fate {
+interface MessageState {
   isOwn: boolean;
-  isAnswered: boolean;
+  isSwapped: boolean;
 }
 
-type LinesOfEach = {
-  [Type in contents.ContentType]: (content: contents.ContentOfType<Type>, fate: Fate) => Lines;
+type PreviewTextsByType = {
+  [Type in contents.ContentType]: (
+    content: contents.ContentOfType<Type>,
+    state: MessageState,
+  ) => PreviewTexts;
 };
 
-const marked = (key: TextKey) => `[${t(key)}]`;
-const alike = (line: string): Lines => ({ notice: line, list: { text: line }, quote: line });
-const media = (what: TextKey): Lines => ({ ...alike(marked(what)), list: { label: marked(what) } });
-const shared = (notice: TextKey, what: TextKey): Lines => ({
-  ...alike(marked(notice)),
-  list: { label: marked('share'), text: t(what) },
+const bracketed = (key: TextKey) => `[${t(key)}]`;
+const sameText = (text: string): PreviewTexts => ({ notice: text, list: { text }, quote: text });
+const media = (what: TextKey): PreviewTexts => ({
+  ...sameText(bracketed(what)),
+  list: { label: bracketed(what) },
 });
-/** For a kind that chats don't show. */
-const unsupported = (notice: string): Lines => ({ ...alike(marked('unsupportedMessage')), notice });
+const shared = (notice: TextKey, what: TextKey): PreviewTexts => ({
+  ...sameText(bracketed(notice)),
+  list: { label: bracketed('share'), text: t(what) },
+});
+/** For messages that chats can't show. */
+const unsupported = (notice: string): PreviewTexts => ({
+  ...sameText(bracketed('unsupportedMessage')),
+  notice,
+});
 
-const LINES: LinesOfEach = {
-  [contents.TextContent.type]: ({ text }) => alike(text),
+const previewTexts: PreviewTextsByType = {
+  [contents.TextContent.type]: ({ text }) => sameText(text),
   [contents.EmojiContent.type]: ({ index, data }) => {
     const sticker = StickerIndex.get(String(index));
-    return alike(`[${(sticker ? stickerLabel(sticker) : data) || t('sticker')}]`);
+    return sameText(`[${(sticker ? stickerLabel(sticker) : data) || t('sticker')}]`);
   },
   [contents.ImageContent.type]: () => media('image'),
   [contents.VoiceContent.type]: () => media('voice'),
   [contents.VideoContent.type]: () => media('video'),
-  [contents.LocationContent.type]: () => ({ ...media('locationMessage'), notice: marked('location') }),
-  [contents.FlameContent.type]: () => alike(marked('snap')),
-  [contents.AlbumApplyContent.type]: () => alike(t('wantsToSeeAlbum')),
-  [contents.AlbumUnlockedContent.type]: () => alike(t('albumUnlockedForYou')),
-  [contents.ContactContent.type]: () => ({ ...alike(marked('contactInfo')), quote: marked('contactCard') }),
+  [contents.LocationContent.type]: () => ({ ...media('locationMessage'), notice: bracketed('location') }),
+  [contents.FlameContent.type]: () => sameText(bracketed('snap')),
+  [contents.AlbumApplyContent.type]: () => sameText(t('wantsToSeeAlbum')),
+  [contents.AlbumUnlockedContent.type]: () => sameText(t('albumUnlockedForYou')),
+  [contents.ContactContent.type]: () => ({
+    ...sameText(bracketed('contactInfo')),
+    quote: bracketed('contactCard'),
+  }),
   [contents.OperationContent.type]: ({ title, text }) => ({
-    notice: marked('serviceNotice'),
-    list: { label: marked('serviceNotice'), text },
+    notice: bracketed('serviceNotice'),
+    list: { label: bracketed('serviceNotice'), text },
     quote: title,
   }),
   [contents.SharePostContent.type]: () => shared('sharePost', 'posts'),
   [contents.ShareUserContent.type]: () => shared('shareProfile', 'users'),
   [contents.ShareClubContent.type]: () => shared('sharePlace', 'places'),
-  [contents.ExchangeContent.type]: (_, { isOwn, isAnswered }) => ({
-    notice: marked('photoSwap'),
-    list: { text: t(isAnswered ? 'photoSwapAnswered' : isOwn ? 'photoSwapSent' : 'photoSwapReceived') },
-    quote: marked('image'),
+  [contents.ExchangeContent.type]: (_, { isOwn, isSwapped }) => ({
+    notice: bracketed('photoSwap'),
+    list: { text: t(isSwapped ? 'photoSwapAnswered' : isOwn ? 'photoSwapSent' : 'photoSwapReceived') },
+    quote: bracketed('image'),
   }),
   [contents.SysTextContent.type]: ({ text }) => ({ ...unsupported(text), list: { text } }),
   [contents.CmdContent.type]: () => unsupported(''),
   [contents.BasicTextContent.type]: ({ text }) => unsupported(text),
-  [contents.BasicImageContent.type]: () => unsupported(marked('image')),
-  [contents.BasicVoiceContent.type]: () => unsupported(marked('voice')),
-  [contents.BasicVideoContent.type]: () => unsupported(marked('video')),
-  [contents.BasicCardContent.type]: () => unsupported(marked('contactCard')),
-  [contents.UnknownContent.type]: () => alike(marked('unsupportedMessage')),
+  [contents.BasicImageContent.type]: () => unsupported(bracketed('image')),
+  [contents.BasicVoiceContent.type]: () => unsupported(bracketed('voice')),
+  [contents.BasicVideoContent.type]: () => unsupported(bracketed('video')),
+  [contents.BasicCardContent.type]: () => unsupported(bracketed('contactCard')),
+  [contents.UnknownContent.type]: () => sameText(bracketed('unsupportedMessage')),
 };
 
-function linesOf(content: contents.MessageContent, fate = { isOwn: false, isAnswered: false }): Lines {
-  // Each kind's function takes that kind's content.
-  const lines = LINES[content.type] as (content: contents.MessageContent, fate: Fate) => Lines;
-  return lines(inReadersLanguage(content), fate);
+function previewTextsOf(
+  content: contents.MessageContent,
+  state = { isOwn: false, isSwapped: false },
+): PreviewTexts {
+  // TypeScript can't see that the function for a type gets the content of the same type.
+  const toTexts = previewTexts[content.type] as (
+    content: contents.MessageContent,
+    state: MessageState,
+  ) => PreviewTexts;
+  return toTexts(localizeContent(content), state);
 }
 
-/** One line for notifications and banners. */
-export const previewText = (content: contents.MessageContent): string => linesOf(content).notice;
+/** Returns the text for notifications and banners. */
+export const previewText = (content: contents.MessageContent): string => previewTextsOf(content).notice;
 
-/** What a quoted message says. The words can hold stickers and links. */
-export const quotePreview = (content: contents.MessageContent): string => linesOf(content).quote;
+/** Returns the text of a quoted message. */
+export const quotePreview = (content: contents.MessageContent): string => previewTextsOf(content).quote;
 
-/** The message as far as its line depends on it. */
 interface PreviewedMessage {
   body: contents.MessageContent;
   extra: { revoke: boolean; revoker: string };
 }
 
-/** What the conversation list shows of its last message. The words can hold stickers and links. */
+/** Returns what the chat list shows of a conversation's last message. */
 export function listPreview(message: PreviewedMessage, isOwn: boolean): Preview {
   const { body, extra } = message;
-  const fate = { isOwn, isAnswered: isOpened(message) };
-  const line = extra.revoke ? { text: t('messageRecalled') } : linesOf(body, fate).list;
-  return { label: '', text: '', ...line };
+  const state = { isOwn, isSwapped: isOpened(message) };
+  const preview = extra.revoke ? { text: t('messageRecalled') } : previewTextsOf(body, state).list;
+  return { label: '', text: '', ...preview };
 }

@@ -2,12 +2,11 @@ import { type ChannelKey, type MessageRecord, MessageStatus } from '@/im/client/
 import type { MessageContent } from '@/im/contents';
 import type { ImController } from './ImController';
 
-/** Without an answer by then the message waits for the network, and goes by itself. */
-const SEND_TIMEOUT = 5000;
+/** If the server hasn't answered by then, the message stays pending and is sent later. */
+const MAX_WAIT_MS = 5000;
 
 /**
- * Sends a message from outside of its chat and answers with its status: `sent`, why the server refused it, or
- * `sending` when nobody answered yet.
+ * Sends a message from a page other than its chat. Returns its `MessageStatus`, which may still be `sending`.
  */
 export async function sendToChat(
   im: Pick<ImController, 'events' | 'messages' | 'untilStoreOpen'>,
@@ -29,11 +28,11 @@ export async function sendToChat(
           if (clientMsgNo === sent?.clientMsgNo && status !== MessageStatus.sending) resolve(status);
         }),
       );
-      setTimeout(() => resolve(MessageStatus.sending), SEND_TIMEOUT);
+      setTimeout(() => resolve(MessageStatus.sending), MAX_WAIT_MS);
     });
     await im.messages.sendMessage(content, channel);
     return await answered;
   } finally {
-    for (const end of disposers) end();
+    for (const dispose of disposers) dispose();
   }
 }

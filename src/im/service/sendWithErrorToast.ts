@@ -7,12 +7,10 @@ import type { Person } from '@/people/Person';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { ensureCanSend } from './ensureCanSend';
 import { imOf } from './imOf';
-import { refusalText } from './refusals';
+import { refusalText } from './refusalText';
 import { sendToChat } from './sendToChat';
 
-/**
- * Sends somebody a message from outside of his chat. False when it can't arrive; the user has been told why.
- */
+/** Sends a message from a page other than its chat. If that fails, shows the reason and returns false. */
 export async function sendWithErrorToast(
   services: Services,
   { userId, imUid }: Pick<Person, 'userId' | 'imUid'>,

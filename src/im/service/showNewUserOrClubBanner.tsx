@@ -5,7 +5,7 @@ import { homeOf } from '@/map/home/HomeController';
 import { banners } from '@/ui_kit/feedback/banners';
 import { FresherBanner } from '@/ui_kit/feedback/FresherBanner';
 
-const SHOWN_FOR = 8000;
+const BANNER_DURATION_MS = 8000;
 
 interface Newcomer {
   kind: 'user' | 'place';
@@ -14,7 +14,9 @@ interface Newcomer {
   title: string;
 }
 
-/** Announces who or what has just appeared on the user's map, one at a time; the map shows them all. */
+/**
+ * Announces a new user or place nearby. While a banner is visible, further newcomers appear only on the map.
+ */
 export function showNewUserOrClubBanner(services: Services, { kind, id, avatar, title }: Newcomer): void {
   const { root } = services;
   homeOf(services)?.showNewcomers();
@@ -22,10 +24,10 @@ export function showNewUserOrClubBanner(services: Services, { kind, id, avatar, 
   const onTap = () => {
     if (id === 0) return;
     banners.dismiss('fresher');
-    const anew = { replaceCurrent: true };
-    if (kind === 'place') void openNamedRoute('/nearby_club_index', { clubId: id }, anew);
-    else void openNamedRoute('/user_user_home', { userId: id }, anew);
+    const options = { replaceCurrent: true };
+    if (kind === 'place') void openNamedRoute('/nearby_club_index', { clubId: id }, options);
+    else void openNamedRoute('/user_user_home', { userId: id }, options);
   };
   const content = <FresherBanner kind={kind} avatar={avatar} title={title} onTap={onTap} />;
-  banners.show('fresher', { content, durationMs: SHOWN_FOR });
+  banners.show('fresher', { content, durationMs: BANNER_DURATION_MS });
 }

@@ -5,19 +5,19 @@ import { isOpened, type MessageRecord } from '@/im/client/store/records';
 import { FlameContent } from '@/im/contents';
 import { imageCacheKeyFromUrl } from '@/ui_kit/images/imageCacheKeyFromUrl';
 
-const addresses = new RegExp(`${mediaHosts.chat}/[\\w./@-]+`, 'g');
+const MEDIA_URLS = new RegExp(`${mediaHosts.chat}/[\\w./@-]+`, 'g');
 
-/** Pictures, voices and videos that were recalled or burnt leave this phone, too. */
+/** Deletes the cached files of recalled messages and opened snaps. */
 export function startRecalledMediaEviction({ device, reportError }: Services, events: ImEvents): void {
   events.messageRefreshed.add('gone media', (message) => {
-    if (!isGone(message)) return;
-    // What it answers still stands.
-    const own = JSON.stringify({ ...message.body, reply: undefined });
-    for (const [address] of own.matchAll(addresses)) {
-      void device.mediaCache.remove(imageCacheKeyFromUrl(address)!).catch(reportError);
+    if (!shouldEvict(message)) return;
+    // The quoted message isn't recalled, so its files must stay.
+    const withoutQuote = JSON.stringify({ ...message.body, reply: undefined });
+    for (const [url] of withoutQuote.matchAll(MEDIA_URLS)) {
+      void device.mediaCache.remove(imageCacheKeyFromUrl(url)!).catch(reportError);
     }
   });
 }
 
-const isGone = (message: MessageRecord) =>
+const shouldEvict = (message: MessageRecord) =>
   message.extra.revoke || (message.type === FlameContent.type && isOpened(message));

@@ -5,8 +5,8 @@ import { systemAccounts } from '@/im/client/systemAccounts';
 import { TextContent } from '@/im/contents';
 
 /**
- * Whatever is written to the customer service is a question: once it is there, a machine answers it by a
- * message.
+ * Passes texts that the user has sent to the customer service to the support bot, which replies in the same
+ * chat.
  */
 export function startSupportBotRelay(services: Services, events: ImEvents): void {
   events.messageAccepted.add('support', ({ channelId, messageSeq, clientMsgNo, body }) => {

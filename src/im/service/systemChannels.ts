@@ -4,13 +4,13 @@ import { type ChannelKey, ChannelType } from '@/im/client/store/records';
 import { isSystemAccount, type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 
 interface SystemChannel {
-  /** The page that shows it, in place of a chat. */
+  /** The page that shows the messages instead of a chat. */
   route: Extract<RouteName, `/convo_message_${string}`>;
   avatar: string;
   title: TextKey;
 }
 
-/** The conversations that belong to the product. */
+/** The conversations with system accounts. */
 const systemChannels: Record<SystemAccount, SystemChannel> = {
   [systemAccounts.support]: {
     route: '/convo_message_service',
@@ -49,11 +49,11 @@ const systemChannels: Record<SystemAccount, SystemChannel> = {
   },
 };
 
-/** Whether somebody is on the other side, and not a group or the product. */
+/** False for groups and system accounts. */
 export const isWithPerson = ({ channelId, channelType }: ChannelKey): boolean =>
   channelType === ChannelType.person && !isSystemAccount(channelId);
 
-/** Nothing for the channel of a person or a group. */
+/** Returns undefined for the channel of a person or a group. */
 export function systemChannelOf(channelId: string): SystemChannel | undefined {
   return isSystemAccount(channelId) ? systemChannels[channelId] : undefined;
 }

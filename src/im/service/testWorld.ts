@@ -22,9 +22,8 @@ export type Person = ReturnType<TestChats['person']>;
 export type TestApp = Awaited<ReturnType<AppWorld['openApp']>>;
 
 /**
- * For tests of everything that chats: a back end with gateway and IM server over real sockets, and the app on
- * a phone in memory. Only the app that was opened last can call the gateway; let other people `say`
- * something.
+ * Runs the app against the simulated back end, with a gateway and an IM server over real sockets. Only the
+ * app that was opened last can call the gateway. Use `say` for messages from other people.
  */
 export class AppWorld {
   private readonly apps: { im: ImController; services: Services }[] = [];
@@ -36,7 +35,7 @@ export class AppWorld {
   }
 
   async end(): Promise<void> {
-    // An app that is still waiting for its back end would connect to that of the next test.
+    // Otherwise, retries of these apps would reach the back end of the next test.
     for (const { services } of this.apps) {
       void services.currentUser.session.end(() => {});
       await services.currentUser.setToken('');
@@ -60,18 +59,17 @@ export class AppWorld {
     return this.backend.messenger.sendAs(from.uid, to.uid, { type: 11, text: { content: text } });
   }
 
-  /** Calls the gateway from another device of this person. */
+  /** Returns a gateway client for another device of this person. */
   call<S extends DescService>(service: S, { session }: Person) {
     return this.server.call(service, session);
   }
 
-  /** Connects another device of this person. */
-  join(person: Person) {
+  connectOtherDevice(person: Person) {
     const token = this.backend.messenger.tokens.start(person.id);
     return this.server.join({ ...person, token, deviceID: 'another phone' });
   }
 
-  /** Opens the app with this person logged in, and connects it. */
+  /** Starts the app with this person logged in, and waits until it is connected. */
   async startApp(person: Person, options?: Parameters<AppWorld['openApp']>[1]) {
     const app = await this.openApp(person, options);
     await app.im.ensureStarted();
@@ -80,9 +78,9 @@ export class AppWorld {
   }
 
   /**
-   * The app with this person logged in, its session not started yet. `phoneStorage` is the phone's memory
-   * from an earlier run; without a network, neither server can be reached. Interceptors lose calls and
-   * answers on the way.
+   * Starts the app with this person logged in, but doesn't connect it to the IM server. `phoneStorage`
+   * contains the data of an earlier run. With `offline`, neither the gateway nor the IM server can be
+   * reached. `interceptors` can delay or fail calls of the gateway.
    */
   async openApp(
     person: Person,
@@ -107,8 +105,8 @@ export class AppWorld {
     Object.assign(services.notifications, {
       show: async (notification: LocalNotification) => notifications.push(notification) > 0,
       clear: async (about = '') => {
-        const left = notifications.filter(({ payload }) => !payload.includes(about));
-        notifications.splice(0, notifications.length, ...left);
+        const remaining = notifications.filter(({ payload }) => !payload.includes(about));
+        notifications.splice(0, notifications.length, ...remaining);
       },
       setBadge: async (count: number) => {
         shown.badge = count;
@@ -129,7 +127,7 @@ export class AppWorld {
   }
 }
 
-/** Everything that the phone keeps when the app is closed. */
+/** The data on a phone that survives a restart of the app. */
 export class PhoneStorage {
   readonly stores = memoryStores();
   tables?: Awaited<ReturnType<typeof startTestApp>>['tables'];

@@ -34,8 +34,8 @@ afterEach(() => {
 });
 
 async function startChat() {
-  const asked: unknown[] = [];
-  let verdict: ImageCheckResult | undefined = ImageCheckResult.PASS;
+  const checkRequests: unknown[] = [];
+  let checkResult: ImageCheckResult | undefined = ImageCheckResult.PASS;
   const backEnd = (router: ConnectRouter) => {
     router.service(Sts, {
       getAliCredential: () => ({
@@ -50,9 +50,9 @@ async function startChat() {
     });
     router.service(Text, {
       checkChatImage: ({ objectKey, bucketName, channelId, detectId }) => {
-        asked.push({ objectKey, bucketName, channelId, detectId });
-        if (verdict === undefined) throw new ConnectError('审核繁忙', Code.Internal);
-        return { imageResult: verdict };
+        checkRequests.push({ objectKey, bucketName, channelId, detectId });
+        if (checkResult === undefined) throw new ConnectError('审核繁忙', Code.Internal);
+        return { imageResult: checkResult };
       },
     });
   };
@@ -69,11 +69,11 @@ async function startChat() {
     return 'content' in result ? result.content : undefined;
   };
   return {
-    asked,
+    checkRequests,
     path,
     send,
-    judge: (result?: ImageCheckResult) => {
-      verdict = result;
+    setCheckResult: (result?: ImageCheckResult) => {
+      checkResult = result;
     },
   };
 }
@@ -83,7 +83,7 @@ const address = (folder: string, ending: string) =>
     new RegExp(`^https://media.quon.test/${folder}/20250618/7_\\d{13}_\\d\\d?\\.${ending}$`),
   );
 
-it('puts the addresses of its files into a message of each kind', async () => {
+it('uploads the files of all kinds of messages, and returns their URLs', async () => {
   const { path: localPath, send } = await startChat();
   expect(await send(ImageContent.create({ localPath }))).toMatchObject({
     localPath,
@@ -104,13 +104,13 @@ it('puts the addresses of its files into a message of each kind', async () => {
   });
 });
 
-it('sends a huge photo as fine as others see it, and a long screenshot as it is', async () => {
+it('limits the shorter side of photos to 3000 pixels, and the width of panoramas to 4000', async () => {
   const { path: localPath, send } = await startChat();
   compressImageToSize.mockClear();
   await send(ImageContent.create({ localPath, width: 6120, height: 8160 }));
   await send(ImageContent.create({ localPath, width: 16_000, height: 3800 }));
   await send(ImageContent.create({ localPath, width: 1080, height: 20_000 }));
-  // The picture stays as large as one of the two bounds asks for.
+  // A picture is reduced until one side reaches its bound. The other side may be longer.
   expect(compressImageToSize.mock.calls.map(([, , bounds]) => bounds)).toEqual([
     { width: 3000, height: 3000 },
     { width: 3000, height: 950 },
@@ -118,46 +118,48 @@ it('sends a huge photo as fine as others see it, and a long screenshot as it is'
   ]);
 });
 
-it('uploads nothing that could not be sent', async () => {
+it('uploads nothing if the message can’t be sent, such as a photo swap in a group or a video without cover', async () => {
   const { path: localPath, send } = await startChat();
   await expect(send(ExchangeContent.create({ localPath }), 'a group')).rejects.toThrow();
   await expect(send(VideoContent.create({ localPath, coverLocalPath: 'gone' }))).rejects.toThrow();
   expect(uploads).toEqual([]);
 });
 
-it('a video that is taken back while it is made smaller holds up no other file', async () => {
+it('stops the compression of a video when its message is deleted', async () => {
   const { path, send } = await startChat();
   compressVideoToSize.mockClear().mockImplementationOnce((_file, _megabytes, work) => {
     const { signal } = work as VideoWork;
     return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
   });
-  const withdrawal = new AbortController();
+  const abortController = new AbortController();
   const video = VideoContent.create({ localPath: path, coverLocalPath: path });
-  const sent = send(video, 'quon-8', withdrawal.signal);
+  const sent = send(video, 'quon-8', abortController.signal);
   await vi.waitFor(() => expect(compressVideoToSize).toHaveBeenCalled());
-  withdrawal.abort(new Error('Taken back'));
+  abortController.abort(new Error('Taken back'));
   await expect(sent).rejects.toThrow('Taken back');
 });
 
-it('has pictures checked until five were fine, but not those for the customer service', async () => {
-  const { path: localPath, send, asked, judge } = await startChat();
+it('checks pictures until five were accepted, except those for the customer service', async () => {
+  const { path: localPath, send, checkRequests, setCheckResult } = await startChat();
   await send(ImageContent.create({ localPath }), 'quon-30');
-  expect(asked).toEqual([]);
+  expect(checkRequests).toEqual([]);
   const { url } = (await send(ImageContent.create({ localPath })))!;
   const objectKey = url.replace('https://media.quon.test/', '');
-  expect(asked).toEqual([{ objectKey, bucketName: 'quon-im', channelId: 'quon-8', detectId: '71750235400' }]);
-  for (let fine = 2; fine <= 4; fine++) await send(FlameContent.create({ localPath }));
-  judge(ImageCheckResult.REJECT);
+  expect(checkRequests).toEqual([
+    { objectKey, bucketName: 'quon-im', channelId: 'quon-8', detectId: '71750235400' },
+  ]);
+  for (let count = 2; count <= 4; count++) await send(FlameContent.create({ localPath }));
+  setCheckResult(ImageCheckResult.REJECT);
   await send(ImageContent.create({ localPath }));
   expect(await send(ImageContent.create({ localPath }))).toMatchObject({ url: address('media', 'jpg') });
-  expect(asked).toHaveLength(6);
+  expect(checkRequests).toHaveLength(6);
 });
 
-it('tells nobody whose photo has gone up that it could not be checked', async () => {
-  const { path: localPath, send, asked, judge } = await startChat();
-  judge(undefined);
+it('shows no error if an uploaded photo can’t be checked', async () => {
+  const { path: localPath, send, checkRequests, setCheckResult } = await startChat();
+  setCheckResult(undefined);
   await send(ImageContent.create({ localPath }));
-  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  await vi.waitFor(() => expect(checkRequests).toHaveLength(1));
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect(overlay.toast).toBeUndefined();
 });

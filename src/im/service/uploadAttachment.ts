@@ -22,42 +22,41 @@ import {
   VoiceContent,
 } from '../contents';
 
-type Needed = Pick<Services, 'device' | 'store' | 'currentUser' | 'reportError'>;
+type UploadServices = Pick<Services, 'device' | 'store' | 'currentUser' | 'reportError'>;
 
-/** The shorter side of a photo. Nobody sees more of it: it would only take long, and cost its quality. */
-const FINEST = 3000;
-/** Chats show no photo wider. Panoramas are, and would get stripes in their skies. */
-const WIDEST = 4000;
-/** The bounds of a picture that is looked at once. */
-const BURNING = { width: 1500, height: 1500 };
-/** In megabytes. */
-const VIDEO_SIZE = 5;
-/** Of the whole way, as the user sees it. */
-const COMPRESSING = 0.5;
-/** A user whose first pictures were fine is trusted. */
-const CHECKED = 5;
-
+/** For photos, in pixels. More detail isn't visible, but needs a slower upload or a stronger compression. */
+const MAX_SHORTER_SIDE = 3000;
 /**
- * Uploads the files of a chat message. Gives its content with their addresses; fails when one doesn't arrive.
+ * Chats show no photo wider than this. Wider panoramas would be compressed so much that their skies get
+ * stripes.
  */
+const MAX_WIDTH = 4000;
+const SNAP_BOUNDS = { width: 1500, height: 1500 };
+const MAX_VIDEO_MB = 5;
+/** The share of the progress bar that shows the compression of a video. The rest shows the upload. */
+const COMPRESSION_SHARE = 0.5;
+/** After this many accepted pictures, the user's pictures aren't checked any more. */
+const TRUSTED_AFTER = 5;
+
+/** Uploads the files of a message. Returns its content with their URLs. Rejects if an upload fails. */
 export async function uploadAttachment(
-  services: Needed,
+  services: UploadServices,
   message: MessageRecord,
   onProgress: (share: number) => void = () => {},
   signal?: AbortSignal,
 ): Promise<UploadResult> {
   const { body } = message;
-  if (!isMediaContent(body)) throw new Error('There is no file in it');
+  if (!isMediaContent(body)) throw new Error('The message contains no file');
   const read = (path: string) => readFile(services, path);
   const onBytes: OnProgress = (sent, total) => onProgress(sent / total);
-  const uploadBurning = async (path: string) =>
-    uploadChatFile.burnImage(await compressImageToSize(await read(path), 1, BURNING), onBytes, signal);
+  const uploadSnap = async (path: string) =>
+    uploadChatFile.burnImage(await compressImageToSize(await read(path), 1, SNAP_BOUNDS), onBytes, signal);
   switch (body.type) {
     case ImageContent.type: {
       const { width, height, localPath } = body;
       const bounds = {
-        width: Math.min(width, FINEST),
-        height: Math.min(height, FINEST, Math.round((height * WIDEST) / width)),
+        width: Math.min(width, MAX_SHORTER_SIDE),
+        height: Math.min(height, MAX_SHORTER_SIDE, Math.round((height * MAX_WIDTH) / width)),
       };
       const url = await uploadChatFile.image(
         await compressImageToSize(await read(localPath), 1, bounds),
@@ -73,25 +72,25 @@ export async function uploadAttachment(
         content: { ...body, url: await uploadChatFile.voice(await read(body.localPath), onBytes, signal) },
       };
     case VideoContent.type: {
-      // The cover first: it is small, and without it the video would have been sent in vain.
+      // The small cover first: if it fails, the video needn't be uploaded.
       const coverUrl = await uploadChatFile.image(await read(body.coverLocalPath), undefined, signal);
-      const video = await compressVideoToSize(await read(body.localPath), VIDEO_SIZE, {
-        onProgress: (share) => onProgress(share * COMPRESSING),
+      const video = await compressVideoToSize(await read(body.localPath), MAX_VIDEO_MB, {
+        onProgress: (share) => onProgress(share * COMPRESSION_SHARE),
         signal,
       });
       const onVideoBytes: OnProgress = (sent, total) =>
-        onProgress(COMPRESSING + (1 - COMPRESSING) * (sent / total));
+        onProgress(COMPRESSION_SHARE + (1 - COMPRESSION_SHARE) * (sent / total));
       const url = await uploadChatFile.video(video, onVideoBytes, signal);
       return { content: { ...body, coverUrl, url } };
     }
     case FlameContent.type: {
-      const url = await uploadBurning(body.localPath);
+      const url = await uploadSnap(body.localPath);
       checkImage(services, message, url);
       return { content: { ...body, url } };
     }
     case ExchangeContent.type: {
       const id = body.id || (await prepareExchange(message.channelId));
-      return { content: { ...body, id, url: await uploadBurning(body.localPath) } };
+      return { content: { ...body, id, url: await uploadSnap(body.localPath) } };
     }
     case BasicImageContent.type:
     case BasicVoiceContent.type:
@@ -100,30 +99,33 @@ export async function uploadAttachment(
   }
 }
 
-async function readFile({ device }: Needed, path: string): Promise<Blob> {
+async function readFile({ device }: UploadServices, path: string): Promise<Blob> {
   const file = isLocalPath(path) ? await device.files.find(path) : undefined;
-  if (!file) throw new Error('The file has left the phone');
+  if (!file) throw new Error('The file is no longer on the phone');
   return file;
 }
 
 async function prepareExchange(channelId: string): Promise<string> {
   const toUserId = Number(channelId.replace('quon-', ''));
   const exchange = Number.isInteger(toUserId) && (await ImChannel.prepareImageExchange({ toUserId }));
-  if (!exchange) throw new Error('The exchange could not begin');
+  if (!exchange) throw new Error('The server did not start the photo swap');
   return exchange.exchangeId;
 }
 
-/** Nobody waits for the verdict: it only tells whether the user's next pictures are checked, too. */
-async function checkImage(services: Needed, message: MessageRecord, imageUrl: string): Promise<void> {
+/**
+ * The message is sent without waiting for this check, which only decides whether later pictures are checked,
+ * too.
+ */
+async function checkImage(services: UploadServices, message: MessageRecord, imageUrl: string): Promise<void> {
   const { store, currentUser, reportError } = services;
   const key = currentUser.userKey('_audit_image_times');
-  if (store.getInt(key) >= CHECKED) return;
+  if (store.getInt(key) >= TRUSTED_AFTER) return;
   const { channelId, channelType } = message;
   const detectId = `${currentUser.userId}${Math.floor(Date.now() / 1000)}`;
   try {
     const reply = await ImriskText.checkChatImage({ channelId, channelType, detectId, imageUrl });
-    const isFine = reply && ![reply.imageResult, reply.textResult].includes(ImageCheckResult.REJECT);
-    if (isFine) await store.setInt(key, store.getInt(key) + 1);
+    const isAccepted = reply && ![reply.imageResult, reply.textResult].includes(ImageCheckResult.REJECT);
+    if (isAccepted) await store.setInt(key, store.getInt(key) + 1);
   } catch (error) {
     reportError(error);
   }

@@ -6,7 +6,7 @@ import { formatChatTime } from '@/app/timeLabels';
 import type { MessageRecord } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { ImageContent, type MessageContent, OperationContent, TextContent } from '@/im/contents';
-import { inReadersLanguage } from '@/im/service/inReadersLanguage';
+import { localizeContent } from '@/im/service/localizeContent';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { OperationCard } from '@/ui_kit/cards/OperationCard';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -63,7 +63,7 @@ const Notice = observer(function Notice({ notice }: { notice: MessageRecord }) {
     <article className={styles.notice}>
       <time className={styles.time}>{formatChatTime(notice.timestamp * 1000)}</time>
       <div className={styles.card}>
-        <Content content={inReadersLanguage(notice.body)} />
+        <Content content={localizeContent(notice.body)} />
       </div>
     </article>
   );

@@ -2,11 +2,13 @@ import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
-import styles from './ElsewhereNotice.module.css';
 import { useIm } from './imOf';
+import styles from './OtherDeviceNotice.module.css';
 
-/** Says that nothing arrives here, as another phone has the account. A tap asks whether to take it back. */
-export const ElsewhereNotice = observer(function ElsewhereNotice() {
+/**
+ * Shown while another device uses the account, so that no messages arrive here. A tap offers to take it back.
+ */
+export const OtherDeviceNotice = observer(function OtherDeviceNotice() {
   const im = useIm();
   if (!im.isUsedOnOtherDevice) return null;
   return (
@@ -14,7 +16,7 @@ export const ElsewhereNotice = observer(function ElsewhereNotice() {
       press="row"
       className={styles.notice}
       data-testid="elsewhere_notice"
-      onClick={() => void im.askToReclaimSession()}
+      onClick={() => void im.offerToReclaimSession()}
     >
       {t('loggedInElsewhere')}
       <Icon name="assets/images/button_right_9.svg" width={9} />

@@ -4,10 +4,10 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 
 /**
- * The account is in use on another phone. Taking it back is the user's choice; a try that fails can be
- * repeated.
+ * Says that another device uses the account, and offers to take it back. If that fails, the dialog stays
+ * open, so that the user can try again.
  */
-export async function askToReconnect(reconnect: () => Promise<boolean>): Promise<void> {
+export async function showReconnectDialog(reconnect: () => Promise<boolean>): Promise<void> {
   const onConfirm = async () => {
     showLoading();
     try {
@@ -16,11 +16,11 @@ export async function askToReconnect(reconnect: () => Promise<boolean>): Promise
       hideLoading();
     }
   };
-  const answered = showConfirmDialog({
+  const closed = showConfirmDialog({
     title: t('loggedInElsewhere'),
     content: t('reconnectQuestion'),
     onConfirm,
   });
   const dialog = navigator.top;
-  await answered;
+  await closed;
 }
