@@ -97,6 +97,26 @@ it('a full disk is reported, and messages are stored in memory until the page is
   expect(contents).toEqual({ isDiskFullReported: true, unread: 1 });
 });
 
+it('keeps messages in memory in browsers without private files', async () => {
+  const { page } = await openStorePage();
+  const missing = ['FileSystemSyncAccessHandle', 'FileSystemFileHandle', 'FileSystemDirectoryHandle'];
+  const removal = missing.map((name) => `delete globalThis.${name};`).join('');
+  await page.context().route(/worker[^/]*\.js/i, async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, body: removal + (await response.text()) });
+  });
+  const [unread, later] = await page.evaluate(async () => {
+    const { openWorkerStore, packet } = window.messageStore;
+    const { store } = await openWorkerStore('quon-1', 0);
+    await store.call('receive', [packet(1)]);
+    const count = await store.call('getUnreadCount');
+    await store.close();
+    const next = await openWorkerStore('quon-1', 0);
+    return [count, await next.store.call('getUnreadCount')];
+  });
+  expect({ unread, later }).toEqual({ unread: 1, later: 0 });
+});
+
 it.each([
   ['before the database is created', 0],
   ['while the database is in use', 3],

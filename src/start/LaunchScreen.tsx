@@ -49,9 +49,9 @@ function NeedsLocalhost() {
         重新启动，用 USB 连接手机，在电脑上执行下面的命令，然后在手机上打开 http://localhost:{port}
       </p>
       <p>
-        Browsers give a page on plain http no storage, camera or location, so Quon can’t run at this address.
-        Start it without QUON_ADDRESS, connect the phone by USB, run this on the computer, then open
-        http://localhost:{port} on the phone:
+        Browsers don’t let pages on plain http use storage, the camera or your location, so Quon can’t run at
+        this address. Restart it without QUON_ADDRESS, connect the phone by USB, run the command below on the
+        computer, then open http://localhost:{port} on the phone:
       </p>
       <code>{`adb reverse tcp:${port} tcp:${port}`}</code>
     </div>
