@@ -1,7 +1,7 @@
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import { filmFace } from '../journeys/faces/film';
 import { openBrowser } from '../journeys/support/browser';
-import { login, signInAt } from '../journeys/support/signIn';
+import { login, storeLogin } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
@@ -28,7 +28,7 @@ export async function measure(): Promise<Measurement[]> {
   await page.addInitScript('globalThis.__name = (named) => named');
   await page.addInitScript(watch);
   await page.goto(servers.app);
-  await signInAt(page, servers.gateway, account);
+  await storeLogin(page, servers.gateway, account);
   await page.reload();
   await page.getByTestId('main').waitFor();
   await page.evaluate(() => {

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import { launchOptions } from '../journeys/support/browser';
-import { signInAt } from '../journeys/support/signIn';
+import { storeLogin } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
 
@@ -34,7 +34,7 @@ export async function measure(): Promise<Measurement[]> {
   await context.addInitScript('globalThis.__name = (named) => named');
   const page = await context.newPage();
   await page.goto(servers.app);
-  await signInAt(page, servers.gateway, demoAccounts[0]!);
+  await storeLogin(page, servers.gateway, demoAccounts[0]!);
   const phone = await context.newCDPSession(page);
   await phone.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
 

@@ -2,8 +2,8 @@ import type { Page } from 'playwright-core';
 import { testAccounts } from '../backend/seed/demoAccounts';
 import { openBrowser } from '../journeys/support/browser';
 import { drag, moveFingers } from '../journeys/support/drag';
-import { keepOnPhone } from '../journeys/support/keepOnPhone';
-import { signInAt } from '../journeys/support/signIn';
+import { storeLogin } from '../journeys/support/signIn';
+import { storePreferences } from '../journeys/support/storePreferences';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers, type TestServers } from '../scripts/testServers';
 import { measureMemoryUse } from './measureMemoryUse';
@@ -129,8 +129,8 @@ async function openPhone(): Promise<Page> {
 async function openHome({ app, gateway }: TestServers): Promise<Page> {
   const page = await openPhone();
   await page.goto(app);
-  await signInAt(page, gateway, testAccounts[0]!);
-  await keepOnPhone(page, { permission_location: true });
+  await storeLogin(page, gateway, testAccounts[0]!);
+  await storePreferences(page, { permission_location: true });
   await page.goto('about:blank');
   await page.goto(app);
   await page

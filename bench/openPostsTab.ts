@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { testAccounts } from '../backend/seed/demoAccounts';
 import { openBrowser } from '../journeys/support/browser';
-import { signInAt } from '../journeys/support/signIn';
+import { storeLogin } from '../journeys/support/signIn';
 import type { TestServers } from '../scripts/testServers';
 
 /** Opens the app with the public posts. */
@@ -16,7 +16,7 @@ export async function openPostsTab({ app, gateway }: TestServers, account = test
   await context.addInitScript('globalThis.__name = (named) => named');
   const page = await context.newPage();
   await page.goto(app);
-  await signInAt(page, gateway, account);
+  await storeLogin(page, gateway, account);
   await page.goto('about:blank');
   await page.goto(app);
   // A tap, not a click: with a mouse on the page, the browser would check what is under it in each scrolled frame.

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import { launchOptions } from '../journeys/support/browser';
-import { signInAt } from '../journeys/support/signIn';
+import { storeLogin } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers, type TestServers } from '../scripts/testServers';
 import { median } from './median';
@@ -60,7 +60,7 @@ async function openMessages({ app, gateway }: TestServers, profile: string): Pro
   await context.addInitScript('globalThis.__name = (named) => named');
   const page = await context.newPage();
   await page.goto(app);
-  await signInAt(page, gateway, demoAccounts[1]!);
+  await storeLogin(page, gateway, demoAccounts[1]!);
   await page.reload();
   await page.getByTestId('tab_chat').click();
   return page;

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { testAccounts } from '../backend/seed/demoAccounts';
 import { openBrowser } from '../journeys/support/browser';
-import { signInAt } from '../journeys/support/signIn';
+import { storeLogin } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
@@ -22,7 +22,7 @@ export async function measure(): Promise<Measurement[]> {
   const page = await context.newPage();
   await page.addInitScript('globalThis.__name = (named) => named');
   await page.goto(servers.app);
-  await signInAt(page, servers.gateway, testAccounts[0]!);
+  await storeLogin(page, servers.gateway, testAccounts[0]!);
   await page.reload();
   await page.getByTestId('tab_post').click();
   await page

@@ -3,7 +3,7 @@ import { createGrpcTransport } from '@connectrpc/connect-node';
 import { Call, CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { testAccounts } from '../backend/seed/demoAccounts';
 import { openBrowser } from '../journeys/support/browser';
-import { login, signInAt } from '../journeys/support/signIn';
+import { login, storeLogin } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
 
@@ -23,7 +23,7 @@ export async function measure(): Promise<Measurement[]> {
   const page = await context.newPage();
   await page.addInitScript('globalThis.__name = (named) => named');
   await page.goto(servers.app);
-  await signInAt(page, servers.gateway, account);
+  await storeLogin(page, servers.gateway, account);
   await page.reload();
   await page.getByTestId('tab_chat').click();
   await page.getByTestId('start_sparkle').click();

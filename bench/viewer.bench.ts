@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { testAccounts } from '../backend/seed/demoAccounts';
 import { openBrowser } from '../journeys/support/browser';
 import { drag } from '../journeys/support/drag';
-import { signInAt } from '../journeys/support/signIn';
+import { storeLogin } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { startTestServers } from '../scripts/testServers';
 import { median } from './median';
@@ -24,7 +24,7 @@ export async function measure(): Promise<Measurement[]> {
   });
   const page = await context.newPage();
   await page.goto(servers.app);
-  await signInAt(page, servers.gateway, testAccounts[0]!);
+  await storeLogin(page, servers.gateway, testAccounts[0]!);
   await page.goto('about:blank');
   await page.goto(servers.app);
   await page.getByTestId('tab_post').tap();

@@ -1,14 +1,14 @@
 import type { Page } from 'playwright-core';
 import { describe, expect, inject, it } from 'vitest';
 import { control, newPhoneNumber, newUser } from './support/backEnd';
-import { readCall } from './support/calls';
-import { phone } from './support/phone';
-import { expectSeen } from './support/seen';
+import { expectVisible } from './support/expectVisible';
+import { newPhone } from './support/phone';
+import { parseRpcRequest } from './support/rpc';
 import { signedInPhone } from './support/signIn';
 
 /** Opens the login page and accepts the terms. */
-async function openLogin(options?: Parameters<typeof phone>[0]) {
-  const opened = await phone(options);
+async function openLogin(options?: Parameters<typeof newPhone>[0]) {
+  const opened = await newPhone(options);
   await opened.page.getByText('同意并继续').click();
   await opened.page.getByRole('checkbox').click();
   return opened;
@@ -18,7 +18,7 @@ async function enterCode(page: Page, number: string): Promise<void> {
   await page.getByPlaceholder('请输入手机号').fill(number);
   await page.getByText('获取验证码').dblclick();
   const message = page.getByTestId('sms_banner');
-  await expectSeen(message);
+  await expectVisible(message);
   const [code] = (await message.innerText()).match(/\d{4}/)!;
   await message.click();
   expect(await page.getByPlaceholder('请输入验证码').inputValue()).toBe(code);
@@ -100,7 +100,7 @@ it('the back button returns to the login page from every page and vendor screen 
   for (const [loginButton, vendorButton] of Object.entries(vendorScreenButtons)) {
     await page.getByRole('button', { name: loginButton }).click();
     const screen = page.getByTestId('vendor_screen');
-    await expectSeen(screen.getByText(vendorButton));
+    await expectVisible(screen.getByText(vendorButton));
     await back(page);
     await screen.waitFor({ state: 'detached' });
   }
@@ -201,7 +201,7 @@ it('the password and the session token never appear in plain text in requests, l
   });
   page.on('websocket', (socket) =>
     socket.on('framesent', ({ payload }) => {
-      const call = readCall(payload);
+      const call = parseRpcRequest(payload);
       if (!call) return;
       readableTexts.push(call.message.toString('latin1'));
       token ||= call.headers.authorization?.replace('Bearer ', '') ?? '';

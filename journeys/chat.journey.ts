@@ -4,11 +4,11 @@ import { expect, it } from 'vitest';
 import { Blacklist, Setting } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, gateway, newUser } from './support/backEnd';
 import { drag } from './support/drag';
+import { expectSameRowAfterRotation } from './support/expectSameRowAfterRotation';
+import { expectVisible } from './support/expectVisible';
 import { openLink } from './support/openLink';
 import type { Phone } from './support/phone';
-import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
-import { expectSamePlaceWhenTurned } from './support/turn';
 
 type Person = Awaited<ReturnType<typeof newUser>>;
 
@@ -85,7 +85,7 @@ it('two people exchange messages, quote one, and recall and delete others', asyn
   const { x, y, height } = (await mistake.boundingBox())!;
   const edge = [x + 1, y + height / 2] as const;
   const bensMenu = bensPhone.page.getByTestId('bubble_menu');
-  await drag(bensPhone.page, edge, edge, { steps: 1, hold: () => bensMenu.waitFor() });
+  await drag(bensPhone.page, edge, edge, { steps: 1, holdUntil: () => bensMenu.waitFor() });
   await openMenu(annsPhone.page, '发错了', '撤回');
   await annsList.getByText('你撤回了一条消息').waitFor();
   await bensList.getByText('对方撤回了一条消息').waitFor();
@@ -142,7 +142,7 @@ it("the message button on a person's profile returns to their open chat, with it
   await list.getByRole('button', { name: '头像' }).tap();
   await page.getByTestId('user_home').getByText('私信').tap();
   await page.getByTestId('user_home').waitFor({ state: 'detached' });
-  await expectSeen(page.getByText('在的，我'));
+  await expectVisible(page.getByText('在的，我'));
   expect(await page.getByTestId('chat').count()).toBe(1);
 });
 
@@ -298,7 +298,7 @@ it('a long chat keeps its scroll position, and a tap on a quote scrolls to the q
   expect(await topOf(original)).toBeCloseTo(top, -1);
   await list.evaluate((element) => element.scrollTo(0, -3000));
   await page.waitForTimeout(500);
-  await expectSamePlaceWhenTurned(page, list, 'article');
+  await expectSameRowAfterRotation(page, list, 'article');
   await list.evaluate((element) => element.scrollTo(0, -element.scrollHeight));
   await expect.poll(() => original.count(), soon).toBe(1);
 

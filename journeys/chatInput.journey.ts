@@ -3,7 +3,7 @@ import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
 import { drag } from './support/drag';
-import { arrived, expectSeen } from './support/seen';
+import { expectVisible, loadedImage } from './support/expectVisible';
 import { signedInPhone } from './support/signIn';
 
 const SCREEN_HEIGHT = 812;
@@ -80,7 +80,7 @@ it('the messages stay in place while the keyboard and the sticker panel replace 
   expect(await newest.stop()).toHaveLength(1);
   // In split screen, the window is lower than the keyboard was, and the panel still fits.
   await page.setViewportSize({ width: 375, height: 380 });
-  await expectSeen(panel.getByRole('button', { name: '发送' }));
+  await expectVisible(panel.getByRole('button', { name: '发送' }));
   await page.setViewportSize({ width: 375, height: SCREEN_HEIGHT });
 
   // The back button closes the panel, not the chat.
@@ -96,7 +96,7 @@ it('the menu of a message keeps the keyboard open, and moves with its message', 
   await setKeyboardOpen(page, true);
   const message = list.getByText('第14条');
   const { x, y } = (await message.boundingBox())!;
-  await drag(page, [x + 5, y + 5], [x + 5, y + 5], { hold: 700 });
+  await drag(page, [x + 5, y + 5], [x + 5, y + 5], { holdMs: 700 });
   const menu = page.getByTestId('bubble_menu');
   const gap = async () => {
     const { y, height } = (await menu.boundingBox())!;
@@ -113,8 +113,8 @@ it('the menu of a message keeps the keyboard open, and moves with its message', 
 
 // Phones report a long press with a `contextmenu` event. The app detects long presses itself, too.
 it.each([
-  ['before', { rest: 700 }],
-  ['after', { hold: 700 }],
+  ['before', { restMs: 700 }],
+  ['after', { holdMs: 700 }],
 ])(
   'a long press opens the menu of a message once, even if the phone reports the press %s the app detects it',
   async (_, time) => {
@@ -186,7 +186,7 @@ it('a photo from the album is sent after a preview, and reaches the receiver', a
   await (await chooser).setFiles(file);
   await page.getByText('完成 (1)').tap();
   const preview = page.getByTestId('image_preview');
-  await preview.locator(arrived).waitFor();
+  await preview.locator(loadedImage).waitFor();
   await screenshot('chat-photo-preview');
   await preview.getByText('发送').tap();
   await list.getByRole('button', { name: '图片' }).waitFor();
@@ -195,5 +195,5 @@ it('a photo from the album is sent after a preview, and reaches the receiver', a
   const other = await signedInPhone({}, bob);
   await openConversation(other.page, '小满');
   const received = other.page.getByRole('log').getByRole('button', { name: '图片' });
-  await received.locator(arrived).waitFor();
+  await received.locator(loadedImage).waitFor();
 });

@@ -1,11 +1,11 @@
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
-import { control, disturb, newUser } from './support/backEnd';
+import { control, injectFault, newUser } from './support/backEnd';
 import { drag } from './support/drag';
+import { loadedImage } from './support/expectVisible';
 import { openLink } from './support/openLink';
-import { postWithPhotos } from './support/posts';
-import { arrived } from './support/seen';
+import { findPostWithPhotos } from './support/posts';
 import { signedInPhone } from './support/signIn';
 
 type Person = Awaited<ReturnType<typeof newUser>>;
@@ -55,7 +55,7 @@ it('photos arrive in order, voice messages can be played, and only visible messa
   await choose(page, () => page.getByRole('button', { name: '相册' }).tap(), files);
   await page.getByText('完成 (2)').tap();
   const photos = bensList.getByRole('button', { name: '图片' });
-  await photos.nth(1).locator(arrived).first().waitFor();
+  await photos.nth(1).locator(loadedImage).first().waitFor();
   const colours = await photos.evaluateAll((buttons) =>
     buttons.map((button) => {
       const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
@@ -105,12 +105,12 @@ it('photos arrive in order, voice messages can be played, and only visible messa
   await annsList.getByText('已读').waitFor();
 
   // A message stays unread while a post covers the chat, even if the user starts to swipe the post away.
-  await openLink(bens.page, `quonapp://post?id=${(await postWithPhotos(1)).postId}`);
+  await openLink(bens.page, `quonapp://post?id=${(await findPostWithPhotos(1)).postId}`);
   await bens.page.getByTestId('post_image').getByRole('heading', { name: '评论' }).waitFor();
   await control('say', { from: ann.userId, to: ben.userId, text: '在看什么' });
   await bens.page.getByTestId('message_banner').getByText('在看什么').waitFor();
   await annsList.getByText('未读').waitFor();
-  await drag(bens.page, [60, 500], [160, 500], { rest: 1000 });
+  await drag(bens.page, [60, 500], [160, 500], { restMs: 1000 });
   expect(await annsList.getByText('未读').isVisible()).toBe(true);
   await drag(bens.page, [60, 500], [300, 500]);
   await annsList.getByText('已读').waitFor();
@@ -125,7 +125,7 @@ it('photos arrive in order, voice messages can be played, and only visible messa
   await page.getByTestId('message_banner').tap();
   await page.getByTestId('confirm_dialog').getByRole('button', { name: '取消' }).tap();
   await taken.getByText('确认').tap();
-  await photos.nth(1).locator(arrived).first().waitFor();
+  await photos.nth(1).locator(loadedImage).first().waitFor();
 });
 
 it('a voice message can be recorded after the first request for the encoder has timed out', async () => {
@@ -192,8 +192,8 @@ it('the chat shows neither photos that are too large for the phone nor expired o
   }
   const list = await openChat(page, ann);
   const shown = list.getByRole('button', { name: '图片' });
-  await shown.first().locator(arrived).first().waitFor();
-  expect(await shown.last().locator(arrived).count()).toBe(0);
+  await shown.first().locator(loadedImage).first().waitFor();
+  expect(await shown.last().locator(loadedImage).count()).toBe(0);
 
   await page.addInitScript(() => {
     const { now, parse } = Date;
@@ -223,7 +223,7 @@ it('photos that are chosen offline are sent when the network returns', async () 
   expect(await annsList.getByRole('button', { name: '重新发送消息' }).count()).toBe(0);
   await anns.screenshot('chat-waiting');
   await page.context().setOffline(false);
-  await bensList.getByRole('button', { name: '图片' }).nth(1).locator(arrived).first().waitFor();
+  await bensList.getByRole('button', { name: '图片' }).nth(1).locator(loadedImage).first().waitFor();
   errors.length = 0;
 });
 
@@ -271,7 +271,7 @@ it('a photo swap shows both photos to both people once both are sent', async () 
   await annsList.getByText('等待交换').waitFor();
   await bensList.getByText('点击交换').waitFor();
   // The user can't leave the chat during the request. Otherwise, the album would open over another page.
-  await disturb(ben, '/im.v1.Channel/PrepareImageExchange', { delay: 1500 });
+  await injectFault(ben, '/im.v1.Channel/PrepareImageExchange', { delay: 1500 });
   const answer = async () => {
     await bensList.getByText('点击交换').tap();
     await bens.page.goBack();
@@ -284,8 +284,8 @@ it('a photo swap shows both photos to both people once both are sent', async () 
       .first()
       .waitFor({ state: 'detached' });
     const photos = list.locator('[data-picture]');
-    await photos.nth(1).locator(arrived).first().waitFor();
-    await photos.first().locator(arrived).first().waitFor();
+    await photos.nth(1).locator(loadedImage).first().waitFor();
+    await photos.first().locator(loadedImage).first().waitFor();
   }
 });
 
@@ -296,7 +296,7 @@ it('an album request shows that it was agreed to on all devices, and gives acces
     to: ann.userId,
     content: { type: 18, albumApply: { status: 0 } },
   });
-  await disturb(ann, '/user.v1.AlbumPermission/AddAllowedUser', { delay: 1500 });
+  await injectFault(ann, '/user.v1.AlbumPermission/AddAllowedUser', { delay: 1500 });
   await annsList.getByText('同意').tap();
   // The user can't leave the chat during the request, and so can't come back and agree twice.
   await anns.page.goBack();

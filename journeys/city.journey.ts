@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { control, controlList, newUser } from './support/backEnd';
+import { control, fetchControlList, newUser } from './support/backEnd';
 import { drag } from './support/drag';
+import { expectVisible } from './support/expectVisible';
 import { openLink } from './support/openLink';
-import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
 const soon = { timeout: 20_000 };
@@ -68,11 +68,11 @@ it('restores the draft of a new place, and lists the place after its approval, w
   const confirm = page.getByTestId('map_chooser').getByText('确定');
   // Browsers do the same when the keyboard opens while the panel is still moving up.
   await search.evaluate((field) => field.scrollIntoView());
-  await expectSeen(confirm);
+  await expectVisible(confirm);
   await search.tap();
   // The keyboard covers the lower part of the screen.
   await page.setViewportSize({ width: 375, height: 470 });
-  await expectSeen(search);
+  await expectVisible(search);
   await page.setViewportSize({ width: 375, height: 812 });
   await confirm.tap();
   const address = form.getByRole('textbox', { name: '位置' });
@@ -84,7 +84,7 @@ it('restores the draft of a new place, and lists the place after its approval, w
   await list.getByRole('button', { name: '返回' }).tap();
   await list.waitFor({ state: 'detached' });
 
-  const reviews: { kind: string; id: string }[] = await controlList('reviews');
+  const reviews: { kind: string; id: string }[] = await fetchControlList('reviews');
   const place = reviews.findLast(({ kind }) => kind === 'place')!;
   await control('review', { kind: 'place', id: place.id, approved: true });
   await drag(page, [180, 300], [180, 600]);
@@ -100,7 +100,7 @@ it('restores the draft of a new place, and lists the place after its approval, w
   await openLink(page, '/me_foot_history');
   await page.getByRole('tab', { name: '地点' }).tap();
   const visited = page.getByTestId('visited_place').locator('small');
-  for (const fact of [visited.first(), visited.last()]) await expectSeen(fact);
+  for (const fact of [visited.first(), visited.last()]) await expectVisible(fact);
 });
 
 it('keeps the selected region until the app restarts, then shows the user’s own region', async () => {

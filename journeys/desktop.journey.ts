@@ -2,10 +2,10 @@ import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
+import { expectVisible } from './support/expectVisible';
 import { openLink } from './support/openLink';
-import { phone } from './support/phone';
-import { newPost, postWithVideo } from './support/posts';
-import { expectSeen } from './support/seen';
+import { newPhone } from './support/phone';
+import { findPostWithVideo, newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 
 /** A window in which the app is used with a mouse and real keys. */
@@ -76,7 +76,7 @@ it('whoever comments with keys goes on at the same place', async () => {
 });
 
 it('Escape closes the comments over a video, and leaves the video', async () => {
-  const { postId } = await postWithVideo();
+  const { postId } = await findPostWithVideo();
   const { page } = await signedInPhone(desktop);
   // Nor do two in a row end the app.
   for (let press = 1; press <= 2; press++) await page.keyboard.press('Escape');
@@ -84,12 +84,12 @@ it('Escape closes the comments over a video, and leaves the video', async () => 
   const open = page.getByTestId('post_video').getByRole('button', { name: /^评论/ }).first();
   await open.click();
   const sheet = page.getByTestId('comments_sheet');
-  await expectSeen(sheet.getByText('评论', { exact: true }));
+  await expectVisible(sheet.getByText('评论', { exact: true }));
   await page.keyboard.press('Escape');
   await expect.poll(() => sheet.getAttribute('inert')).not.toBeNull();
   await page.keyboard.press('Escape');
   await page.waitForTimeout(500);
-  await expectSeen(open);
+  await expectVisible(open);
 });
 
 it('whoever has scrolled back to the end of a chat sees the next message', async () => {
@@ -176,7 +176,7 @@ it('pictures that are pasted into a chat, or pasted and dropped on a new post, g
 
 it('at a keyboard, the number, Tab, the password and Enter log in', async () => {
   const { phone: number, password } = await newUser();
-  const { page } = await phone(desktop);
+  const { page } = await newPhone(desktop);
   await page.getByText('同意并继续').click();
   await page.getByRole('checkbox').click();
   await page.getByRole('button', { name: '密码登录' }).click();
@@ -189,14 +189,14 @@ it('at a keyboard, the number, Tab, the password and Enter log in', async () => 
 });
 
 it('at a keyboard, Tab leads into another company’s screen, and Escape back from it', async () => {
-  const { page } = await phone(desktop);
+  const { page } = await newPhone(desktop);
   await page.getByText('同意并继续').click();
   await page.getByRole('checkbox').click();
   await page.getByRole('button', { name: '手机号登录' }).press('Enter');
   const carrier = page.getByTestId('vendor_screen');
   await carrier.waitFor();
   await page.keyboard.press('Tab');
-  await expectSeen(carrier.locator('button:focus'));
+  await expectVisible(carrier.locator('button:focus'));
   await page.keyboard.press('Escape');
   await carrier.waitFor({ state: 'detached' });
 });
@@ -217,7 +217,7 @@ it('a mouse gets at what can be done with a chat, and by its wheel at all of the
   await page.getByTestId('tab_chat').click();
   const row = page.locator('[data-testid^=convo_item_]').first();
   await row.click({ button: 'right' });
-  await expectSeen(page.getByRole('button', { name: '隐藏' }).first());
+  await expectVisible(page.getByRole('button', { name: '隐藏' }).first());
   await row.click();
 
   const [top, foot] = [page.getByRole('heading', { name: '消息' }), page.getByTestId('tab_me')];

@@ -5,10 +5,10 @@ import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, gateway, newUser } from './support/backEnd';
 import { drag } from './support/drag';
-import { findInFeed, newPost } from './support/posts';
-import { expectSeen } from './support/seen';
+import { expectSameRowAfterRotation } from './support/expectSameRowAfterRotation';
+import { expectVisible } from './support/expectVisible';
+import { newPost, scrollToPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
-import { expectSamePlaceWhenTurned } from './support/turn';
 
 async function openFeeds(page: Page) {
   await page.getByTestId('tab_post').tap();
@@ -32,14 +32,14 @@ it('liking a post and removing the like on its page updates the post in both fee
   const { page } = await signedInPhone({}, await newUser());
   const { hot, follow, showHot, showFollow, changeLayout } = await openFeeds(page);
   await changeLayout();
-  const card = await findInFeed(hot, `list_post_${postId}`);
+  const card = await scrollToPost(hot, `list_post_${postId}`);
   await card.getByRole('button', { name: '关注' }).tap();
   await card.getByRole('button', { name: '关注' }).waitFor({ state: 'detached' });
   await card.getByRole('button', { name: '点赞' }).tap();
 
   await showFollow();
   const liked = follow.getByTestId(`list_post_${postId}`).getByRole('button', { pressed: true });
-  await expectSeen(liked);
+  await expectVisible(liked);
   expect(await liked.innerText()).toBe('1');
   // In the feed, tapping the heart of a liked post opens the post, where the like can be removed.
   await liked.tap();
@@ -47,28 +47,28 @@ it('liking a post and removing the like on its page updates the post in both fee
   await page.goBack();
   await liked.waitFor({ state: 'detached' });
   await showHot();
-  await expectSeen(card.getByRole('button', { name: '点赞' }));
+  await expectVisible(card.getByRole('button', { name: '点赞' }));
 });
 
 it('a long press on a tile likes the post without opening it, but a scroll gesture doesn’t like it', async () => {
   const { postId } = await newPost('按住就是喜欢');
   const { page } = await signedInPhone();
   const { hot } = await openFeeds(page);
-  const tile = await findInFeed(hot, `fall_post_${postId}`);
+  const tile = await scrollToPost(hot, `fall_post_${postId}`);
   const isLiked = () => tile.getByRole('button', { name: '点赞' }).getAttribute('aria-pressed');
   const { x, y } = (await tile.boundingBox())!;
-  await drag(page, [x + 50, y + 150], [x + 50, y + 100], { hold: 100, rest: 600 });
+  await drag(page, [x + 50, y + 150], [x + 50, y + 100], { holdMs: 100, restMs: 600 });
   expect(await isLiked()).toBe('false');
-  await drag(page, [x + 50, y + 100], [x + 50, y + 100], { hold: 700 });
+  await drag(page, [x + 50, y + 100], [x + 50, y + 100], { holdMs: 700 });
   expect(await isLiked()).toBe('true');
-  await expectSeen(tile);
+  await expectVisible(tile);
 });
 
 it('liking a post that its author has just hidden shows the reason and removes the post from the feed', async () => {
   const { postId, hide } = await newPost('这条马上就藏起来');
   const { page } = await signedInPhone({}, await newUser());
   const { hot } = await openFeeds(page);
-  const like = (await findInFeed(hot, `fall_post_${postId}`)).getByRole('button', { name: '点赞' });
+  const like = (await scrollToPost(hot, `fall_post_${postId}`)).getByRole('button', { name: '点赞' });
   await hide();
   await like.tap();
   expect(await like.getAttribute('aria-pressed')).toBe('true');
@@ -89,7 +89,7 @@ it('deleting a post removes it and its forwards from both feeds', async () => {
   await showFollow();
   const forwarded = follow.getByTestId(`list_post_${forward.postId}`);
   await forwarded.getByText('写错了两个字').waitFor();
-  await expectSeen(forwarded);
+  await expectVisible(forwarded);
   await showHot();
   const card = hot.getByTestId(`list_post_${postId}`);
   await card.getByRole('button').last().tap();
@@ -97,7 +97,7 @@ it('deleting a post removes it and its forwards from both feeds', async () => {
   await page.getByTestId('confirm_dialog').getByRole('button').last().tap();
   await card.waitFor({ state: 'detached' });
   await showFollow();
-  await expectSeen(follow.getByText('暂无关注内容'));
+  await expectVisible(follow.getByText('暂无关注内容'));
   expect(await forwarded.count()).toBe(0);
 });
 
@@ -108,7 +108,7 @@ it('without a network, an empty feed offers a retry, a loaded one keeps its post
   await showFollow();
   await follow.getByRole('button', { name: '重试' }).waitFor();
   await showHot();
-  await expectSeen(hot.getByRole('article').first());
+  await expectVisible(hot.getByRole('article').first());
   await showFollow();
   await page.context().setOffline(false);
   await follow.getByRole('article').first().waitFor();
@@ -160,9 +160,9 @@ it('tiles fill the whole screen after a change of the layout, a visit to a post 
   const { page } = await signedInPhone();
   const { hot, changeLayout } = await openFeeds(page);
   await changeLayout();
-  await findInFeed(hot, `list_post_${postId}`);
+  await scrollToPost(hot, `list_post_${postId}`);
   await changeLayout();
-  const tile = await findInFeed(hot, `fall_post_${postId}`);
+  const tile = await scrollToPost(hot, `fall_post_${postId}`);
   const text = tile.getByText(/^My grandmother/);
   expect(await text.evaluate((words) => words.scrollHeight - words.clientHeight)).toBe(0);
   await tile.getByRole('button').first().tap();
@@ -173,10 +173,10 @@ it('tiles fill the whole screen after a change of the layout, a visit to a post 
   const tileIn = (x: number) =>
     page.evaluate((left) => document.elementFromPoint(left, 400)?.closest('article') !== null, x);
   await expect.poll(() => Promise.all([tileIn(90), tileIn(280)])).toEqual([true, true]);
-  await expectSamePlaceWhenTurned(page, hot, 'article');
+  await expectSameRowAfterRotation(page, hot, 'article');
   await changeLayout();
   await hot.evaluate((feed) => feed.scrollTo(0, 2000));
-  await expectSamePlaceWhenTurned(page, hot, 'article');
+  await expectSameRowAfterRotation(page, hot, 'article');
 });
 
 it('the next page of a feed is added below the visible posts, both as tiles and as cards', async () => {
@@ -196,7 +196,7 @@ it('after hours in the background, new posts are added above the visible one as 
   const { hot, changeLayout } = await openFeeds(page);
   await changeLayout();
   // Users who aren't members see an ad after every fourth post, so there is one among these posts.
-  const reading = await findInFeed(hot, `list_post_${posts[0]!.postId}`);
+  const reading = await scrollToPost(hot, `list_post_${posts[0]!.postId}`);
   await hot.evaluate((feed) => feed.scrollBy(0, 150));
   const { postId } = await newPost('昨夜雨声很大');
   const cardTop = async () => (await reading.boundingBox())!.y;
@@ -217,21 +217,21 @@ it('after hours in the background, new posts are added above the visible one as 
   // Browsers round scroll positions to whole pixels.
   await expect.poll(cardTop).toBeCloseTo(cardTopBefore, -1);
   await hot.evaluate((feed) => feed.scrollTo(0, 0));
-  await expectSeen(hot.getByTestId(`list_post_${postId}`).getByRole('button', { name: '点赞' }));
+  await expectVisible(hot.getByTestId(`list_post_${postId}`).getByRole('button', { name: '点赞' }));
   errors.length = 0;
 });
 
 it('swiping to the other feed and back keeps the scroll position of the first one', async () => {
   const { page } = await signedInPhone();
   const { hot, follow } = await openFeeds(page);
-  await drag(page, [200, 600], [200, 300], { rest: 150 });
+  await drag(page, [200, 600], [200, 300], { restMs: 150 });
   const scrollTop = () => hot.evaluate((feed) => feed.scrollTop);
   await expect.poll(scrollTop).toBeGreaterThan(200);
   const scrollTopBefore = await scrollTop();
   await drag(page, [330, 400], [60, 400]);
-  await expectSeen(follow);
+  await expectVisible(follow);
   await drag(page, [60, 400], [330, 400]);
-  await expectSeen(hot);
+  await expectVisible(hot);
   expect(await scrollTop()).toBe(scrollTopBefore);
 });
 
@@ -250,7 +250,7 @@ it('tapping the first tab at the moment when the second feed has slid in returns
   );
   await page.getByRole('tab', { name: '关注' }).tap();
   await isTapped;
-  await expectSeen(hot.getByRole('article').first());
+  await expectVisible(hot.getByRole('article').first());
 });
 
 it('blocking an author removes their posts from the feed, and the visible post of another author doesn’t move', async () => {

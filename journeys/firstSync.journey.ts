@@ -3,11 +3,11 @@ import { expect, inject, it, onTestFinished } from 'vitest';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import { startTestServers } from '../scripts/testServers';
 import { newUser } from './support/backEnd';
-import { readCall } from './support/calls';
 import { killPage } from './support/killPage';
 import { openLink } from './support/openLink';
-import { phone } from './support/phone';
-import { signedInPhone, signInAt } from './support/signIn';
+import { newPhone } from './support/phone';
+import { parseRpcRequest } from './support/rpc';
+import { signedInPhone, storeLogin } from './support/signIn';
 
 /** The first demo account. */
 const USER_ID = 1001;
@@ -26,13 +26,13 @@ const textsIn = async (page: Page) => {
 
 it('texts that are sent right after a login arrive once and in order, although the app is killed', async () => {
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
-  const { page } = await phone();
-  await signInAt(page, inject('gatewayAddress'), ann);
+  const { page } = await newPhone();
+  await storeLogin(page, inject('gatewayAddress'), ann);
   // As long as the phone doesn't know the IM server, it can't open the message database.
   await page.routeWebSocket('**/rpc', (app) => {
     const host = app.connectToServer();
     app.onMessage((data) => {
-      if (readCall(data)?.path !== '/im.v1.User/GetConnInfoNew') host.send(data);
+      if (parseRpcRequest(data)?.path !== '/im.v1.User/GetConnInfoNew') host.send(data);
     });
   });
   await page.reload();
@@ -59,8 +59,8 @@ it('a new phone with 800 chats loads no message twice, however often the app is 
   onTestFinished(() => servers.stop());
   const moreChats = { to: USER_ID, count: 800, messages: 10 };
   await fetch(`${servers.store}/control/more-chats`, { method: 'POST', body: JSON.stringify(moreChats) });
-  const { page, restart } = await phone({ address: servers.app });
-  await signInAt(page, servers.gateway, demoAccounts[0]!);
+  const { page, restart } = await newPhone({ address: servers.app });
+  await storeLogin(page, servers.gateway, demoAccounts[0]!);
   let received = 0;
   page.on('websocket', (socket) => {
     socket.on('framereceived', ({ payload }) => {

@@ -46,7 +46,7 @@ const markerOf = (page: Page, { userId }: Account) => page.getByTestId(`user_mar
 
 /** Moves the map by almost a whole screen. */
 async function moveMapNorth(page: Page) {
-  for (let n = 0; n < 2; n++) await drag(page, [180, 260], [180, 560], { rest: 120 });
+  for (let n = 0; n < 2; n++) await drag(page, [180, 260], [180, 560], { restMs: 120 });
 }
 
 it('opens a person from the map, and shows the same part of the map when the user goes back', async () => {
@@ -68,7 +68,7 @@ it('opens a person from the map, and shows the same part of the map when the use
     ],
     { steps: 1 },
   );
-  await drag(page, [100, 600], [170, 660], { rest: 120 });
+  await drag(page, [100, 600], [170, 660], { restMs: 120 });
   await page.getByTestId('home_refresh').and(page.locator('[aria-busy=false]')).waitFor(soon);
   const before = await marker.boundingBox();
   expect(Math.abs(before!.y - start!.y - 60)).toBeLessThan(10);

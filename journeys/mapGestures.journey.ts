@@ -3,16 +3,16 @@ import { fileURLToPath } from 'node:url';
 import type { ElementHandle } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { startHost } from '../host/hostForTests';
-import { builtPage } from './support/builtPage';
+import { buildTestPage } from './support/buildTestPage';
 import { drag, moveFingers } from './support/drag';
-import { phone } from './support/phone';
+import { newPhone } from './support/phone';
 
 const absolutePath = (path: string) => fileURLToPath(new URL(path, import.meta.url));
-const mapPage = builtPage(absolutePath('../bench/pages'), 'map.html', { pictures: true });
+const mapPage = buildTestPage(absolutePath('../bench/pages'), 'map.html', { pictures: true });
 
 /** Opens a map with 200 markers. Returns one near the centre of the screen, and one further out. */
 async function openMap() {
-  const opened = await phone();
+  const opened = await newPhone();
   const { page } = opened;
   const tile = readFileSync(absolutePath('../assets/source/avatar_user.webp'));
   await page.route('**/fetch?*', (request) => request.fulfill({ contentType: 'image/webp', body: tile }));
@@ -33,7 +33,7 @@ it('keeps moving the map when the marker under the finger is removed', async () 
   const [x, y] = await centreOf(central);
   const [startX, startY] = await centreOf(other);
   const halfway = () => central.evaluate((marker) => marker.remove());
-  await drag(page, [x, y], [x + 60, y + 80], { halfway, rest: 150 });
+  await drag(page, [x, y], [x + 60, y + 80], { halfway, restMs: 150 });
   const [endX, endY] = await centreOf(other);
   // The map ignores the first pixels of a drag, because a resting finger trembles.
   expect(endX - startX).toBeGreaterThan(48);
@@ -46,9 +46,9 @@ it('moves the map with a new touch even if the end of the previous one was never
   await page.evaluate(() =>
     addEventListener('pointerup', (event) => event.stopImmediatePropagation(), { capture: true, once: true }),
   );
-  await drag(page, [180, 300], [180, 340], { rest: 150 });
+  await drag(page, [180, 300], [180, 340], { restMs: 150 });
   const [startX, startY] = await centreOf(other);
-  await drag(page, [180, 300], [120, 300], { rest: 150 });
+  await drag(page, [180, 300], [120, 300], { restMs: 150 });
   const [endX, endY] = await centreOf(other);
   expect(startX - endX).toBeGreaterThan(48);
   expect(startX - endX).toBeLessThan(61);
@@ -66,13 +66,13 @@ it('zooms around the centre of two fingers, and doesn’t take the end of a drag
       [x - 40 - 40 * share, y],
       [x + 40 + 40 * share, y],
     ],
-    { rest: 150 },
+    { restMs: 150 },
   );
   const [centralX, centralY] = await centreOf(central);
   expect(Math.hypot(centralX - x, centralY - y)).toBeLessThan(2);
   expect(((await centreOf(other))[0] - centralX) / apartBefore).toBeCloseTo(2, 1);
 
-  await drag(page, [x, y], [x, y + 40], { rest: 150 });
+  await drag(page, [x, y], [x, y + 40], { restMs: 150 });
   expect(await markers.count()).toBe(200);
   await page.waitForTimeout(100);
   // A tap that stops the gliding map doesn't tap the marker. On a busy machine, it can take several drags to

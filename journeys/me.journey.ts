@@ -2,10 +2,10 @@ import { createClient } from '@connectrpc/connect';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
-import { control, controlList, disturb, gateway, newUser } from './support/backEnd';
+import { control, fetchControlList, gateway, injectFault, newUser } from './support/backEnd';
+import { expectVisible } from './support/expectVisible';
 import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
-import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
 async function openMe(page: Page) {
@@ -49,14 +49,14 @@ it('updates the list of fans after a follow, an unfollow and a block', async () 
 
 it('loads the list of fans to its end, also if the next visit starts with cached fans', async () => {
   const account = await newUser();
-  const fans: string[] = (await controlList('people')).slice(0, 45);
+  const fans: string[] = (await fetchControlList('people')).slice(0, 45);
   for (const fan of fans) await control('follow', { from: Number.parseInt(fan, 10), to: account.userId });
   const { page } = await signedInPhone({}, account);
   const me = await openMe(page);
   const list = page.getByTestId('friend_list').locator('[data-scroller]').last();
   const end = list.getByText('THE END');
   for (const visit of [1, 2, 3, 4]) {
-    if (visit === 2) await disturb(account, '/sns.v1.Relation/GetFollower', { delay: 1500 });
+    if (visit === 2) await injectFault(account, '/sns.v1.Relation/GetFollower', { delay: 1500 });
     await me.getByRole('button', { name: '45 粉丝' }).tap();
     await list.getByTestId('friend').first().waitFor();
     await expect
@@ -70,14 +70,14 @@ it('loads the list of fans to its end, also if the next visit starts with cached
         { timeout: 10_000 },
       )
       .toBe(1);
-    await expectSeen(list.getByRole('button', { name: fans[0]!.split(' ')[1]! }).first());
+    await expectVisible(list.getByRole('button', { name: fans[0]!.split(' ')[1]! }).first());
     await page.goBack();
   }
 });
 
 it('keeps the scroll position when the server’s list of fans replaces the cached one', async () => {
   const account = await newUser();
-  const fans = (await controlList('people')).slice(0, 30).map((fan: string) => Number.parseInt(fan, 10));
+  const fans = (await fetchControlList('people')).slice(0, 30).map((fan: string) => Number.parseInt(fan, 10));
   const follow = (ids: number[]) =>
     Promise.all(ids.map((from) => control('follow', { from, to: account.userId })));
   await follow(fans.slice(0, 27));
@@ -89,7 +89,7 @@ it('keeps the scroll position when the server’s list of fans replaces the cach
   await rows.first().waitFor();
   await page.goBack();
 
-  await disturb(account, '/sns.v1.Relation/GetFollower', { delay: 2000 });
+  await injectFault(account, '/sns.v1.Relation/GetFollower', { delay: 2000 });
   await follow(fans.slice(27));
   await me.getByRole('button', { name: /粉丝/ }).tap();
   await rows.first().waitFor();
@@ -103,7 +103,7 @@ it('keeps the scroll position when the server’s list of fans replaces the cach
   await page.goBack();
 
   // The update must not interrupt a scroll either.
-  await disturb(account, '/sns.v1.Relation/GetFollower', { delay: 2000 });
+  await injectFault(account, '/sns.v1.Relation/GetFollower', { delay: 2000 });
   const relation = createClient(Relation, gateway());
   const headers = { Authorization: `Bearer ${account.token}` };
   for (const sourceId of fans.slice(27)) await relation.unfollowReverse({ sourceId }, { headers });
@@ -138,7 +138,7 @@ it('keeps the scroll position when the server’s list of fans replaces the cach
   const positionAfter = await scrollTop();
   const person = rows.nth(8).getByRole('button').first();
   // The list ignores taps for a moment after its rows have moved. Playwright would scroll it to try again.
-  await expectSeen(person);
+  await expectVisible(person);
   await person.tap();
   const home = page.getByTestId('user_home');
   await home.getByTestId('follow').waitFor();

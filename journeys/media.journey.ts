@@ -3,14 +3,14 @@ import sharp from 'sharp';
 import { describe, expect, it } from 'vitest';
 import { User, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { gateway, newAccount } from './support/backEnd';
-import { type PhoneOptions, phone } from './support/phone';
-import { expectSeen } from './support/seen';
+import { expectVisible } from './support/expectVisible';
+import { newPhone, type PhoneOptions } from './support/phone';
 
 /** Signs up a new user up to the page for their first profile. */
 async function openFirstProfile(options: PhoneOptions = {}) {
   const { token } = await newAccount();
   const kept = { first_open: true, token, user_status: UserStatus.UnsetPassword };
-  const opened = await phone({ ...options, kept });
+  const opened = await newPhone({ ...options, preferences: kept });
   const { page } = opened;
   await page.getByPlaceholder('请输入密码').fill('secret-1');
   await page.getByPlaceholder('请再次输入密码').fill('secret-1');
@@ -76,7 +76,7 @@ describe('an avatar', () => {
     await page.mouse.move(200, 800, { steps: 5 });
     await page.mouse.up();
     await screenshot('crop');
-    await expectSeen(crop.getByText('确定'));
+    await expectVisible(crop.getByText('确定'));
     await crop.getByText('确定').dblclick();
     await crop.waitFor({ state: 'detached' });
 
@@ -95,7 +95,7 @@ describe('an avatar', () => {
     await allow();
     const camera = page.getByTestId('camera');
     const confirm = camera.getByText('确认');
-    await expectSeen(camera.getByRole('button', { name: '拍照' }));
+    await expectVisible(camera.getByRole('button', { name: '拍照' }));
     await camera.getByRole('button', { name: '拍照' }).click();
     await confirm.waitFor();
     await page.goBack();

@@ -2,9 +2,9 @@ import { createClient } from '@connectrpc/connect';
 import { expect, it } from 'vitest';
 import { Comment } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
-import { control, controlList, disturb, gateway, newUser } from './support/backEnd';
+import { control, fetchControlList, gateway, injectFault, newUser } from './support/backEnd';
+import { expectVisible } from './support/expectVisible';
 import { newPost } from './support/posts';
-import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
 const soon = { timeout: 20_000 };
@@ -31,12 +31,12 @@ it('a search result opens the chat at an old message, and newer messages stay un
   await field.fill('第59句');
   await found.getByText('第59句').tap();
   await page.getByTestId('missed_messages').tap();
-  await expectSeen(page.getByRole('log').getByText('第70句'));
+  await expectVisible(page.getByRole('log').getByText('第70句'));
   await page.getByTestId('missed_messages').waitFor({ state: 'detached' });
   await page.goBack();
   await field.fill('湖的');
   await found.getByText('湖的').tap();
-  await expectSeen(page.getByRole('log').getByText('山路在湖的北边'));
+  await expectVisible(page.getByRole('log').getByText('山路在湖的北边'));
 });
 
 it('the message search finds groups by name, and explains what it searches if there are no results', async () => {
@@ -76,7 +76,7 @@ it('the user can follow a new fan back, and the notice is then read', async () =
 
 it('a list of notices keeps its scroll position when new ones arrive', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
-  const fans: string[] = (await controlList('people')).slice(0, 45);
+  const fans: string[] = (await fetchControlList('people')).slice(0, 45);
   const ids = fans.map((fan) => Number.parseInt(fan, 10));
   for (const id of ids) await control('follow', { from: id, to: ann.userId });
   const { page } = await signedInPhone({}, ann);
@@ -100,7 +100,7 @@ it('a list of notices keeps its scroll position when new ones arrive', async () 
   await expect.poll(height, soon).toBeGreaterThan(heightBefore);
   expect(await place()).toBe(before);
   await scroller.evaluate((list) => list.scrollTo(0, 0));
-  await expectSeen(page.getByTestId(`fans_${bob.userId}`));
+  await expectVisible(page.getByTestId(`fans_${bob.userId}`));
 });
 
 it('a reply can be answered in the list of notices, and opens its post', async () => {
@@ -130,7 +130,7 @@ it('a reply can be answered in the list of notices, and opens its post', async (
     .getByTestId('post_image')
     .getByTestId(/^comment_\d/)
     .filter({ hasText: '我去' });
-  await expectSeen(comment.getByRole('button', { name: '点赞' }).first());
+  await expectVisible(comment.getByRole('button', { name: '点赞' }).first());
 });
 
 it('refused contact details stay in the form, and can be sent to a chat once they are saved', async () => {
@@ -145,7 +145,7 @@ it('refused contact details stay in the form, and can be sent to a chat once the
   await wechat.getByText('添加').tap();
   const box = page.getByTestId('edit_contact');
   await box.getByRole('textbox').fill('xiaoman_99');
-  await disturb(ann, '/user.v1.User/UpdateUserContact', { code: 9, message: '含有违规内容' });
+  await injectFault(ann, '/user.v1.User/UpdateUserContact', { code: 9, message: '含有违规内容' });
   await box.getByText('添加').tap();
   await page.getByText('含有违规内容').waitFor();
   expect(await box.getByRole('textbox').inputValue()).toBe('xiaoman_99');
@@ -157,5 +157,5 @@ it('refused contact details stay in the form, and can be sent to a chat once the
   await page.keyboard.press('Enter');
   await box.waitFor({ state: 'detached' });
   await wechat.getByText('发送').tap();
-  await expectSeen(page.getByRole('log').getByText('xiaoman_99_and_many_', { exact: true }));
+  await expectVisible(page.getByRole('log').getByText('xiaoman_99_and_many_', { exact: true }));
 });

@@ -7,9 +7,9 @@ import { User } from '@/api/schema/gen/im/v1/im_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, gateway, newUser } from './support/backEnd';
 import { drag } from './support/drag';
-import { type Phone, phone } from './support/phone';
-import { signedInPhone, signIn } from './support/signIn';
-import { expectSamePlaceWhenTurned } from './support/turn';
+import { expectSameRowAfterRotation } from './support/expectSameRowAfterRotation';
+import { newPhone, type Phone } from './support/phone';
+import { loggedInPreferences, signedInPhone } from './support/signIn';
 
 /** For messages that pass through the server, which may be slow on a busy machine. */
 const soon = { timeout: 20_000 };
@@ -198,7 +198,7 @@ it('a long list of conversations has rows at every scroll position, also after a
   await expect.poll(() => rows.count(), soon).toBeGreaterThan(10);
   await scrollTo(700);
   await expect.poll(hasRowAtBottom).toBe(true);
-  await expectSamePlaceWhenTurned(page, list, '[data-testid^="convo_item_"]');
+  await expectSameRowAfterRotation(page, list, '[data-testid^="convo_item_"]');
   await scrollTo(5000);
   await expect.poll(hasRowAtBottom).toBe(true);
   await rows.last().tap();
@@ -240,7 +240,9 @@ it('the conversations are shown with names and unread counts when the servers ar
 it('the Messages tab shows an error if the first sync fails, and the conversations once the servers are back', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   await say(bob, ann, '今晚一起吃饭吗？');
-  const { page, errors, restart } = await phone({ kept: await signIn(inject('gatewayAddress'), ann) });
+  const { page, errors, restart } = await newPhone({
+    preferences: await loggedInPreferences(inject('gatewayAddress'), ann),
+  });
   let isDown = true;
   await page.routeWebSocket(/\/(rpc|tcp)/, (socket) => {
     if (isDown) socket.close();

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { control, disturb, newUser } from './support/backEnd';
+import { control, injectFault, newUser } from './support/backEnd';
 import { openLink } from './support/openLink';
 import { signedInPhone } from './support/signIn';
 
@@ -20,7 +20,7 @@ it('a user buys a membership at the price for new users, and others see the badg
     await home.waitFor({ state: 'detached' });
     return badges > 0;
   };
-  await disturb(member, '/product.v1.Product/GetActivityList', { code: 14 });
+  await injectFault(member, '/product.v1.Product/GetActivityList', { code: 14 });
   await openLink(page, '/me_vip_pop');
   const alipay = page.getByTestId('vip_pop').getByRole('button', { name: 'Alipay' });
   await alipay.click();

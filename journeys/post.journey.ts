@@ -4,14 +4,14 @@ import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { Comment, PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
 import { control, gateway, newUser } from './support/backEnd';
-import { findInFeed, newPost } from './support/posts';
-import { expectSeen } from './support/seen';
+import { expectSameRowAfterRotation } from './support/expectSameRowAfterRotation';
+import { expectVisible } from './support/expectVisible';
+import { newPost, scrollToPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
-import { expectSamePlaceWhenTurned } from './support/turn';
 
 async function findCard(page: Page, postId: number) {
   await page.getByTestId('tab_post').tap();
-  return findInFeed(page.getByTestId('public'), `fall_post_${postId}`);
+  return scrollToPost(page.getByTestId('public'), `fall_post_${postId}`);
 }
 
 async function openPost(page: Page, postId: number) {
@@ -98,7 +98,7 @@ it('a tap on the lower edge of a short comment opens the reply field and doesn�
   const { post, field } = await openPost(page, postId);
   const comment = post.getByTestId(/^comment_\d/);
   const like = comment.getByRole('button', { name: '点赞' });
-  await expectSeen(like);
+  await expectVisible(like);
   const { x, y, height } = (await comment.getByText('好看').boundingBox())!;
   await page.touchscreen.tap(x + 8, y + height - 1);
   await expect
@@ -125,7 +125,7 @@ it('a comment that the server refuses stays in the field, even after the page wa
   expect(await field.innerText()).toBe('我有一台坏了三年的');
   await page.getByRole('button', { name: '发送' }).tap();
   await field.waitFor({ state: 'detached' });
-  await expectSeen(post.getByTestId(/^comment_\d/).getByRole('button', { name: '点赞' }));
+  await expectVisible(post.getByTestId(/^comment_\d/).getByRole('button', { name: '点赞' }));
   expect((await comments()).map(({ content }) => content)).toEqual(['我有一台坏了三年的']);
 });
 
@@ -139,7 +139,7 @@ it('the visible comment stays on the screen when the phone is rotated', async ()
   const { page } = await signedInPhone({}, author);
   const { post } = await openPost(page, postId);
   await scrollDownTo(post, '第7条');
-  await expectSamePlaceWhenTurned(page, post.locator('[data-scroller]'), '[data-testid^="comment_"]');
+  await expectSameRowAfterRotation(page, post.locator('[data-scroller]'), '[data-testid^="comment_"]');
 });
 
 it('comments far above the screen are not rendered, and the list scrolls to the user’s new comment', async () => {
@@ -157,7 +157,7 @@ it('comments far above the screen are not rendered, and the list scrolls to the 
   await page.getByRole('button', { name: '发送' }).tap();
   await field.waitFor({ state: 'detached' });
   const newest = post.getByTestId(/^comment_\d/).filter({ hasText: '最后一句' });
-  await expectSeen(newest.getByRole('button', { name: '点赞' }));
+  await expectVisible(newest.getByRole('button', { name: '点赞' }));
   await expect.poll(() => oldest.count()).toBe(0);
 });
 

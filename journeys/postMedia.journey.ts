@@ -1,11 +1,11 @@
 import type { Locator, Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
-import { controlList, disturb, newUser } from './support/backEnd';
+import { fetchControlList, injectFault, newUser } from './support/backEnd';
 import { drag, moveFingers } from './support/drag';
+import { expectVisible } from './support/expectVisible';
 import { openLink } from './support/openLink';
-import { newPost, postWithPhotos, postWithVideo } from './support/posts';
-import { expectSeen } from './support/seen';
+import { findPostWithPhotos, findPostWithVideo, newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 
 const openPost = async (page: Page, postId: number) => {
@@ -16,7 +16,7 @@ const openPost = async (page: Page, postId: number) => {
 };
 
 it('a post’s photos can be zoomed, swiped, liked and dragged away in the full-screen viewer', async () => {
-  const { postId, images } = await postWithPhotos(3);
+  const { postId, images } = await findPostWithPhotos(3);
   const { page, screenshot } = await signedInPhone();
   const post = await openPost(page, postId);
   const liked = post.getByRole('button', { name: /^点赞/ }).first();
@@ -63,7 +63,7 @@ it('a post’s photos can be zoomed, swiped, liked and dragged away in the full-
   await expect.poll(() => leftOf(viewer.locator('[data-shown=true]'))).toBeCloseTo(await leftOf(viewer));
   await page.setViewportSize({ width: 375, height: 812 });
   // A short drag doesn't close the viewer.
-  await drag(page, [180, 400], [180, 450], { rest: 150 });
+  await drag(page, [180, 400], [180, 450], { restMs: 150 });
   await viewer.getByText(`2/${images.length}`).waitFor();
   await drag(page, [180, 400], [180, 600]);
   await viewer.waitFor({ state: 'detached' });
@@ -71,14 +71,14 @@ it('a post’s photos can be zoomed, swiped, liked and dragged away in the full-
 });
 
 it('a video post plays only while its page is visible, and shrinks above the comments', async () => {
-  const { postId } = await postWithVideo();
+  const { postId } = await findPostWithVideo();
   const reader = await newUser();
   const { page, screenshot } = await signedInPhone({}, reader);
   const isPaused = () => page.evaluate(() => document.querySelector('video')?.paused ?? true);
   const expectPaused = (paused: boolean) => expect.poll(isPaused, { timeout: 10_000 }).toBe(paused);
   const dispatch = (event: string) => page.evaluate((name) => document.dispatchEvent(new Event(name)), event);
   // The video arrives while the app is in the background.
-  await disturb(reader, '/feed.v1.Post/GetDetail', { delay: 1000 });
+  await injectFault(reader, '/feed.v1.Post/GetDetail', { delay: 1000 });
   await openLink(page, `quonapp://post/video?id=${postId}`);
   await dispatch('freeze');
   const post = page.getByTestId('post_video');
@@ -92,7 +92,7 @@ it('a video post plays only while its page is visible, and shrinks above the com
   await playButton.press('Enter');
   await expectPaused(false);
   const slider = post.getByRole('slider');
-  await expectSeen(slider);
+  await expectVisible(slider);
   const { y } = (await slider.boundingBox())!;
   await drag(page, [20, y + 10], [300, y + 10]);
   // Taps between the text and the buttons reach the video.
@@ -115,14 +115,14 @@ it('a video post plays only while its page is visible, and shrinks above the com
   await post.getByRole('button', { name: /^评论/ }).first().tap();
   const comments = page.getByTestId('comments_sheet');
   const title = comments.getByText('评论', { exact: true });
-  await expectSeen(title);
+  await expectVisible(title);
   await screenshot('video');
   await comments.getByRole('button', { name: '回复' }).first().tap();
   const videoBox = () => post.locator('video').boundingBox();
   const boxBefore = await videoBox();
   // An open keyboard leaves less room, but doesn't move the video.
   await page.setViewportSize({ width: 375, height: 470 });
-  await expectSeen(title);
+  await expectVisible(title);
   expect(await videoBox()).toEqual(boxBefore);
   await page.setViewportSize({ width: 375, height: 812 });
   // On a rotated phone, the video shrinks further, so that it isn't cut off at the top.
@@ -136,13 +136,13 @@ it('a video post plays only while its page is visible, and shrinks above the com
   await expectPaused(true);
   await page.goBack();
   await expectPaused(false);
-  await expectSeen(title);
+  await expectVisible(title);
   await drag(page, [180, 320], [180, 700]);
-  await expectSeen(post.getByRole('button', { name: /^转发/ }));
+  await expectVisible(post.getByRole('button', { name: /^转发/ }));
 });
 
 it('a video whose first request fails is requested again, not converted from an unknown format', async () => {
-  const { postId } = await postWithVideo();
+  const { postId } = await findPostWithVideo();
   const { page, errors } = await signedInPhone({ permissions: ['camera'] });
   let requests = 0;
   await page.route(/fetch.*\.mp4/, (route) => (requests++ === 0 ? route.abort() : route.continue()));
@@ -180,7 +180,7 @@ it('a post that was sent to a chat opens from there, and disappears from the cha
   await conversation.tap();
   const chat = page.getByTestId('chat');
   await chat.getByText('周六六点半').last().tap();
-  await expectSeen(page.getByTestId('post_image').getByText('周六六点半，城东出发，还有两个座位'));
+  await expectVisible(page.getByTestId('post_image').getByText('周六六点半，城东出发，还有两个座位'));
 
   await hide();
   for (const layer of [post, chat]) {
@@ -229,7 +229,7 @@ it('a report with a screenshot reaches the server, and its form asks before it d
   await screenshot('report');
   await form.getByRole('button', { name: '提交' }).tap();
   await page.getByTestId('report_done').waitFor();
-  const reports: { about: string; details: object }[] = await controlList('reports');
+  const reports: { about: string; details: object }[] = await fetchControlList('reports');
   expect(reports.at(-1)).toMatchObject({
     about: 'post',
     details: {
@@ -240,5 +240,5 @@ it('a report with a screenshot reaches the server, and its form asks before it d
     },
   });
   await page.getByTestId('report_done').getByRole('button', { name: '返回' }).tap();
-  await expectSeen(post.getByText('转发此条领十倍好运'));
+  await expectVisible(post.getByText('转发此条领十倍好运'));
 });

@@ -29,7 +29,7 @@ async function openHome(page: Page, userId: number) {
 async function dragWheel(wheel: Locator, rows: number) {
   const { x, y, height } = (await wheel.boundingBox())!;
   const middle = y + height / 2;
-  await drag(wheel.page(), [x + 20, middle], [x + 20, middle + rows * 37], { steps: 24, rest: 120 });
+  await drag(wheel.page(), [x + 20, middle], [x + 20, middle + rows * 37], { steps: 24, restMs: 120 });
 }
 
 it('shows an edited profile to others, and asks before it discards unsaved changes', async () => {
@@ -159,7 +159,7 @@ it('keeps a photo open if the finger moves on over a menu that is opening or clo
   const viewer = page.getByTestId('viewer');
   await viewer.waitFor();
   await page.waitForTimeout(400);
-  await drag(page, [187, 400], [187, 200], { hold: 700 });
+  await drag(page, [187, 400], [187, 200], { holdMs: 700 });
   const menu = page.getByTestId('action_sheet');
   const { y } = (await menu.boundingBox())!;
   await page.waitForTimeout(400);
@@ -207,7 +207,7 @@ it('shows a follow and a block at once on the user’s page and on their posts',
       [100, 650],
       [140 + 150 * share, 640 - 200 * share],
     ],
-    { rest: 120 },
+    { restMs: 120 },
   );
   expect(await page.evaluate(() => visualViewport!.scale)).toBe(1);
   await screenshot('user-home');

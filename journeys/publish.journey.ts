@@ -2,11 +2,11 @@ import type { Page, Worker } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import { newUser } from './support/backEnd';
-import { readCall } from './support/calls';
 import { drag } from './support/drag';
 import { openLink } from './support/openLink';
-import { findInFeed, ownPosts, postWithVideo } from './support/posts';
+import { fetchOwnPosts, findPostWithVideo, scrollToPost } from './support/posts';
 import { repeatVideo } from './support/repeatVideo';
+import { parseRpcRequest } from './support/rpc';
 import { signedInPhone } from './support/signIn';
 
 const photo = (name: string) => `backend/seed/photos/${name}.jpg`;
@@ -45,9 +45,9 @@ it('photos are published in the order into which the user has dragged them, and 
   const [from, to] = [await photos.nth(2).boundingBox(), await photos.nth(0).boundingBox()];
   const place = [from!.x + 50, from!.y + 50] as const;
   // A long press without a movement neither moves nor opens the photo.
-  await drag(ann.page, place, place, { hold: 700 });
-  const hold = () => publish.locator('[data-dragged]').waitFor();
-  await drag(ann.page, place, [to!.x + 50, to!.y + 50], { hold, rest: 300 });
+  await drag(ann.page, place, place, { holdMs: 700 });
+  const holdUntil = () => publish.locator('[data-dragged]').waitFor();
+  await drag(ann.page, place, [to!.x + 50, to!.y + 50], { holdUntil, restMs: 300 });
   await publish.getByTestId('publish_text').tap();
   const text = `桥先放前面 ${clock()}`;
   await ann.page.keyboard.type(text);
@@ -56,17 +56,17 @@ it('photos are published in the order into which the user has dragged them, and 
   await publish.waitFor({ state: 'detached' });
   await ann.page.getByText('发布成功').waitFor();
 
-  const sent = await ownPosts(demoAccounts[0]!);
+  const sent = await fetchOwnPosts(demoAccounts[0]!);
   const written = sent.withText(text);
   // Only the photo of the bridge is square. It was dragged to the first place.
   expect(written.images.map(({ width, height }) => width === height)).toEqual([true, false, false]);
   await sent.approve(written.postId);
   const ben = await signedInPhone();
   await ben.page.getByTestId('tab_post').tap();
-  const card = await findInFeed(ben.page.getByTestId('public'), `fall_post_${written.postId}`);
+  const card = await scrollToPost(ben.page.getByTestId('public'), `fall_post_${written.postId}`);
   await card.locator('img').first().waitFor();
   await card.getByRole('button', { name: '点赞' }).tap();
-  const likes = async () => (await ownPosts(demoAccounts[0]!)).withText(text).likeCount;
+  const likes = async () => (await fetchOwnPosts(demoAccounts[0]!)).withText(text).likeCount;
   await expect.poll(likes, { timeout: 15_000 }).toBe(1);
 });
 
@@ -105,7 +105,7 @@ it('a video that is too long is cut to 30 seconds, gets a cover, and can be play
   await page.keyboard.type(text);
   await post.tap();
   await page.getByText('发布成功').waitFor();
-  const { video, postId } = (await ownPosts(demoAccounts[1]!)).withText(text);
+  const { video, postId } = (await fetchOwnPosts(demoAccounts[1]!)).withText(text);
   expect(video).toMatchObject({ coverWidth: 720, coverHeight: 1280, videoDuration: 30 });
   await openLink(page, `quonapp://post/video?id=${postId}`);
   const playing = () =>
@@ -128,7 +128,7 @@ it.each([
     host.onMessage((data) => isLost || phone.send(data));
     phone.onMessage((data) => {
       host.send(data);
-      if (readCall(data)?.path.endsWith(`Post/${lostRequest}`)) isLost = true;
+      if (parseRpcRequest(data)?.path.endsWith(`Post/${lostRequest}`)) isLost = true;
     });
   });
   await page.route(/quon-audit/, (route) => {
@@ -150,7 +150,7 @@ it.each([
   await page.getByText('发布成功').waitFor();
   // Photos that were uploaded before aren't uploaded again.
   expect(uploads).toBe(lostRequest === 'PUT' ? 4 : 3);
-  expect((await ownPosts(account)).count(text)).toBe(1);
+  expect((await fetchOwnPosts(account)).count(text)).toBe(1);
   const nextForm = await openPublish(page);
   await expect.poll(() => nextForm.publish.getByTestId('publish_text').textContent()).not.toContain(text);
 });
@@ -194,7 +194,7 @@ it('holding the shutter records a video with sound, even without a network', asy
 });
 
 it('a video in a format that browsers don’t support is converted, so that it can be played and saved', async () => {
-  const { postId } = await postWithVideo();
+  const { postId } = await findPostWithVideo();
   const { page, errors } = await signedInPhone();
   await page.route(/fetch.*\.mp4/, (route) => route.fulfill({ path: 'journeys/support/oldFormat.mp4' }));
   // The connection breaks while the large converter is being downloaded.
@@ -216,7 +216,7 @@ it('a video in a format that browsers don’t support is converted, so that it c
 });
 
 it('a damaged video is converted only once, and not again whenever the network returns', async () => {
-  const { postId } = await postWithVideo();
+  const { postId } = await findPostWithVideo();
   const { page, errors } = await signedInPhone();
   const body = Buffer.from('\0\0\0\x18ftypmp42\0\0\0\0mp42isom and no pictures');
   await page.route(/fetch.*\.mp4/, (route) => route.fulfill({ body, contentType: 'video/mp4' }));
@@ -252,7 +252,7 @@ it('a post’s city is stored in Chinese and shown in the reader’s language', 
   await publish.getByRole('button', { name: 'Post', exact: true }).tap();
   await publish.waitFor({ state: 'detached' });
 
-  const findPost = async () => (await ownPosts(demoAccounts[0]!)).withText(text);
+  const findPost = async () => (await fetchOwnPosts(demoAccounts[0]!)).withText(text);
   await expect.poll(async () => (await findPost())?.address, { timeout: 10_000 }).toBe('上海');
   await openLink(page, `quonapp://post?id=${(await findPost()).postId}`);
   await page.getByTestId('post_image').getByText('Shanghai').first().waitFor();

@@ -2,16 +2,20 @@ import { fileURLToPath } from 'node:url';
 import type { Locator } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { startHost } from '../host/hostForTests';
-import { builtPage } from './support/builtPage';
-import { phone } from './support/phone';
+import { buildTestPage } from './support/buildTestPage';
+import { newPhone } from './support/phone';
 
-const gallery = builtPage(fileURLToPath(new URL('../src/ui_kit/gallery', import.meta.url)), 'index.html', {
-  pictures: true,
-});
+const gallery = buildTestPage(
+  fileURLToPath(new URL('../src/ui_kit/gallery', import.meta.url)),
+  'index.html',
+  {
+    pictures: true,
+  },
+);
 
 async function openTexts() {
   const permissions = ['clipboard-read', 'clipboard-write'];
-  const { page } = await phone({
+  const { page } = await newPhone({
     address: `http://${await startHost({}, gallery)}/index.html`,
     permissions,
   });

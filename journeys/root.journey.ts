@@ -2,11 +2,11 @@ import { createClient } from '@connectrpc/connect';
 import { expect, it } from 'vitest';
 import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, gateway, newUser } from './support/backEnd';
-import { keepOnPhone } from './support/keepOnPhone';
 import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
-import { translatePage } from './support/translatePage';
+import { simulateTranslation } from './support/simulateTranslation';
+import { storePreferences } from './support/storePreferences';
 
 it('keeps a tab as it was while another one is shown', async () => {
   const { author } = await newPost('早', 18);
@@ -51,7 +51,7 @@ it('closes what is open on a tab before it offers to leave the app, also after a
 
 it('goes on while the browser translates it, and leaves what is typed as it is', async () => {
   const { page } = await signedInPhone();
-  await page.evaluate(translatePage);
+  await page.evaluate(simulateTranslation);
   for (const view of ['near', 'map']) {
     const label = page.getByTestId(`home_${view}`);
     await label.tap();
@@ -82,7 +82,7 @@ it('goes on while the browser translates it, and leaves what is typed as it is',
 });
 
 it('uncovers the app once its ad was seen, or skipped', async () => {
-  const { page, restart } = await signedInPhone({ splashAd: true }, await newUser());
+  const { page, restart } = await signedInPhone({ showsSplashAd: true }, await newUser());
   const ad = page.getByTestId('splash_ad');
   await ad.waitFor();
   await ad.waitFor({ state: 'detached' });
@@ -202,7 +202,7 @@ it('has its messages, and sends what it was ended with, once the line is back th
   const [ann, { author, postId, comments }] = await Promise.all([newUser(), newPost('早')]);
   const { page, errors, restart } = await signedInPhone({}, ann);
   const unsent = { name: 'comment', what: { postId, content: '早安' }, since: Date.now() };
-  await keepOnPhone(page, { [`${ann.userId}_submissions`]: JSON.stringify([unsent]) });
+  await storePreferences(page, { [`${ann.userId}_submissions`]: JSON.stringify([unsent]) });
   const code = /tabs-.*\.js/;
   await page.route(code, (request) => request.abort());
   await restart();

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { newPhoneNumber, newUser } from './support/backEnd';
+import { expectVisible } from './support/expectVisible';
 import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
-import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
 const row = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -29,9 +29,9 @@ it('changes theme and language on all open pages, and keeps them after a restart
   await page.getByText('System Default').waitFor();
   await screenshot('language');
   await back(page);
-  await expectSeen(row(page, 'Chat Font Size'));
+  await expectVisible(row(page, 'Chat Font Size'));
   await back(page);
-  await expectSeen(page.getByTestId('tab_post').getByText('Posts'));
+  await expectVisible(page.getByTestId('tab_post').getByText('Posts'));
   // This text comes from the server.
   await ownPosts.getByText(/Just\sNow|min\sago/).waitFor();
 

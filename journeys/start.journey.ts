@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { type Phone, phone } from './support/phone';
+import { newPhone, type Phone } from './support/phone';
 import { signedInPhone } from './support/signIn';
 
 it('asks for consent once, then for a login', async () => {
-  const { page, restart, screenshot } = await phone({ language: 'en' });
+  const { page, restart, screenshot } = await newPhone({ language: 'en' });
   const consent = page.getByTestId('consent');
   await consent.waitFor();
   await screenshot('consent');
@@ -34,7 +34,7 @@ it('leaves a slow line to its pages before the Chinese font takes it', async () 
         [...document.fonts].some((part) => /Noto Sans SC/.test(part.family) && part.status === 'loaded'),
       );
   };
-  const newcomer = await phone();
+  const newcomer = await newPhone();
   const hasFont = await startSlowly(newcomer);
   const expectNoFont = async () => {
     await newcomer.page.getByTestId('consent').waitFor();
@@ -50,7 +50,7 @@ it('leaves a slow line to its pages before the Chinese font takes it', async () 
 });
 
 it('ends when the user disagrees, also with two taps: where he came from, however slowly that answers, or with nothing', async () => {
-  const { page, restart } = await phone();
+  const { page, restart } = await newPhone();
   const app = page.url();
   const disagree = (shown: Page) => shown.getByText('不同意，退出应用').dblclick({ noWaitAfter: true });
   const before = new URL('/app_icon.png', app).href;
@@ -75,7 +75,7 @@ it('ends when the user disagrees, also with two taps: where he came from, howeve
 });
 
 it('says that it could not start, and tries again', async () => {
-  const { page, restart, errors } = await phone();
+  const { page, restart, errors } = await newPhone();
   await page.getByTestId('consent').waitFor();
   const code = /start-.*\.js/;
   await page.context().route(code, (request) => request.abort());
@@ -89,14 +89,14 @@ it('says that it could not start, and tries again', async () => {
 });
 
 it('says what to do where the browser keeps a page on plain http from what the app needs', async () => {
-  const { page, restart } = await phone();
+  const { page, restart } = await newPhone();
   await page.addInitScript(() => Object.defineProperty(window, 'isSecureContext', { value: false }));
   await restart();
   await page.getByText('adb reverse').waitFor();
 });
 
 it('asks the user to update a browser that lacks something the app needs', async () => {
-  const { page, restart } = await phone();
+  const { page, restart } = await newPhone();
   await page.addInitScript(() => Reflect.deleteProperty(AbortSignal, 'any'));
   await restart();
   await page.getByText('This browser is too old for Quon.').waitFor();

@@ -1,16 +1,23 @@
 import { fileURLToPath } from 'node:url';
 import { expect, it } from 'vitest';
 import { startHost } from '../host/hostForTests';
-import { builtPage } from './support/builtPage';
+import { buildTestPage } from './support/buildTestPage';
 import { drag } from './support/drag';
-import { type PhoneOptions, phone } from './support/phone';
+import { newPhone, type PhoneOptions } from './support/phone';
 
-const gallery = builtPage(fileURLToPath(new URL('../src/ui_kit/gallery', import.meta.url)), 'index.html', {
-  pictures: true,
-});
+const gallery = buildTestPage(
+  fileURLToPath(new URL('../src/ui_kit/gallery', import.meta.url)),
+  'index.html',
+  {
+    pictures: true,
+  },
+);
 
 async function openGallery(options?: PhoneOptions) {
-  const { page } = await phone({ address: `http://${await startHost({}, gallery)}/index.html`, ...options });
+  const { page } = await newPhone({
+    address: `http://${await startHost({}, gallery)}/index.html`,
+    ...options,
+  });
   const open = (name: string) => page.getByRole('button', { name, exact: true }).tap();
   await page.getByTestId('gallery').waitFor();
   return { page, open };
@@ -152,7 +159,7 @@ it('a slow tap beside a sheet closes it, and presses nothing below', async () =>
   await sheet.waitFor();
   const below = page.getByRole('button', { name: 'Toast', exact: true, includeHidden: true });
   const { x, y } = (await below.boundingBox())!;
-  await drag(page, [x + 20, y + 20], [x + 20, y + 20], { steps: 1, hold: 400 });
+  await drag(page, [x + 20, y + 20], [x + 20, y + 20], { steps: 1, holdMs: 400 });
   await sheet.waitFor({ state: 'detached' });
   expect(await page.getByTestId('toast').count()).toBe(0);
 });
@@ -211,12 +218,12 @@ it('moves the drawer with the finger, and back closes it before the page', async
   const drawer = page.getByRole('navigation');
   const isOut = async () => ((await drawer.boundingBox())?.x ?? -1) === 0;
   await expect.poll(isOut).toBe(true);
-  await drag(page, [200, 400], [130, 400], { rest: 200 });
+  await drag(page, [200, 400], [130, 400], { restMs: 200 });
   await expect.poll(isOut).toBe(true);
   // The phone's own way back, from the right edge.
-  await drag(page, [370, 400], [310, 400], { steps: 2, isTaken: true });
+  await drag(page, [370, 400], [310, 400], { steps: 2, isCancelled: true });
   await expect.poll(isOut).toBe(true);
-  await drag(page, [250, 400], [60, 400], { rest: 200 });
+  await drag(page, [250, 400], [60, 400], { restMs: 200 });
   await expect.poll(async () => (await drawer.boundingBox())!.x).toBe(-299);
 
   await open('Toggle');
@@ -240,8 +247,8 @@ it('changes the places of tiles, and scrolls when the finger does not hold', asy
       const palm = { pointerId: 99, bubbles: true };
       for (const type of ['pointerdown', 'pointerup']) tile.dispatchEvent(new PointerEvent(type, palm));
     });
-  const hold = () => page.locator('[data-dragged]').waitFor();
-  await drag(page, [60, 110], [315, 250], { hold, halfway });
+  const holdUntil = () => page.locator('[data-dragged]').waitFor();
+  await drag(page, [60, 110], [315, 250], { holdUntil, halfway });
   expect((await order()).replace(/\s/g, '')).toBe('BCDEFAG');
 });
 

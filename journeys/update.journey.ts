@@ -1,20 +1,20 @@
 import { expect, it } from 'vitest';
 import { System } from '@/api/schema/gen/system/v1/system_pb';
-import { answerCalls } from './support/calls';
-import { phone } from './support/phone';
-import { expectSeen } from './support/seen';
+import { expectVisible } from './support/expectVisible';
+import { newPhone } from './support/phone';
+import { fakeRpcResponse } from './support/rpc';
 
 const { checkAppVersion } = System.method;
 
 it('offers a new version until it is declined', async () => {
-  const { page, restart, screenshot } = await phone();
-  const asked = await answerCalls(page, checkAppVersion, {
+  const { page, restart, screenshot } = await newPhone();
+  const asked = await fakeRpcResponse(page, checkAppVersion, {
     isOutdated: true,
     latest: { version: '9.1.0', changelog: '地图更流畅', url: 'market:' },
   });
   await page.getByText('同意并继续').click();
   const dialog = page.getByTestId('update_dialog');
-  await expectSeen(dialog.getByText('地图更流畅'));
+  await expectVisible(dialog.getByText('地图更流畅'));
   await screenshot('update');
   await dialog.getByText('立即更新').click();
   await page.getByText('无法打开下载页面').waitFor();
@@ -28,13 +28,13 @@ it('offers a new version until it is declined', async () => {
 });
 
 it('lets nobody past a version that is needed', async () => {
-  const { page } = await phone();
-  await answerCalls(page, checkAppVersion, { isForce: true, latest: { version: '9.2.0' } });
+  const { page } = await newPhone();
+  await fakeRpcResponse(page, checkAppVersion, { isForce: true, latest: { version: '9.2.0' } });
   await page.getByText('同意并继续').click();
   const dialog = page.getByTestId('update_dialog');
   await dialog.getByText('修复已知问题').waitFor();
   await page.evaluate(() => history.back());
   await page.mouse.click(180, 30);
-  await expectSeen(dialog.getByText('立即更新'));
+  await expectVisible(dialog.getByText('立即更新'));
   expect(await dialog.getByRole('button').count()).toBe(1);
 });

@@ -3,12 +3,12 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { describe, expect, it } from 'vitest';
 import { listen } from '../host/hostForTests';
-import { phone } from './support/phone';
-import { expectSeen } from './support/seen';
+import { expectVisible } from './support/expectVisible';
+import { newPhone } from './support/phone';
 
 /** The terms, opened from the consent. `page` stands in their place. */
-async function openTerms({ html, ...options }: Parameters<typeof phone>[0] & { html?: string } = {}) {
-  const opened = await phone(options);
+async function openTerms({ html, ...options }: Parameters<typeof newPhone>[0] & { html?: string } = {}) {
+  const opened = await newPhone(options);
   const { page } = opened;
   if (html) {
     await page.route('**/fetch?url=*terms*', (route) =>
@@ -25,7 +25,7 @@ async function openTerms({ html, ...options }: Parameters<typeof phone>[0] & { h
 it('shows the terms in the app’s language and colours, and lets go when the user leaves', async () => {
   const { page, website, text } = await openTerms({ language: 'en', theme: 'dark' });
   await text.getByRole('heading', { level: 1, name: 'Terms of User Service' }).waitFor();
-  await expectSeen(page.locator('iframe'));
+  await expectVisible(page.locator('iframe'));
   const ground = await text.locator('body').evaluate((body) => getComputedStyle(body).backgroundColor);
   expect(ground).toBe('rgb(30, 30, 30)');
   await page.goBack();
@@ -34,7 +34,7 @@ it('shows the terms in the app’s language and colours, and lets go when the us
 });
 
 it('lets go while the site is silent, and offers to try again what the line has lost', async () => {
-  const { page, errors } = await phone();
+  const { page, errors } = await newPhone();
   const [terms, website] = [
     page.getByRole('link', { name: '《用户协议》' }).first(),
     page.getByTestId('website'),

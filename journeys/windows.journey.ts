@@ -1,8 +1,8 @@
 import { it } from 'vitest';
-import { phone } from './support/phone';
+import { newPhone } from './support/phone';
 
 it('runs in one window, and in another one only if the user wants it there', async () => {
-  const { page } = await phone();
+  const { page } = await newPhone();
   await page.getByTestId('consent').waitFor();
   const other = await page.context().newPage();
   await other.goto(page.url());

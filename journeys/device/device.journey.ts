@@ -4,17 +4,17 @@ import type { Page } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
 import type { Notifications } from '@/device/notifications';
 import { listen, startHost } from '../../host/hostForTests';
-import { builtPage } from '../support/builtPage';
+import { buildTestPage } from '../support/buildTestPage';
 import { fillWithMedia, isCached } from '../support/fillWithMedia';
-import { freeze } from '../support/freeze';
+import { freezePage } from '../support/freezePage';
 import { openLink } from '../support/openLink';
-import { type PhoneOptions, phone } from '../support/phone';
+import { newPhone, type PhoneOptions } from '../support/phone';
 
-const files = builtPage(import.meta.dirname, 'device.html');
+const files = buildTestPage(import.meta.dirname, 'device.html');
 
 async function openDevice(servers: Parameters<typeof startHost>[0] = {}, options: PhoneOptions = {}) {
   const address = `http://${await startHost(servers, files)}/device.html`;
-  const opened = await phone({ ...options, address });
+  const opened = await newPhone({ ...options, address });
   await ready(opened.page);
   return opened;
 }
@@ -123,7 +123,7 @@ describe('storage', () => {
     const other = await page.context().newPage();
     await other.route('**/newer', (route) => route.fulfill({ contentType: 'text/html', body: '' }));
     await other.goto(new URL('/newer', page.url()).href);
-    const thawing = freeze(page);
+    const thawing = freezePage(page);
     const opening = other.evaluate(
       () =>
         new Promise((resolve) => {
@@ -522,7 +522,7 @@ describe('the device layer', () => {
       if (request.method === 'HEAD') response.end();
       else files(request, response);
     });
-    const { page } = await phone({ address: `http://${host}/device.html` });
+    const { page } = await newPhone({ address: `http://${host}/device.html` });
     await ready(page);
     const sendRequests = () =>
       page.evaluate(() => {

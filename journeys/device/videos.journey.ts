@@ -10,10 +10,10 @@ import {
 } from 'mediabunny';
 import { expect, it } from 'vitest';
 import { startHost } from '../../host/hostForTests';
-import { builtPage } from '../support/builtPage';
-import { phone } from '../support/phone';
+import { buildTestPage } from '../support/buildTestPage';
+import { newPhone } from '../support/phone';
 
-const files = builtPage(import.meta.dirname, 'device.html');
+const files = buildTestPage(import.meta.dirname, 'device.html');
 
 /** A video of 9 seconds with 720 x 1280 pixels and sound. */
 const BROOK = 'backend/seed/videos/brook.mp4';
@@ -27,7 +27,7 @@ async function rotate(file: Uint8Array): Promise<Buffer> {
 }
 
 async function openVideo(file: Buffer) {
-  const { page } = await phone({ address: `http://${await startHost({}, files)}/device.html` });
+  const { page } = await newPhone({ address: `http://${await startHost({}, files)}/device.html` });
   await page.route('**/video', (route) => route.fulfill({ body: file }));
   await page.waitForFunction(() => 'device' in window);
   return page;

@@ -11,9 +11,12 @@ interface Problems {
   missing?: string[];
 }
 
-async function startCheck(film: string, { failingFile, missing }: Problems = {}) {
+async function startCheck(cameraVideo: string, { failingFile, missing }: Problems = {}) {
   const user = await newUser({ isFace: true });
-  const { page, restart } = await signedInPhone({ language: 'en', permissions: ['camera'], film }, user);
+  const { page, restart } = await signedInPhone(
+    { language: 'en', permissions: ['camera'], cameraVideo },
+    user,
+  );
   if (missing) {
     await page.addInitScript((names) => {
       for (const name of names) Reflect.deleteProperty(globalThis, name);

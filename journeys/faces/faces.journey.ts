@@ -1,16 +1,16 @@
 import { readFileSync } from 'node:fs';
 import { expect, it } from 'vitest';
 import { startHost } from '../../host/hostForTests';
-import { builtPage } from '../support/builtPage';
-import { phone } from '../support/phone';
+import { buildTestPage } from '../support/buildTestPage';
+import { newPhone } from '../support/phone';
 
-const files = builtPage(import.meta.dirname, 'faces.html');
+const files = buildTestPage(import.meta.dirname, 'faces.html');
 const people = 'node_modules/@vladmandic/face-api/demo';
 const otherPhotos = 'backend/seed/photos';
 
 it('checkAvatarFace recognizes whether a photo shows a face', async () => {
   const address = `http://${await startHost({}, files)}/faces.html`;
-  const { page } = await phone({ address });
+  const { page } = await newPhone({ address });
   await page.waitForFunction(() => 'checkAvatarFace' in window);
   const showsFace = (picture: Buffer) =>
     page.evaluate(async (base64) => {
@@ -27,7 +27,7 @@ it('checkAvatarFace recognizes whether a photo shows a face', async () => {
 
 it('checkAvatarFace finds the face even if a model file had to be downloaded twice', async () => {
   const address = `http://${await startHost({}, files)}/faces.html`;
-  const { page } = await phone({ address });
+  const { page } = await newPhone({ address });
   await page.waitForFunction(() => 'checkAvatarFace' in window);
   const requests: string[] = [];
   await page.context().route(/facemesh.*\.bin/, async (route) => {

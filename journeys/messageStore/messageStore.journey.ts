@@ -1,18 +1,18 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { startHost } from '../../host/hostForTests';
-import { builtPage } from '../support/builtPage';
+import { buildTestPage } from '../support/buildTestPage';
 import { fillWithMedia, isCached } from '../support/fillWithMedia';
-import { freeze } from '../support/freeze';
+import { freezePage } from '../support/freezePage';
 import { killPage } from '../support/killPage';
-import { phone } from '../support/phone';
+import { newPhone } from '../support/phone';
 
 const BATCH = 50;
 
-const files = builtPage(import.meta.dirname, 'messageStore.html');
+const files = buildTestPage(import.meta.dirname, 'messageStore.html');
 
 async function openStorePage() {
-  const opened = await phone({ address: `http://${await startHost({}, files)}/messageStore.html` });
+  const opened = await newPhone({ address: `http://${await startHost({}, files)}/messageStore.html` });
   await ready(opened.page);
   return opened;
 }
@@ -185,7 +185,7 @@ it('another page can open the database while the browser has frozen the first on
   const other = await page.context().newPage();
   await other.goto(page.url());
   await ready(other);
-  const thawing = freeze(page);
+  const thawing = freezePage(page);
   expect(await Promise.race([readStore(other), thawing])).toMatchObject({ last: 1 });
   await thawing;
   expect(await page.evaluate(() => window.messageStore.openStore!.call('getUnreadCount'))).toBe(1);

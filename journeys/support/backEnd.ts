@@ -5,42 +5,42 @@ import { inject } from 'vitest';
 import { encryptRsa } from '@/account/password/encryptRsa';
 import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
 
-/** Moves a lever of the back end's control interface: `control('ban', { userId, kind: 'account' })`. */
-export const control = (lever: string, order: object) => post(`control/${lever}`, order);
+/** Uses one of the back end's test controls, for example `control('ban', { userId, kind: 'account' })`. */
+export const control = (name: string, parameters: object) => post(`control/${name}`, parameters);
 
-/** Somebody's next call of a method fails or takes long. Those of others, who use the back end meanwhile, don't. */
-export const disturb = (
+/** The user's next call of this method fails or is delayed. Other users' calls aren't affected. */
+export const injectFault = (
   { userId }: { userId: number },
   path: string,
   fault: { code?: number; message?: string; delay?: number },
 ) => control('fault', { userId, path, count: 1, ...fault });
 
-/** What the back end has kept for those who look after it: `controlList('reports')`. */
-export const controlList = (name: string) => ask(`control/${name}`);
+/** Fetches one of the lists that the back end keeps for tests and moderators, such as "reports" or "people". */
+export const fetchControlList = (name: string) => request(`control/${name}`);
 
-/** A number that belongs to nobody yet. */
+/** A phone number without an account. */
 export const newPhoneNumber = () => `13${String(randomInt(1e9)).padStart(9, '0')}`;
 
 let transport: Transport | undefined;
 
-/** The way to the gateway. */
+/** The connection for direct API calls, as in `createClient(Post, gateway())`. */
 export function gateway(): Transport {
   transport ??= createGrpcTransport({ baseUrl: inject('gatewayAddress') });
   return transport;
 }
 
-/** Somebody who has logged in for the first time and has nothing yet. */
+/** Creates an account that has neither a password nor a profile yet. */
 export async function newAccount() {
   const phone = newPhoneNumber();
   await post('sdk/sms', { phone });
-  const codes: { phone: string; code: string }[] = await ask('control/sms');
+  const codes: { phone: string; code: string }[] = await request('control/sms');
   const { code } = codes.find((sent) => sent.phone === phone)!;
   const login = createClient(Login, gateway());
   const { userId, token } = await login.loginBySms({ phone, areaCode: '86', code });
   return { phone, userId, token };
 }
 
-/** Somebody of this test's own, with a password and a profile. */
+/** Creates a user with a password and a profile, whom no other test uses. */
 export async function newUser({ password = 'quon2024', nickname = '小满', isFace = false } = {}) {
   const { phone, userId, token } = await newAccount();
   const user = createClient(User, gateway());
@@ -51,10 +51,10 @@ export async function newUser({ password = 'quon2024', nickname = '小满', isFa
   return { phone, password, userId, token };
 }
 
-const post = (path: string, body: object) => ask(path, { method: 'POST', body: JSON.stringify(body) });
+const post = (path: string, body: object) => request(path, { method: 'POST', body: JSON.stringify(body) });
 
-async function ask(path: string, init?: RequestInit) {
+async function request(path: string, init?: RequestInit) {
   const response = await fetch(`${inject('storeAddress')}/${path}`, init);
-  if (!response.ok) throw new Error(`${path} answers ${response.status}: ${await response.text()}`);
+  if (!response.ok) throw new Error(`${path} answered ${response.status}: ${await response.text()}`);
   return response.json();
 }

@@ -1,7 +1,8 @@
 import { type Browser, chromium, type LaunchOptions } from 'playwright-core';
 import { findChromium, findHeadlessShell } from '../../scripts/browsers';
 
-export const launchOptions = (film?: string) => ({
+/** `cameraVideo` is an MJPEG file that the browser's camera shows. */
+export const launchOptions = (cameraVideo?: string) => ({
   executablePath: findChromium(),
   args: [
     '--disable-gpu',
@@ -11,22 +12,23 @@ export const launchOptions = (film?: string) => ({
     '--disable-component-update',
     '--disable-sync',
     '--use-fake-device-for-media-stream',
-    // Code that runs for seconds isn't worth a second, better translation, but for faces that are looked for in a film.
-    film ? `--use-file-for-fake-video-capture=${film}` : '--js-flags=--liftoff-only',
+    // Most tests end before optimized WebAssembly code is worth compiling. Face detection in a video runs longer.
+    cameraVideo ? `--use-file-for-fake-video-capture=${cameraVideo}` : '--js-flags=--liftoff-only',
   ],
 });
 
 const browsers = new Map<string, Promise<Browser>>();
 
-/** One browser for each film that its camera sees; it ends with the process. */
-export const openBrowser = (film = ''): Promise<Browser> => launchOnce(film, launchOptions(film));
+/** Returns the full browser. There is one for each camera video, and it ends with the process. */
+export const openBrowser = (cameraVideo = ''): Promise<Browser> =>
+  launchOnce(cameraVideo, launchOptions(cameraVideo));
 
-/** The quicker one, for whoever needs neither camera and microphone nor notifications. */
+/** Returns a faster browser, which supports no camera, microphone or notifications. */
 export const openHeadlessShell = (): Promise<Browser> =>
   launchOnce('headless shell', { ...launchOptions(), executablePath: findHeadlessShell() ?? findChromium() });
 
-function launchOnce(name: string, options: LaunchOptions): Promise<Browser> {
-  const browser = browsers.get(name) ?? chromium.launch(options);
-  browsers.set(name, browser);
+function launchOnce(key: string, options: LaunchOptions): Promise<Browser> {
+  const browser = browsers.get(key) ?? chromium.launch(options);
+  browsers.set(key, browser);
   return browser;
 }

@@ -2,48 +2,53 @@ import type { Page } from 'playwright-core';
 
 type Point = readonly [x: number, y: number];
 
-const FRAME = 16;
+const FRAME_MS = 16;
 
 interface FingerOptions {
+  /** Number of touch moves, one per frame. */
   steps?: number;
-  /** Milliseconds for which the fingers hold still before and after the way, or what they wait for before it. */
-  hold?: number | (() => Promise<unknown>);
-  rest?: number;
-  /** The phone takes the fingers, as for a call or its own way back. */
-  isTaken?: boolean;
-  /** Happens halfway. */
+  /** How long the fingers stay at the start. */
+  holdMs?: number;
+  /** The fingers stay at the start until this promise resolves. */
+  holdUntil?(): Promise<unknown>;
+  /** How long the fingers stay at the end before they are lifted. */
+  restMs?: number;
+  /** The gesture ends with `touchcancel`, as when the system takes it over for its own back gesture. */
+  isCancelled?: boolean;
+  /** Is called in the middle of the gesture, which waits for it. */
   halfway?(): Promise<unknown>;
 }
 
-/** Fingers on the screen, at the places that a function gives for each share of their way. */
+/** Moves any number of fingers over the screen. `pointsAt` returns their positions for a progress from 0 to 1. */
 export async function moveFingers(
   page: Page,
-  placesAt: (share: number) => Point[],
-  { steps = 12, hold = 0, rest = 0, isTaken = false, halfway }: FingerOptions = {},
+  pointsAt: (progress: number) => Point[],
+  { steps = 12, holdMs = 0, holdUntil, restMs = 0, isCancelled = false, halfway }: FingerOptions = {},
 ): Promise<void> {
-  const screen = await page.context().newCDPSession(page);
+  const devTools = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', points: Point[]) =>
-    screen.send('Input.dispatchTouchEvent', {
+    devTools.send('Input.dispatchTouchEvent', {
       type,
       touchPoints: points.map(([x, y], id) => ({ x, y, id })),
     });
 
-  await touch('touchStart', placesAt(0));
-  await (typeof hold === 'number' ? page.waitForTimeout(hold) : hold());
+  await touch('touchStart', pointsAt(0));
+  await page.waitForTimeout(holdMs);
+  await holdUntil?.();
   for (let step = 1; step <= steps; step++) {
-    await touch('touchMove', placesAt(step / steps));
-    await page.waitForTimeout(FRAME);
+    await touch('touchMove', pointsAt(step / steps));
+    await page.waitForTimeout(FRAME_MS);
     if (step === Math.ceil(steps / 2)) await halfway?.();
   }
-  await page.waitForTimeout(rest);
-  await touch(isTaken ? 'touchCancel' : 'touchEnd', []);
-  await screen.detach();
+  await page.waitForTimeout(restMs);
+  await touch(isCancelled ? 'touchCancel' : 'touchEnd', []);
+  await devTools.detach();
 }
 
-/** A finger that drags over the screen. */
+/** Drags one finger in a straight line. */
 export const drag = (page: Page, [startX, startY]: Point, [endX, endY]: Point, options?: FingerOptions) =>
   moveFingers(
     page,
-    (share) => [[startX + (endX - startX) * share, startY + (endY - startY) * share]],
+    (progress) => [[startX + (endX - startX) * progress, startY + (endY - startY) * progress]],
     options,
   );

@@ -1,12 +1,15 @@
 import type { Page } from 'playwright-core';
 
-/** As a link from elsewhere does. Where somebody will see who came, the app asks before it opens his page. */
+/**
+ * Opens a link in the app, as if another app or website contained it. For links to a user or a chat, this also
+ * confirms the app's question, which warns that the other user will see the visit.
+ */
 export async function openLink(page: Page, link: string): Promise<void> {
-  await page.evaluate((text) => {
-    location.hash = text;
+  await page.evaluate((hash) => {
+    location.hash = hash;
   }, link);
   if (!/^quonapp:\/\/(user|convo)/.test(link)) return;
-  const question = page.getByTestId('confirm_dialog');
-  await question.getByRole('button', { name: /确认|Confirm/ }).click();
-  await question.waitFor({ state: 'detached' });
+  const dialog = page.getByTestId('confirm_dialog');
+  await dialog.getByRole('button', { name: /确认|Confirm/ }).click();
+  await dialog.waitFor({ state: 'detached' });
 }

@@ -1,27 +1,27 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { BrowserContextOptions, ConsoleMessage, Page, WebError } from 'playwright-core';
+import type { BrowserContext, BrowserContextOptions, ConsoleMessage, Page, WebError } from 'playwright-core';
 import { inject, onTestFinished, vi } from 'vitest';
 import { openBrowser, openHeadlessShell } from './browser';
-import { keepOnPhone } from './keepOnPhone';
+import { storePreferences } from './storePreferences';
 
 export interface PhoneOptions extends BrowserContextOptions {
   language?: 'zh' | 'en';
   theme?: 'light' | 'dark';
-  /** Where the app is opened; the servers of all journeys unless told otherwise. */
+  /** The app's address. By default, it is the host that all journeys share. */
   address?: string;
-  /** Its preferences from an earlier run of the app; without any it is new. */
-  kept?: Record<string, unknown>;
-  /** An MJPEG file: what the phone's camera sees. */
-  film?: string;
-  /** Shows the ad that covers the app's first seconds. Nobody else waits for it. */
-  splashAd?: boolean;
+  /** What the app has stored on the phone before. Without it, the app starts for the first time. */
+  preferences?: Record<string, unknown>;
+  /** An MJPEG file that the phone's camera shows. */
+  cameraVideo?: string;
+  /** Shows the ad that covers the app in its first seconds. By default, it is hidden to save time. */
+  showsSplashAd?: boolean;
 }
 
 export interface Phone {
   page: Page;
-  /** What went wrong in the page unseen. A test fails with what is left here at its end. */
+  /** Errors that the page has logged or not caught. The test fails if any are left when it ends. */
   errors: string[];
-  /** Ends the app and starts it again: what it kept is still there. */
+  /** Ends the app and starts it again with the same storage. */
   restart(): Promise<void>;
   /** Saves a screenshot in node_modules/.screens. */
   screenshot(name: string): Promise<void>;
@@ -29,56 +29,42 @@ export interface Phone {
 
 const screen = { width: 375, height: 812 };
 
-/** Emptied phones by their options: the next app in the same page starts with half the work. */
-const emptied = new Map<string, Page[]>();
+/** Cleared pages of earlier tests, by their options. The app starts faster in them than in new pages. */
+const reusablePages = new Map<string, Page[]>();
 
-/** A new phone on which the app was just opened for the first time. It is put away when the test ends. */
-export async function phone({ address, kept, ...options }: PhoneOptions = {}): Promise<Phone> {
+/** Opens the app on a new phone, which is removed when the test ends. */
+export async function newPhone({ address, preferences, ...options }: PhoneOptions = {}): Promise<Phone> {
   const app = address ?? inject('appAddress');
-  // Reaches what the phone keeps of the app, and costs no start.
+  // A page that shows this picture has access to the app's storage without running the app.
   const picture = new URL('/app_icon.png', app).href;
-  const kind = JSON.stringify({ address, ...options });
-  const page = emptied.get(kind)?.pop() ?? (await newPage(options));
+  const optionsKey = JSON.stringify({ address, ...options });
+  const page = reusablePages.get(optionsKey)?.pop() ?? (await newPage(options));
   const context = page.context();
-  const errors: string[] = [];
-  const noteError = (error: WebError) => errors.push(String(error.error()));
-  const noteMessage = (message: ConsoleMessage) => {
-    // The full browser also looks for an icon of the empty phone.
-    if (message.type() !== 'error' || message.location().url.endsWith('/favicon.ico')) return;
-    errors.push(`${message.text()} (${message.location().url})`);
-  };
-  context.on('weberror', noteError).on('console', noteMessage);
-  // What a journey gives its page through these outlasts all documents: nobody else gets that page.
-  const lasting = [
-    vi.spyOn(page, 'on'),
-    vi.spyOn(page, 'addInitScript'),
-    vi.spyOn(page, 'exposeFunction'),
-    vi.spyOn(page, 'routeWebSocket'),
-    vi.spyOn(page.clock, 'install'),
-    vi.spyOn(page.clock, 'setFixedTime'),
-  ];
+  const { errors, stopCollecting } = collectErrors(context);
+  const hasPermanentChanges = watchPermanentChanges(page);
+
   onTestFinished(async ({ task }) => {
-    const isAsBefore = lasting.every(({ mock }) => mock.calls.length === 0) && !page.isClosed();
-    if (isAsBefore && !address && task.result?.state === 'pass' && errors.length === 0) {
-      context.off('weberror', noteError).off('console', noteMessage);
-      // After a press of the back button the app goes forward again, which may just end the way out of it.
-      const isEmpty = await empty(page, picture).then(
+    const hasPassed = task.result?.state === 'pass' && errors.length === 0;
+    if (hasPassed && !address && !hasPermanentChanges() && !page.isClosed()) {
+      stopCollecting();
+      // Fails if the app navigates at the same time, which it does after a press of the back button.
+      const isCleared = await clearPhone(page, picture).then(
         () => true,
         () => false,
       );
-      if (isEmpty) {
-        emptied.set(kind, [...(emptied.get(kind) ?? []), page]);
+      if (isCleared) {
+        reusablePages.set(optionsKey, [...(reusablePages.get(optionsKey) ?? []), page]);
         return;
       }
     }
-    // The browser sometimes never finishes closing a page that has just closed itself. It ends with the process.
+    // If a page has just closed itself, `close` sometimes never resolves. The page ends with the process then.
     await Promise.race([context.close(), wait(10_000)]);
-    if (errors.length > 0) throw new Error(`The phone's console says:\n${errors.join('\n')}`);
+    if (errors.length > 0) throw new Error(`The app has logged errors:\n${errors.join('\n')}`);
   });
 
-  if (kept) {
+  if (preferences) {
     await page.goto(picture);
-    await keepOnPhone(page, kept);
+    await storePreferences(page, preferences);
   }
   await page.goto(app);
   return {
@@ -96,12 +82,12 @@ export async function phone({ address, kept, ...options }: PhoneOptions = {}): P
 async function newPage({
   language = 'zh',
   theme = 'light',
-  film,
-  splashAd,
+  cameraVideo,
+  showsSplashAd,
   ...options
 }: PhoneOptions): Promise<Page> {
-  const needsAll = options.permissions?.some((name) => /camera|microphone|notifications/.test(name));
-  const browser = await (needsAll ? openBrowser(film) : openHeadlessShell());
+  const needsFullBrowser = options.permissions?.some((name) => /camera|microphone|notifications/.test(name));
+  const browser = await (needsFullBrowser ? openBrowser(cameraVideo) : openHeadlessShell());
   const context = await browser.newContext({
     viewport: screen,
     deviceScaleFactor: 2,
@@ -110,19 +96,45 @@ async function newPage({
     colorScheme: theme,
     ...options,
   });
-  if (!splashAd) await context.addInitScript(hideSplashAd);
+  if (!showsSplashAd) await context.addInitScript(hideSplashAd);
   return context.newPage();
 }
 
-/** Takes from a phone all that its last journey has left. */
-async function empty(page: Page, picture: string): Promise<void> {
+function collectErrors(context: BrowserContext) {
+  const errors: string[] = [];
+  const onError = (error: WebError) => errors.push(String(error.error()));
+  const onMessage = (message: ConsoleMessage) => {
+    // The full browser requests this icon for pages that name none, such as a picture.
+    if (message.type() !== 'error' || message.location().url.endsWith('/favicon.ico')) return;
+    errors.push(`${message.text()} (${message.location().url})`);
+  };
+  context.on('weberror', onError).on('console', onMessage);
+  const stopCollecting = () => context.off('weberror', onError).off('console', onMessage);
+  return { errors, stopCollecting };
+}
+
+/** Reports whether the test has changed the page in a way that can't be undone, so that no other test may use it. */
+function watchPermanentChanges(page: Page): () => boolean {
+  const calls = [
+    vi.spyOn(page, 'on'),
+    vi.spyOn(page, 'addInitScript'),
+    vi.spyOn(page, 'exposeFunction'),
+    vi.spyOn(page, 'routeWebSocket'),
+    vi.spyOn(page.clock, 'install'),
+    vi.spyOn(page.clock, 'setFixedTime'),
+  ];
+  return () => calls.some(({ mock }) => mock.calls.length > 0);
+}
+
+/** Resets everything that a test can have changed on the phone. `picture` is an address with the app's origin. */
+async function clearPhone(page: Page, picture: string): Promise<void> {
   const context = page.context();
   await Promise.all(context.pages().map((other) => other !== page && other.close()));
   await Promise.all([context.unrouteAll(), page.unrouteAll(), context.setOffline(false)]);
   await page.goto(picture);
-  const browser = await context.newCDPSession(page);
-  await browser.send('Storage.clearDataForOrigin', { origin: new URL(picture).origin, storageTypes: 'all' });
-  await browser.detach();
+  const devTools = await context.newCDPSession(page);
+  await devTools.send('Storage.clearDataForOrigin', { origin: new URL(picture).origin, storageTypes: 'all' });
+  await devTools.detach();
   await page.setViewportSize(screen);
 }
 

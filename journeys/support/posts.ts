@@ -13,8 +13,8 @@ import {
 import { control, gateway, newUser } from './backEnd';
 import { login } from './signIn';
 
-/** Somebody's new post, approved, with its author's way to the back end. Before it he has posted so many photos. */
-export async function newPost(content: string, photos = 0) {
+/** Publishes an approved post of a new user. Before it, the user publishes this many photos in earlier posts. */
+export async function newPost(content: string, earlierPhotos = 0) {
   const author = await newUser();
   const options = { headers: { Authorization: `Bearer ${author.token}` } };
   const posts = createClient(Post, gateway());
@@ -24,8 +24,9 @@ export async function newPost(content: string, photos = 0) {
     return postId;
   };
   const photo = { url: 'seed/photos/dahlia.jpg', width: 900, height: 900 };
-  for (let left = photos; left > 0; left -= left % 9 || 9)
-    await publish({ content: `${left}`, images: Array(left % 9 || 9).fill(photo) });
+  const MAX_PHOTOS = 9;
+  for (let left = earlierPhotos; left > 0; left -= MAX_PHOTOS)
+    await publish({ content: `${left}`, images: Array(Math.min(left, MAX_PHOTOS)).fill(photo) });
   const postId = await publish({ content });
   return {
     author,
@@ -37,22 +38,25 @@ export async function newPost(content: string, photos = 0) {
   };
 }
 
-/** A post's tile or card in a feed, which draws only what is near: others write meanwhile, and its reader scrolls down to it. */
-export async function findInFeed(feed: Locator, testId: string): Promise<Locator> {
+/**
+ * Scrolls down until the feed shows a post, and returns the post's tile or card. Other tests publish posts at the same
+ * time, so the post may be far down, and the feed renders only the posts near its viewport.
+ */
+export async function scrollToPost(feed: Locator, testId: string): Promise<Locator> {
   const post = feed.getByTestId(testId);
   await feed.getByRole('article').first().waitFor();
-  const look = async () => {
+  const findOrScroll = async () => {
     if ((await post.count()) > 0) return true;
     await feed.evaluate((view) => view.scrollBy(0, view.clientHeight / 2));
     return false;
   };
-  await expect.poll(look, { message: testId }).toBe(true);
+  await expect.poll(findOrScroll, { message: testId }).toBe(true);
   await post.scrollIntoViewIfNeeded();
   return post;
 }
 
-/** What an account has published, the latest first. */
-export async function ownPosts(account: Parameters<typeof login>[1]) {
+/** Fetches the posts of an account. */
+export async function fetchOwnPosts(account: Parameters<typeof login>[1]) {
   const { token } = await login(inject('gatewayAddress'), account);
   const headers = { Authorization: `Bearer ${token}` };
   const { list } = await createClient(Post, gateway()).getListBySelf({ last: 0, size: 20 }, { headers });
@@ -63,11 +67,11 @@ export async function ownPosts(account: Parameters<typeof login>[1]) {
   };
 }
 
-/** A post of the seed data with at least so many photos. */
-export const postWithPhotos = (least: number) => findPost(({ images }) => images.length >= least);
+/** Finds a post in the seed data that has at least this many photos. */
+export const findPostWithPhotos = (minimum: number) => findPost(({ images }) => images.length >= minimum);
 
-/** One with a video and something said about it. */
-export const postWithVideo = () =>
+/** Finds a post in the seed data that has a video and at least one comment. */
+export const findPostWithVideo = () =>
   findPost(({ video, commentCount }) => Boolean(video?.videoUrl) && commentCount > 0);
 
 async function findPost(isWanted: (post: PostPublicInfo) => boolean) {
@@ -78,7 +82,7 @@ async function findPost(isWanted: (post: PostPublicInfo) => boolean) {
     const page = await posts.getListByPublic({ last, size: 20 }, options);
     const found = page.list.find((post) => post.sourceId === post.postId && isWanted(post));
     if (found) return found;
-    if (!page.last) throw new Error('The seed data has no such post');
+    if (!page.last) throw new Error('The seed data contains no matching post');
     last = page.last;
   }
 }

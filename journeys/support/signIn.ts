@@ -5,39 +5,40 @@ import { inject } from 'vitest';
 import { encryptRsa } from '@/account/password/encryptRsa';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { testAccounts } from '../../backend/seed/demoAccounts';
-import { keepOnPhone } from './keepOnPhone';
-import { type Phone, type PhoneOptions, phone } from './phone';
+import { newPhone, type Phone, type PhoneOptions } from './phone';
+import { storePreferences } from './storePreferences';
 
-/** Of the seed data; for each worker another one. */
-const ownAccount = testAccounts[Number(process.env.VITEST_POOL_ID) % testAccounts.length]!;
+/** Each test worker has an account of its own in the seed data. */
+const workerAccount = testAccounts[Number(process.env.VITEST_POOL_ID) % testAccounts.length]!;
 
 const guides = ['map', 'near', 'city', 'feed'];
-const seenGuides = Object.fromEntries(guides.map((guide) => [`is_show_guid_${guide}`, true]));
+const dismissedGuides = Object.fromEntries(guides.map((guide) => [`is_show_guid_${guide}`, true]));
 
 /**
- * A phone on whose root screen somebody is logged in who knows his way around. Accounts can be used on one phone at
+ * Opens the app on a new phone with a logged-in user who has seen all guides. An account can be used on one phone at
  * a time.
  */
-export async function signedInPhone(options: PhoneOptions = {}, account = ownAccount): Promise<Phone> {
-  const opened = await phone({ kept: await signIn(inject('gatewayAddress'), account), ...options });
-  await opened.page.getByTestId('main').waitFor();
-  return opened;
+export async function signedInPhone(options: PhoneOptions = {}, account = workerAccount): Promise<Phone> {
+  const preferences = await loggedInPreferences(inject('gatewayAddress'), account);
+  const phone = await newPhone({ preferences, ...options });
+  await phone.page.getByTestId('main').waitFor();
+  return phone;
 }
 
-/** On a phone that shows the app for the first time: its next start finds the account logged in. */
-export async function signInAt(page: Page, gateway: string, account: typeof ownAccount): Promise<void> {
+/** Logs the account in on a phone whose app still asks for consent. The login takes effect when the app restarts. */
+export async function storeLogin(page: Page, gateway: string, account: typeof workerAccount): Promise<void> {
   await page.getByTestId('consent').waitFor();
-  await keepOnPhone(page, await signIn(gateway, account));
+  await storePreferences(page, await loggedInPreferences(gateway, account));
 }
 
-/** Logs in, and gives what the phone keeps of it. */
-export async function signIn(gateway: string, account: typeof ownAccount) {
+/** Logs the account in and returns what the app stores on the phone after a login. */
+export async function loggedInPreferences(gateway: string, account: typeof workerAccount) {
   const { token, status } = await login(gateway, account);
-  return { first_open: true, ...seenGuides, token, user_status: status };
+  return { first_open: true, ...dismissedGuides, token, user_status: status };
 }
 
-/** Logs in at the back end, as a phone does that sends a password. */
-export async function login(gateway: string, { phone, password }: typeof ownAccount) {
+/** Logs the account in with its password, without a phone. */
+export async function login(gateway: string, { phone, password }: typeof workerAccount) {
   const client = createClient(Login, createGrpcTransport({ baseUrl: gateway }));
   const { value: key } = await client.getPublicKey({});
   return client.loginByPwd({ phone, areaCode: '86', password: await encryptRsa(key, password) });

@@ -9,7 +9,7 @@ declare module 'vitest' {
   }
 }
 
-/** One back end and one host for all journeys. */
+/** Starts one simulated back end and one host, which all journeys share. */
 export default async function setUp({ provide }: TestProject): Promise<() => void> {
   const servers = await startTestServers();
   provide('appAddress', servers.app);

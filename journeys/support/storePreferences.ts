@@ -1,11 +1,11 @@
 import type { Page } from 'playwright-core';
 
-/** Puts values into the phone's preferences, also where the app never ran; it reads them at its next start. */
-export async function keepOnPhone(page: Page, values: Record<string, unknown>): Promise<void> {
+/** Writes values into the app's database on the phone, which needn't exist yet. The app reads them when it starts. */
+export async function storePreferences(page: Page, values: Record<string, unknown>): Promise<void> {
   await page.evaluate(
-    async (texts) => {
+    async (entries) => {
       const isNew = (await indexedDB.databases()).length === 0;
-      // An early version of the database: the app adds what has come since.
+      // A new database gets an early version of the schema, which the app upgrades.
       const opening = indexedDB.open('quon', isNew ? 2 : undefined);
       opening.onupgradeneeded = () => {
         for (const table of ['identity', 'preferences']) opening.result.createObjectStore(table);
@@ -13,10 +13,10 @@ export async function keepOnPhone(page: Page, values: Record<string, unknown>): 
       await new Promise((resolve) => {
         opening.onsuccess = resolve;
       });
-      const change = opening.result.transaction('preferences', 'readwrite');
-      for (const [key, text] of texts) change.objectStore('preferences').put(text, key);
+      const transaction = opening.result.transaction('preferences', 'readwrite');
+      for (const [key, json] of entries) transaction.objectStore('preferences').put(json, key);
       await new Promise((resolve) => {
-        change.oncomplete = resolve;
+        transaction.oncomplete = resolve;
       });
       opening.result.close();
     },

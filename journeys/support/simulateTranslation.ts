@@ -1,5 +1,8 @@
-/** Runs in the page: what a browser does that translates it. Elements of its own take the place of all texts, also of new ones. */
-export function translatePage(): void {
+/**
+ * Runs in the page and does what a browser's translation does: it replaces all texts, also later ones, with elements
+ * of its own. The "translation" of a text is the same text in capital letters.
+ */
+export function simulateTranslation(): void {
   const translate = (root: Node) => {
     const texts: Text[] = [];
     const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
@@ -9,7 +12,7 @@ export function translatePage(): void {
       if (text.parentElement?.closest('font, style, script, [translate=no]')) continue;
       const translated = document.createElement('font');
       translated.textContent = text.data.toUpperCase();
-      // Some browsers put theirs first, others replace a text at once.
+      // Some browsers insert the translation first and then remove the text, others replace it in one step.
       if (text.length % 2 === 0) {
         text.before(translated);
         text.remove();

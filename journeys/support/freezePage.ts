@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 
-/** As browsers do to a page that was long in the background: it is told, and then stands still for three seconds. */
-export const freeze = (page: Page) =>
+/** Freezes the page for three seconds, as browsers do with pages in the background. */
+export const freezePage = (page: Page) =>
   page.evaluate(() => {
     document.dispatchEvent(new Event('freeze'));
     for (const end = performance.now() + 3000; performance.now() < end; );
