@@ -99,7 +99,7 @@ describe('two phones', () => {
   });
 });
 
-it('continues to store the histories of the first sync when the app starts again, even offline', async () => {
+it('the histories of the first sync are stored after a restart if the app was closed too early, even offline', async () => {
   const { ports } = new TestPhone();
   const stores = memoryStores();
   const infos = range(1, 5).map((chat) => {
@@ -130,7 +130,7 @@ it('continues to store the histories of the first sync when the app starts again
   await vi.waitFor(async () => expect(await isStored(second, 5)).toBe(true));
 });
 
-it('marks unsent messages as failed at logout', async () => {
+it('a logout marks unsent messages as failed', async () => {
   const [ann, ben] = [world.person(), world.person()];
   const { im, sendText, readChat, options } = await signIn(ann);
   im.connection.setBackground(true);

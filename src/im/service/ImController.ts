@@ -115,7 +115,7 @@ export class ImController implements ImSession {
     return this.chatMutationsOf(this.services);
   }
 
-  /** Each listener needs a unique name. */
+  /** Add listeners under unique keys. A listener replaces an earlier one with the same key. */
   get events() {
     return this.client.events;
   }
@@ -241,7 +241,8 @@ export class ImController implements ImSession {
   private async open(): Promise<boolean> {
     const { options, hasUser } = this.login;
     if (!hasUser) return false;
-    // From now on, messages can be written down, even before the phone knows where to connect.
+    // From now on, the user can write messages, which are stored until the phone has a token and an open
+    // database.
     if (options.uid !== this.client.options.uid) this.client.options = new ImOptions(options.uid);
     if (!options.token) return false;
     try {

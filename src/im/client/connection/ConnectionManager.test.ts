@@ -72,7 +72,7 @@ const ackOfUnknownMessage = {
 const sentAcks = () =>
   phone.server.received.filter((packet): packet is RecvackPacket => packet.type === PacketType.recvack);
 
-describe('connecting', () => {
+describe('ConnectionManager', () => {
   it('sends the credentials once, and reports each status even if a listener throws', async () => {
     let info: unknown;
     manager.statusChanged.add('broken', () => {
@@ -263,7 +263,7 @@ describe('after a connection loss', () => {
   });
 });
 
-describe('heartbeat', () => {
+describe('the heartbeat', () => {
   it('sends a PING every minute, and does not answer those of the server', async () => {
     await connect();
     for (let minute = 0; minute < 3; minute++) {

@@ -52,7 +52,7 @@ export class ConnectionManager implements AttemptListener {
   private networkTimer?: Timer;
   private isCheckingNetwork = false;
   /**
-   * The running network check after the app has returned from the background, identified by an empty object.
+   * Identifies the network check that runs after a return from the background. Undefined if none is running.
    */
   private foregroundCheck?: object;
   private readonly network: Network;

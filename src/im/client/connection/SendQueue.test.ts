@@ -127,7 +127,7 @@ describe('a message without an ack', () => {
     expect(receivedMessages()).toEqual([['m1'], ['m1'], ['m1'], []]);
   });
 
-  it('counts as written only if it is among the 50 messages in flight when the connection breaks', async () => {
+  it('loses one of its three writes in a broken connection only if it was among the 50 in flight', async () => {
     for (let n = 1; n <= 60; n++) manager.enqueueSend(outgoing(n));
     for (let losses = 0; losses < 3; losses++) {
       await seconds(5);
@@ -170,7 +170,7 @@ describe('a message without an ack', () => {
     expect(outcomes).toEqual([]);
   });
 
-  it('does not break the connection because of time in the background', async () => {
+  it('does not count time in the background as waiting for the ack, which would close the connection', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(8);
     manager.setBackground(true);

@@ -132,10 +132,7 @@ export class SendQueue {
     for (const send of [...this.pending.values()]) this.fail(send);
   }
 
-  /**
-   * Removes messages of other accounts. They are marked as failed when the account's database is opened
-   * again.
-   */
+  /** Removes the messages of other accounts. Each account's database contains its unsent messages. */
   removeOtherAccounts(uid: string): void {
     for (const send of [...this.pending.values()]) if (send.uid !== uid) this.remove(send);
   }

@@ -5,13 +5,13 @@ import { type CmdRecord, readCommand } from './commands';
 import { Listeners } from './Listeners';
 
 export type ArrivalKind =
-  /** New messages, few enough to announce. */
+  /** New messages that the user should be notified about. */
   | 'live'
   /** Live messages on a new phone. Until its first sync, it doesn't know which chats are muted. */
   | 'early'
   /** Many messages that were sent while the phone was offline. */
   | 'catchUp'
-  /** Old messages that only this phone didn't have. */
+  /** Old messages that this phone didn't have yet. */
   | 'history';
 
 /**

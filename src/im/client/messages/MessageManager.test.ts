@@ -41,7 +41,7 @@ const sendHello = async () => {
 const sendack = (reasonCode: number, messageSeq = 1) =>
   ({ type: PacketType.sendack, messageId: '1001', clientSeq: 0, messageSeq, reasonCode }) as const;
 
-describe('sending', () => {
+describe('sendMessage', () => {
   it('stores the message, sends the events, and then hands it to the connection', async () => {
     const shown = vi.fn();
     im.events.messageStored.add('chat', shown);
@@ -290,7 +290,7 @@ describe('the result of sending a message', () => {
   });
 });
 
-describe('resending', () => {
+describe('resend', () => {
   const sendAndFail = async () => {
     await sendHello();
     const message = queued()[0]!;
@@ -340,7 +340,7 @@ describe('resending', () => {
   });
 });
 
-describe('receiving', () => {
+describe('onRecv', () => {
   it('notifies listeners once per batch, and ignores commands that don’t come from the server', async () => {
     const listener = vi.fn();
     im.events.newMessages.add('chat', (messages) => listener(messages.map((message) => message.messageSeq)));

@@ -33,7 +33,7 @@ export interface MessagePage {
 export class MessageManager {
   private readonly results: SendResults;
   private readonly outbox: Outbox;
-  /** How often a chat was cleared. */
+  /** Increases whenever the user clears a chat, so that replies from before can be ignored. */
   private clearings = 0;
   private historiesStored: Promise<void> = Promise.resolve();
 
@@ -51,12 +51,15 @@ export class MessageManager {
     return this.outbox.send(content, channel, wasDraft);
   }
 
-  /** Delivers what was sent before the database opened, and what earlier runs of the app have left unsent. */
+  /**
+   * Sends messages that were written before the database was open, and those that earlier runs have left
+   * unsent.
+   */
   resumeSending(): Promise<void> {
     return this.outbox.resume();
   }
 
-  /** Moves what was sent before the database opened into it, without delivering it. */
+  /** Stores messages in the database that were written before it was open, without sending them. */
   storeLogged(): Promise<void> {
     return this.outbox.storeLogged();
   }
@@ -128,8 +131,8 @@ export class MessageManager {
   }
 
   /**
-   * Returns at most 100 chats with matching messages, newest first. After a first login, it waits for all
-   * histories.
+   * Returns at most 100 chats with matching messages, newest first. Right after the first login on a phone,
+   * waits until all histories are stored.
    */
   async search(keyword: string): Promise<MessageSearchHit[]> {
     await this.storeHistories();
@@ -160,7 +163,7 @@ export class MessageManager {
     this.refresh(await this.context.database.call('reopenRefused', channel));
   }
 
-  /** If the message isn't sent yet, it never will be. */
+  /** Deletes a message from this phone. If it hasn't been sent yet, it never will be. */
   async deleteWithClientMsgNo(clientMsgNo: string): Promise<void> {
     const { database, events } = this.context;
     const wasLogged = this.outbox.cancel((message) => message.clientMsgNo === clientMsgNo);
@@ -170,7 +173,7 @@ export class MessageManager {
     if (deletion?.conversation) events.refreshConversations([deletion.conversation]);
   }
 
-  /** For messages that the server has refused to delete. */
+  /** Call this if the server has refused to delete the message. */
   async restoreWithClientMsgNo(clientMsgNo: string): Promise<void> {
     const { database, events } = this.context;
     const restored = await database.call('restoreMessage', clientMsgNo);

@@ -98,7 +98,10 @@ export class Outbox {
     }
   }
 
-  /** Delivers what was sent before the database opened, and what earlier runs of the app have left unsent. */
+  /**
+   * Delivers messages that were written before the database was open, and those that earlier runs have left
+   * unsent.
+   */
   async resume(): Promise<void> {
     const store = this.context.database.currentDb;
     if (!store) return;
@@ -117,7 +120,8 @@ export class Outbox {
     if (!store) return;
     for (const entry of this.log.entriesOf(uid)) {
       const [{ clientMsgNo }] = entry;
-      // Fails if the app was killed after the message was stored, but before it was removed from the log.
+      // This fails if the app was killed after the message was stored, but before it was removed from the
+      // log.
       await this.store(entry, store, events.messageRefreshed).catch(this.logFailure);
       database.assertCurrent(store, 'message preparation');
       this.log.remove((message) => message.clientMsgNo === clientMsgNo, uid);

@@ -62,13 +62,13 @@ export class ConversationDao {
   }
 
   /**
-   * Makes the chat's newest message the last message of its conversation, which reappears if it was deleted.
-   * The newest message is the last one in the chat. It may have arrived before others.
+   * Makes the last message of a chat the last message of its conversation, even if it wasn't the last to
+   * arrive. If the conversation was deleted, it reappears.
    */
   updateLastMessage(channel: ChannelKey, unread = 0): ConversationItem | undefined {
     const message = this.messages.newest(channel);
     if (!message) return this.item(channel);
-    // Others may have written after the user sent a message that is still waiting.
+    // The user's message is still being sent. Messages from other people may have arrived in the meantime.
     const numbered = message.messageSeq > 0 ? message : this.messages.newestNumbered(channel);
     const conversation: ConversationRecord = {
       ...conversationColumns.empty,

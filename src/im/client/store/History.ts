@@ -42,9 +42,9 @@ export class History {
   constructor(private readonly messages: MessageDao) {}
 
   page(request: HistoryRequest): HistoryPage {
-    const { orderSeq, isInclusive: contain, size = PAGE_SIZE } = request;
+    const { orderSeq, isInclusive, size = PAGE_SIZE } = request;
     const isOlder = request.direction === 'older';
-    const comparison = `${isOlder ? '<' : '>'}${contain ? '=' : ''}` as const;
+    const comparison = `${isOlder ? '<' : '>'}${isInclusive ? '=' : ''}` as const;
     const page = this.messages.page(request, comparison, orderSeq || Number.MAX_SAFE_INTEGER, size);
     const missing = this.missing(request, page);
     return { messages: isOlder ? page.reverse() : page, missing };
@@ -90,23 +90,23 @@ export class History {
     const end = page.at(-1)!;
     if (last === undefined || end.messageSeq > 0) return numbers;
     // The page ends with an unsent message. There may be a gap between it and the next message with a number.
-    const next = this.nearest(end.orderSeq, request);
+    const next = this.nearestSeq(end.orderSeq, request);
     return next > 0 || request.direction === 'older' ? [...numbers, next] : numbers;
   }
 
   /** The number just before the first one that the page should contain, in reading direction. */
   private seqBefore(request: HistoryRequest): number {
-    const { orderSeq, isInclusive: contain, direction } = request;
+    const { orderSeq, isInclusive, direction } = request;
     const step = direction === 'older' ? -1 : 1;
-    if (orderSeq % 1000 === 0) return orderSeq / 1000 - (contain && orderSeq > 0 ? step : 0);
+    if (orderSeq % 1000 === 0) return orderSeq / 1000 - (isInclusive && orderSeq > 0 ? step : 0);
     // The request starts at an unsent message, which has no number. Use the nearest message with a number
     // instead.
-    const nearestSeq = this.nearest(orderSeq, request);
-    return nearestSeq && nearestSeq - step;
+    const nearest = this.nearestSeq(orderSeq, request);
+    return nearest && nearest - step;
   }
 
   /** The nearest stored number beyond a position in the chat, or 0. */
-  private nearest(orderSeq: number, { channelId, channelType, direction }: HistoryRequest): number {
+  private nearestSeq(orderSeq: number, { channelId, channelType, direction }: HistoryRequest): number {
     const [comparison, order] = direction === 'older' ? ['<', 'DESC'] : ['>', 'ASC'];
     return this.messages.queryNumber(
       `SELECT message_seq ${FROM_CHANNEL} AND order_seq ${comparison} ? AND message_seq > 0

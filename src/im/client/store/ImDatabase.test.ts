@@ -29,7 +29,7 @@ const signIn = (uid: string) => {
   account = new ImOptions(uid, 'token');
 };
 
-it('opens an account’s database once, however many ask', async () => {
+it('ImDatabase opens a database once, even if several callers need it', async () => {
   const both = Promise.all([database.openImDatabase(), database.openImDatabase()]);
   expect(database.isOpenForCurrentUser).toBe(false);
   expect(await both).toEqual([true, true]);
@@ -38,7 +38,7 @@ it('opens an account’s database once, however many ask', async () => {
   expect(await preferences.get('sv_max_sql_version_a')).toBe(String(schemaScripts.at(-1)!.version));
 });
 
-it('never has two databases open, even if another account signs in while the first one is being opened', async () => {
+it('ImDatabase never has two databases open, even if another account signs in while the first one is being opened', async () => {
   const first = database.openImDatabase();
   signIn('b');
   const second = database.openImDatabase();
@@ -50,7 +50,7 @@ it('never has two databases open, even if another account signs in while the fir
   expect(steps).toEqual(['open b', 'close b', 'open c']);
 });
 
-it('stays closed if it is closed while it is being opened', async () => {
+it('a database that is closed while it is being opened stays closed', async () => {
   const opening = database.openImDatabase();
   await Promise.resolve();
   await database.closeImDatabase();
@@ -61,14 +61,14 @@ it('stays closed if it is closed while it is being opened', async () => {
   expect(await database.call('getSyncKey')).toBeUndefined();
 });
 
-it('returns no result to a call if the account changes before the result arrives', async () => {
+it('a call returns undefined if the account changes before the result arrives', async () => {
   await database.openImDatabase();
   const request = database.call('getSyncKey');
   signIn('b');
   expect(await request).toBeUndefined();
 });
 
-it('can be opened again after another window has taken it over', async () => {
+it('a database can be opened again after another window has taken it over', async () => {
   await database.openImDatabase();
   await database.currentDb!.close();
   expect(database.isOpenForCurrentUser).toBe(false);
@@ -76,7 +76,7 @@ it('can be opened again after another window has taken it over', async () => {
 });
 
 it.each(['', '../b', 'a/b', 'a.db', 'a b'])(
-  'rejects the account id "%s", which could lead to another file',
+  'ImDatabase rejects the account id "%s", which could lead to another file',
   async (uid) => {
     signIn(uid);
     await expect(database.openImDatabase()).rejects.toThrow('Cannot open IM database');

@@ -24,8 +24,8 @@ function openStore() {
 }
 beforeEach(openStore);
 
-const page = (orderSeq = 0, contain = false, direction: 'older' | 'newer' = 'older') =>
-  store.getHistoryPage({ ...chat, orderSeq, isInclusive: contain, direction });
+const page = (orderSeq = 0, isInclusive = false, direction: 'older' | 'newer' = 'older') =>
+  store.getHistoryPage({ ...chat, orderSeq, isInclusive, direction });
 const seqs = (messages: readonly MessageRecord[]) => messages.map((message) => message.messageSeq);
 const unread = () => store.getConversation(chat)?.unreadCount;
 

@@ -191,7 +191,7 @@ export class ImStore {
     return { messages: this.messages.unsent(), drafts: this.channels.drafts() };
   }
 
-  /** Restores what an earlier database contained, which was deleted at a logout. */
+  /** Restores unsent messages and drafts from a database that was deleted at a logout. */
   addUnsentChats({ messages, drafts }: UnsentChats): void {
     for (const draft of drafts) this.channels.save(draft);
     for (const message of messages) {
@@ -244,7 +244,10 @@ export class ImStore {
     this.messages.saveReactions(reactions);
   }
 
-  /** If a conversation showed the message, returns it with the message before. */
+  /**
+   * If this was the last message of its conversation, also returns the conversation with its new last
+   * message.
+   */
   deleteMessage(clientMsgNo: string): { isDeleted: boolean; conversation?: ConversationItem } {
     if (!this.messages.hide('client_msg_no = ?', [clientMsgNo])) return { isDeleted: false };
     const message = this.messages.byClientMsgNo(clientMsgNo)!;
@@ -325,7 +328,7 @@ export class ImStore {
     return this.conversations.item(channel);
   }
 
-  /** Counts no muted, hidden or deleted conversations. */
+  /** Leaves out muted, hidden and deleted conversations, and those in `except`. */
   getUnreadCount(except: readonly ChannelKey[] = []): number {
     return this.messages.queryNumber(
       `SELECT sum(unread_count) FROM conversation LEFT JOIN channel USING (channel_id, channel_type)

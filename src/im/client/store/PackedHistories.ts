@@ -4,8 +4,8 @@ import type { SqlHandle } from './SqlHandle';
 import { IN_CHANNEL } from './tables';
 
 /**
- * The histories that the first sync brought, as JSON. Storing all of their messages one by one takes many
- * seconds, so a history stays packed until its chat is opened or its turn comes, even across restarts.
+ * The chat histories from the first sync, as JSON. Storing all messages one by one takes many seconds, so
+ * this happens in the background. If the app is closed, the next start continues.
  */
 export class PackedHistories {
   constructor(private readonly db: SqlHandle) {}
@@ -16,14 +16,14 @@ export class PackedHistories {
     this.db.run(sql, [channelId, channelType, JSON.stringify(messages, withoutBigints)]);
   }
 
-  /** Removes and returns the chat's history. JSON has turned its bigints into numbers. */
+  /** Removes and returns the chat's history. Its 64-bit fields are numbers instead of bigints. */
   take({ channelId, channelType }: ChannelKey): MessageInfo[] {
     const sql = `DELETE FROM packed_history WHERE ${IN_CHANNEL} RETURNING messages`;
     const [row] = this.db.all(sql, [channelId, channelType]);
     return row ? JSON.parse(String(row[0])) : [];
   }
 
-  /** The chat with the newest messages: the server sends it first. */
+  /** Returns the chat with the newest messages, which is the first row, because the server sends it first. */
   next(): ChannelKey | undefined {
     const [row] = this.db.all('SELECT channel_id, channel_type FROM packed_history ORDER BY rowid LIMIT 1');
     return row && { channelId: String(row[0]), channelType: Number(row[1]) };

@@ -15,14 +15,14 @@ const scripts = (...sqls: string[]) => sqls.map((sql, index) => ({ version: inde
 const columns = (table: string) => db.all('SELECT name FROM pragma_table_info(?)', [table]).flat();
 const indexes = () => db.all("SELECT name, sql FROM sqlite_master WHERE type = 'index' AND sql IS NOT NULL");
 
-it('creates the schema of a new database, and changes nothing when it runs again', () => {
+it('migrate creates the schema of a new database, and changes nothing when it runs again', () => {
   expect(migrate(db, schemaScripts, 0)).toBe(schemaScripts.at(-1)!.version);
   const schema = db.all('SELECT * FROM sqlite_master ORDER BY name');
   migrate(db, schemaScripts, 0);
   expect(db.all('SELECT * FROM sqlite_master ORDER BY name')).toEqual(schema);
 });
 
-it('creates missing tables, columns and indexes of earlier scripts again, but repeats no deletion or renaming', () => {
+it('migrate creates missing tables, columns and indexes of earlier scripts again, but repeats no deletion or renaming', () => {
   const all = scripts(
     'CREATE TABLE a (x); CREATE TABLE b (x); CREATE INDEX by_x ON a (x)',
     'ALTER TABLE a ADD COLUMN y; DROP INDEX by_x; ALTER TABLE b RENAME TO c',
@@ -34,7 +34,7 @@ it('creates missing tables, columns and indexes of earlier scripts again, but re
   expect(indexes()).toHaveLength(1);
 });
 
-it('creates an index again only if its definition has changed, and uses the latest definition', () => {
+it('migrate creates an index again only if its definition has changed, and uses the latest definition', () => {
   db.exec('CREATE TABLE a (x, y); CREATE INDEX same ON a (x); CREATE INDEX other ON a (x)');
   const before = db.all("SELECT rootpage FROM sqlite_master WHERE name = 'same'");
   migrate(
@@ -49,7 +49,7 @@ it('creates an index again only if its definition has changed, and uses the late
   expect(indexes()).toContainEqual(['other', 'CREATE INDEX other ON a (y)']);
 });
 
-it('ignores statements that do not change the schema', () => {
+it('migrate ignores statements that do not change the schema', () => {
   migrate(
     db,
     scripts('CREATE TABLE a (x); -- INSERT; \n INSERT INTO a VALUES (1); ;\n CREATE TABLE B (x)'),
@@ -59,7 +59,7 @@ it('ignores statements that do not change the schema', () => {
   expect(columns('b')).toEqual(['x']);
 });
 
-it('rolls back only the script that fails, and reports its version', () => {
+it('migrate rolls back only the script that fails, and reports its version', () => {
   const broken = scripts('CREATE TABLE a (x)', 'CREATE TABLE b (x); CREATE INDEX i ON missing (x)');
   expect(() => migrate(db, broken, 0)).toThrow(/^IM schema migration 2 failed: .*no such table/);
   expect(db.all("SELECT name FROM sqlite_master WHERE type = 'table'")).toEqual([['a']]);

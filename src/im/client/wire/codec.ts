@@ -19,7 +19,7 @@ export const MAX_BODY_BYTES = 0x200000;
 
 const FLAG_BITS = 0x07;
 const SETTING_BITS = MessageSetting.reserved | MessageSetting.topic | MessageSetting.stream;
-/** The lowest header bit of CONNACK: the packet starts with the server's protocol version. */
+/** If this header bit of CONNACK is set, the packet starts with the server's protocol version. */
 const HAS_SERVER_VERSION = 1;
 
 /** The packets that one side of the connection may send. */
