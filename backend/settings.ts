@@ -36,7 +36,7 @@ export interface Address {
 const webDomain = 'quon.test';
 
 /** The app recognises by the address whether a picture is still under review. */
-export const webAddress = {
+export const webOrigins = {
   /** Pictures that aren't approved yet. Requests need a signature. */
   underReview: `https://oss.${webDomain}`,
   /** Public, except for the pictures in private albums. */

@@ -42,7 +42,7 @@ export class TestBackend {
   }
 
   /** A client for a service, logged in with this session token. Calls contain the user's last known position. */
-  call<S extends DescService>(service: S, token = '', headers: Record<string, string> = {}): Client<S> {
+  client<S extends DescService>(service: S, token = '', headers: Record<string, string> = {}): Client<S> {
     const addHeaders: Interceptor = (next) => (request) => {
       const { users, sessions } = this.backend;
       const { lat = 0, lng = 0 } = users.presence(sessions.userOf(token) ?? 0) ?? {};
@@ -67,7 +67,7 @@ export class TestBackend {
   }
 
   /** Creates a user with a complete profile, and logs them in. */
-  person(known: Partial<User> = {}): { id: number; token: string } {
+  createUser(known: Partial<User> = {}): { id: number; token: string } {
     const { users, sessions, store } = this.backend;
     const phone = `139${store.nextNumber('testPhone', 10_000_000)}`;
     const { id } = users.create(this.now(), { phone, password: 'x:x', profileComplete: true, ...known });
@@ -86,8 +86,8 @@ export class TestBackend {
   }
 
   /** Encrypts a password in the same way as the app. */
-  async encrypt(password: string): Promise<string> {
-    const { value } = await this.call(Login).getPublicKey({});
+  async encryptPassword(password: string): Promise<string> {
+    const { value } = await this.client(Login).getPublicKey({});
     return encryptRsa(value, password);
   }
 

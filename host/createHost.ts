@@ -29,7 +29,7 @@ export function createHost(settings: Settings, serveApp: RequestListener, policy
   const sockets = new WebSocketServer({ noServer: true });
 
   const handleRequest = async (request: IncomingMessage, response: ServerResponse) => {
-    const { path, query } = readAddress(request);
+    const { path, query } = parseUrl(request);
     if (!isFromApp(request, settings.address)) {
       response.writeHead(403).end('This host only serves its own app');
     } else if (path === '/fetch') {
@@ -53,7 +53,7 @@ export function createHost(settings: Settings, serveApp: RequestListener, policy
 
   server.on('upgrade', (request, socket, head) => {
     socket.on('error', ignoreError);
-    const { path, query } = readAddress(request);
+    const { path, query } = parseUrl(request);
     const isToIm = path === '/tcp' && query.get('to') === authority(settings.im);
     if (!(isToIm || path === '/rpc') || !isFromApp(request, settings.address)) {
       socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
@@ -77,7 +77,7 @@ export function createHost(settings: Settings, serveApp: RequestListener, policy
 /** An unhandled "error" event would end the host. "close" always follows it, so nothing else has to be done. */
 const ignoreError = () => {};
 
-function readAddress({ url = '/' }: IncomingMessage): { path: string; query: URLSearchParams } {
+function parseUrl({ url = '/' }: IncomingMessage): { path: string; query: URLSearchParams } {
   const [path = '/'] = url.split('?', 1);
   return { path, query: new URLSearchParams(url.slice(path.length)) };
 }

@@ -3,7 +3,7 @@ import { createServer, type RequestListener } from 'node:http';
 import { describe, expect, it } from 'vitest';
 import { listen, startHost } from './hostForTests';
 import { readSettings } from './settings';
-import { upstreamAddress } from './upstreamAddress';
+import { upstreamUrl } from './upstreamUrl';
 
 async function startStore(
   handleRequest: RequestListener,
@@ -118,10 +118,10 @@ describe('upstreamAddress', () => {
     ['file:///etc/passwd', undefined],
     ['', undefined],
   ])('%s is served by %s', (address, expected) => {
-    expect(upstreamAddress(address, simulated)?.href).toBe(expected);
+    expect(upstreamUrl(address, simulated)?.href).toBe(expected);
   });
 
   it('uses the real domain without a simulated server', () => {
-    expect(upstreamAddress('https://places.test/v1?a=b', real)?.href).toBe('https://places.test/v1?a=b');
+    expect(upstreamUrl('https://places.test/v1?a=b', real)?.href).toBe('https://places.test/v1?a=b');
   });
 });

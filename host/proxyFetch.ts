@@ -4,7 +4,7 @@ import { pipeline } from 'node:stream/promises';
 import { filePolicy } from './contentPolicy';
 import { describeFailure } from './describeFailure';
 import type { Settings } from './settings';
-import { upstreamAddress } from './upstreamAddress';
+import { upstreamUrl } from './upstreamUrl';
 
 /**
  * The app only reads or shows files that users have uploaded. As scripts, styles or frames they would run in the app.
@@ -24,7 +24,7 @@ export async function proxyFetch(
   request: http.IncomingMessage,
   response: http.ServerResponse,
 ): Promise<void> {
-  const address = upstreamAddress(query.get('url') ?? '', settings);
+  const address = upstreamUrl(query.get('url') ?? '', settings);
   if (!address) {
     response.writeHead(403).end("The app doesn't connect to this address");
     return;

@@ -85,8 +85,10 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
 
     deregister({ reason, personalReason }, context) {
       const { userId } = callerOf(context);
-      const restricted = Object.keys(banTypes).some((kind) => bans.of(userId, kind as keyof typeof banTypes));
-      if (restricted) {
+      const isRestricted = Object.keys(banTypes).some((kind) =>
+        bans.of(userId, kind as keyof typeof banTypes),
+      );
+      if (isRestricted) {
         throw failedPrecondition(
           '账号处于限制期内，暂时无法注销',
           'Your account is restricted and can’t be deleted yet',

@@ -28,33 +28,33 @@ const errorWith = (code: Code) => expect.objectContaining<Partial<ConnectError>>
 
 test('a new user registers by SMS, completes the profile, and can log in with the password after a restart', async () => {
   const phone = '13912340001';
-  await server.call(Sms).sendCodeByTencent({ phone });
+  await server.client(Sms).sendCodeByTencent({ phone });
   const code = await smsCodeFor(phone);
   const wrong = code === '0000' ? '1111' : '0000';
-  await expect(server.call(Login).loginBySms({ phone, code: wrong })).rejects.toEqual(
+  await expect(server.client(Login).loginBySms({ phone, code: wrong })).rejects.toEqual(
     errorWith(Code.InvalidArgument),
   );
-  const first = await server.call(Login).loginBySmsByTencent({ phone, code });
+  const first = await server.client(Login).loginBySmsByTencent({ phone, code });
   expect(first.status).toBe(UserStatus.UnsetPassword);
 
-  const account = server.call(User, first.token);
-  const password = await server.encrypt('correct horse');
+  const account = server.client(User, first.token);
+  const password = await server.encryptPassword('correct horse');
   expect((await account.initPwd({ password })).status).toBe(UserStatus.UnsetRequiredProfile);
   const profile = await account.initProfile({ nickname: '小满', birthday: '1999-05-21' });
   expect(profile.status).toBe(UserStatus.NormalUser);
 
   await server.restart();
-  expect((await server.call(User, first.token).getProfile({})).nickname).toBe('小满');
-  const again = await server.call(Login).loginByPwd({ phone, password });
+  expect((await server.client(User, first.token).getProfile({})).nickname).toBe('小满');
+  const again = await server.client(Login).loginByPwd({ phone, password });
   expect(again).toMatchObject({ userId: first.userId, status: UserStatus.NormalUser });
   // The app checks a password by sending the same one twice. This must not log out other devices.
-  const same = await server.encrypt('correct horse');
-  await server.call(User, again.token).updatePassword({ oldPwd: password, newPwd: same });
-  await expect(server.call(User, first.token).getProfile({})).resolves.toBeDefined();
+  const same = await server.encryptPassword('correct horse');
+  await server.client(User, again.token).updatePassword({ oldPwd: password, newPwd: same });
+  await expect(server.client(User, first.token).getProfile({})).resolves.toBeDefined();
 });
 
 test('users under 18 can’t complete their profile', async () => {
-  const account = server.call(User, server.person({ profileComplete: false }).token);
+  const account = server.client(User, server.createUser({ profileComplete: false }).token);
   const child = { nickname: '小满', birthday: `${new Date().getFullYear() - 17}-01-01` };
   await expect(account.initProfile(child)).rejects.toEqual(errorWith(Code.InvalidArgument));
 });
@@ -68,24 +68,24 @@ test.each([
   ['the product, with a Greek letter and dots', 'q.u.ο.n'],
   ['nobody, as it has only a direction mark', '\u202e'],
 ])('a nickname is rejected if it looks like %s', async (_, nickname) => {
-  const account = server.call(User, server.person({ profileComplete: false }).token);
+  const account = server.client(User, server.createUser({ profileComplete: false }).token);
   await expect(account.initProfile({ nickname, birthday: '1999-05-21' })).rejects.toEqual(
     errorWith(Code.InvalidArgument),
   );
 });
 
 test('a password change can be repeated with the same new password, in case the response got lost', async () => {
-  const { id, token } = server.person({ password: '' });
-  const account = server.call(User, token);
+  const { id, token } = server.createUser({ password: '' });
+  const account = server.client(User, token);
   const [first, second, wrong] = await Promise.all(
-    ['first one', 'second one', 'a guess'].map((text) => server.encrypt(text)),
+    ['first one', 'second one', 'a guess'].map((text) => server.encryptPassword(text)),
   );
   await account.initPwd({ password: first });
   const change = () => account.updatePassword({ oldPwd: first, newPwd: second });
   await change();
   const other = server.backend.sessions.start(id);
   await expect(change()).resolves.toBeDefined();
-  await expect(server.call(User, other).getProfile({})).resolves.toBeDefined();
+  await expect(server.client(User, other).getProfile({})).resolves.toBeDefined();
   await expect(account.updatePassword({ oldPwd: first, newPwd: wrong })).rejects.toEqual(
     errorWith(Code.InvalidArgument),
   );
@@ -94,8 +94,8 @@ test('a password change can be repeated with the same new password, in case the 
 test('a phone number accepts no passwords for a while after ten wrong ones', async () => {
   const phone = '13912340002';
   server.backend.users.create(Date.now(), { phone });
-  const password = await server.encrypt('a guess');
-  const guess = () => server.call(Login).loginByPwd({ phone, password });
+  const password = await server.encryptPassword('a guess');
+  const guess = () => server.client(Login).loginByPwd({ phone, password });
   // In parallel, so that all attempts start before the first one has failed.
   const answers = await Promise.allSettled(Array.from({ length: 12 }, guess));
   const codes = answers.map((answer) => answer.status === 'rejected' && answer.reason.code);
@@ -105,7 +105,7 @@ test('a phone number accepts no passwords for a while after ten wrong ones', asy
   await expect(guess()).rejects.toEqual(errorWith(Code.InvalidArgument));
 
   // The same limit applies to password changes on a phone that is logged in.
-  const account = server.call(User, server.person().token);
+  const account = server.client(User, server.createUser().token);
   const change = () => account.updatePassword({ oldPwd: password, newPwd: password });
   for (let n = 0; n < 10; n++) await expect(change()).rejects.toEqual(errorWith(Code.InvalidArgument));
   await expect(change()).rejects.toEqual(errorWith(Code.ResourceExhausted));
@@ -113,18 +113,18 @@ test('a phone number accepts no passwords for a while after ten wrong ones', asy
 
 test('guessing passwords and codes locks out the guesser, but not the account’s owner on a known device', async () => {
   const phone = '13912340007';
-  const on = (guid: string) => server.call(Login, '', { 'x-guid': guid });
+  const on = (guid: string) => server.client(Login, '', { 'x-guid': guid });
   const smsCode = async () => {
     await callSdk('sms', { phone });
     return smsCodeFor(phone);
   };
   const { token } = await on('known').loginBySms({ phone, code: await smsCode() });
-  const password = await server.encrypt('correct horse');
-  await server.call(User, token).initPwd({ password });
+  const password = await server.encryptPassword('correct horse');
+  await server.client(User, token).initPwd({ password });
 
   const code = await smsCode();
   const wrong = { phone, code: code === '0000' ? '1111' : '0000' };
-  const guess = await server.encrypt('a guess');
+  const guess = await server.encryptPassword('a guess');
   for (let n = 0; n < 10; n++) {
     await expect(on('unknown').loginByPwd({ phone, password: guess })).rejects.toBeDefined();
     await expect(on('unknown').loginBySms(wrong)).rejects.toBeDefined();
@@ -142,7 +142,8 @@ test('guessing passwords and codes locks out the guesser, but not the account’
     errorWith(Code.ResourceExhausted),
   );
 
-  const requestCode = (guid: string) => server.call(Sms, '', { 'x-guid': guid }).sendCodeByTencent({ phone });
+  const requestCode = (guid: string) =>
+    server.client(Sms, '', { 'x-guid': guid }).sendCodeByTencent({ phone });
   for (let n = 0; n < 5; n++) await requestCode('unknown');
   await expect(requestCode('unknown')).rejects.toEqual(errorWith(Code.ResourceExhausted));
   await expect(requestCode('known')).resolves.toBeDefined();
@@ -155,60 +156,60 @@ test('the first login with WeChat or QQ needs a phone number, later ones don’t
   ] as const) {
     const logIn = async () => {
       if (channel === ConnectChannel.QQ) {
-        return server.call(Login).loginByQQ({ openId: (await callSdk('qq', { account: phone })).openid });
+        return server.client(Login).loginByQQ({ openId: (await callSdk('qq', { account: phone })).openid });
       }
-      return server.call(Login).loginByWechat({ code: (await callSdk('wechat', { account: phone })).code });
+      return server.client(Login).loginByWechat({ code: (await callSdk('wechat', { account: phone })).code });
     };
     const unlinked = await logIn();
     expect(unlinked).toMatchObject({ token: '', status: UserStatus.UnsetPhoneNumber });
     await callSdk('sms', { phone });
     const code = await smsCodeFor(phone);
     const { openId } = unlinked;
-    const linked = await server.call(Login).loginAndBind({ phone, code, channel, openId });
+    const linked = await server.client(Login).loginAndBind({ phone, code, channel, openId });
     expect(await logIn()).toMatchObject({ userId: linked.userId, openId, status: UserStatus.UnsetPassword });
 
     // The same WeChat or QQ account can't be linked to another phone number, and the attempt registers nobody.
     const other = `${phone.slice(0, -1)}9`;
     await callSdk('sms', { phone: other });
     const attempt = { phone: other, code: await smsCodeFor(other), channel, openId };
-    await expect(server.call(Login).loginAndBind(attempt)).rejects.toEqual(
+    await expect(server.client(Login).loginAndBind(attempt)).rejects.toEqual(
       errorWith(Code.FailedPrecondition),
     );
-    expect((await server.call(Login).checkRisk({ phone: other })).exist).toBe(false);
+    expect((await server.client(Login).checkRisk({ phone: other })).exist).toBe(false);
     expect(await logIn()).toMatchObject({ userId: linked.userId });
   }
   // Knowing somebody's open id isn't enough to log in.
   server.clockOffset += 11 * minute;
   const openId = 'qq-13912340004';
-  await expect(server.call(Login).loginByQQ({ openId })).rejects.toEqual(errorWith(Code.InvalidArgument));
+  await expect(server.client(Login).loginByQQ({ openId })).rejects.toEqual(errorWith(Code.InvalidArgument));
 });
 
 test('a user can take back a phone number and WeChat account from a second account that they never completed', async () => {
-  const owner = server.person();
+  const owner = server.createUser();
   const phone = '13912340015';
   const smsCode = async () => {
     await callSdk('sms', { phone });
     return smsCodeFor(phone);
   };
-  const { openId } = await server.call(Login).loginByWechat(await callSdk('wechat', { account: 'again' }));
+  const { openId } = await server.client(Login).loginByWechat(await callSdk('wechat', { account: 'again' }));
   const account = { phone, openId, channel: ConnectChannel.WECHAT };
-  const { token } = await server.call(Login).loginAndBind({ ...account, code: await smsCode() });
+  const { token } = await server.client(Login).loginAndBind({ ...account, code: await smsCode() });
 
   const takeBoth = async (person: typeof owner) => {
-    await server.call(UserConnect, person.token).bindWechat(await callSdk('wechat', { account: 'again' }));
-    await server.call(User, person.token).updatePhone({ newPhone: phone, code: await smsCode() });
+    await server.client(UserConnect, person.token).bindWechat(await callSdk('wechat', { account: 'again' }));
+    await server.client(User, person.token).updatePhone({ newPhone: phone, code: await smsCode() });
   };
   await takeBoth(owner);
-  expect(await server.call(Login).loginBySms({ phone, code: await smsCode() })).toMatchObject({
+  expect(await server.client(Login).loginBySms({ phone, code: await smsCode() })).toMatchObject({
     userId: owner.id,
   });
-  await expect(server.call(User, token).getProfile({})).rejects.toEqual(errorWith(Code.Unauthenticated));
+  await expect(server.client(User, token).getProfile({})).rejects.toEqual(errorWith(Code.Unauthenticated));
   // An account in use keeps its phone number and WeChat account.
-  await expect(takeBoth(server.person())).rejects.toEqual(errorWith(Code.FailedPrecondition));
+  await expect(takeBoth(server.createUser())).rejects.toEqual(errorWith(Code.FailedPrecondition));
 });
 
 test('one-time codes can be used again for a minute, in case the response got lost', async () => {
-  const { id, token } = server.person();
+  const { id, token } = server.createUser();
   const phone = '13912340005';
   const smsCode = async () => {
     await callSdk('sms', { phone });
@@ -218,10 +219,10 @@ test('one-time codes can be used again for a minute, in case the response got lo
   const wechat = await callSdk('wechat', { account: 'ann' });
   const carrier = await callSdk('carrier', { phone: '13912340006' });
   const calls = [
-    () => server.call(User, token).updatePhone({ newPhone: phone, code }),
-    () => server.call(UserConnect, token).bindWechat(wechat),
-    () => server.call(Login).loginBySec(carrier),
-    () => server.call(Login).loginBySms({ phone, code }),
+    () => server.client(User, token).updatePhone({ newPhone: phone, code }),
+    () => server.client(UserConnect, token).bindWechat(wechat),
+    () => server.client(Login).loginBySec(carrier),
+    () => server.client(Login).loginBySms({ phone, code }),
   ];
   for (const call of [...calls, ...calls]) await expect(call()).resolves.toBeDefined();
   expect(server.backend.users.withPhone(phone)?.id).toBe(id);
@@ -232,7 +233,7 @@ test('one-time codes can be used again for a minute, in case the response got lo
 
   // The account's owner is notified of each new login method once.
   const { chats } = server.backend.messenger;
-  const notices = chats.log.in(chats.roomOf(imUidOf(id), 'QUON_ADMIN'));
+  const notices = chats.log.messagesIn(chats.roomOf(imUidOf(id), 'QUON_ADMIN'));
   expect(notices.map(({ content }) => content)).toEqual([
     expect.stringContaining('139****0005'),
     expect.stringContaining('微信'),
@@ -240,17 +241,17 @@ test('one-time codes can be used again for a minute, in case the response got lo
 });
 
 test('a deleted notice about a new login method returns for three days, unless the method is removed', async () => {
-  const { id, token } = server.person();
+  const { id, token } = server.createUser();
   const { messenger, newLoginMethods } = server.backend;
   const { chats } = messenger;
-  const notices = () => chats.log.in(chats.roomOf(imUidOf(id), 'QUON_ADMIN'));
-  await server.call(UserConnect, token).bindWechat(await callSdk('wechat', { account: 'a borrower' }));
+  const notices = () => chats.log.messagesIn(chats.roomOf(imUidOf(id), 'QUON_ADMIN'));
+  await server.client(UserConnect, token).bindWechat(await callSdk('wechat', { account: 'a borrower' }));
   const channelId = 'QUON_ADMIN';
-  const message = server.call(Message, token);
+  const message = server.client(Message, token);
   const deletions = [
     () => message.delete({ channelId, messageIds: [String(notices().at(-1)!.id)] }),
     () => message.offset({ channelId, messageSeq: BigInt(notices().length) }),
-    () => server.call(Conversation, token).delete({ channelId }),
+    () => server.client(Conversation, token).delete({ channelId }),
   ];
   for (const [index, remove] of deletions.entries()) {
     newLoginMethods.resendNotices();
@@ -263,15 +264,15 @@ test('a deleted notice about a new login method returns for three days, unless t
   server.clockOffset += 2 * day;
   for (let n = 0; n < 2; n++) newLoginMethods.resendNotices();
   expect(notices()).toHaveLength(5);
-  await server.call(UserConnect, token).unbind({ channel: ConnectChannel.WECHAT });
+  await server.client(UserConnect, token).unbind({ channel: ConnectChannel.WECHAT });
   await deletions[0]!();
   newLoginMethods.resendNotices();
   expect(notices()).toHaveLength(5);
 });
 
 test('a ban, an expired session and a logout are each reported with the error that the app expects', async () => {
-  const person = server.person();
-  const account = () => server.call(User, person.token).getProfile({});
+  const person = server.createUser();
+  const account = () => server.client(User, person.token).getProfile({});
   await server.control('ban', { userId: person.id, kind: 'account', reason: '发布广告', minutes: 5 });
   await expect(account()).rejects.toMatchObject({
     code: Code.Unknown,
@@ -282,27 +283,27 @@ test('a ban, an expired session and a logout are each reported with the error th
   await server.control('expire', { userId: person.id });
   await expect(account()).rejects.toEqual(errorWith(Code.Unauthenticated));
 
-  const other = server.person();
+  const other = server.createUser();
   const presence = () => server.backend.users.presence(other.id)!;
-  await server.call(User, other.token).getProfile({});
+  await server.client(User, other.token).getProfile({});
   const last = presence();
   // A phone that was offline sends the logout later. That doesn't mean that the user is online.
   server.clockOffset += 60 * minute;
-  await server.call(User, other.token).logout({});
+  await server.client(User, other.token).logout({});
   expect(presence()).toEqual(last);
-  await expect(server.call(User, other.token).getProfile({})).rejects.toEqual(
+  await expect(server.client(User, other.token).getProfile({})).rejects.toEqual(
     errorWith(Code.Unauthenticated),
   );
 });
 
 test('a deleted account is logged out, and its phone number can register again', async () => {
-  const person = server.person({ phone: '13912340006' });
-  await server.call(User, person.token).deregister({ reason: 'x' });
-  await expect(server.call(User, person.token).getProfile({})).rejects.toEqual(
+  const person = server.createUser({ phone: '13912340006' });
+  await server.client(User, person.token).deregister({ reason: 'x' });
+  await expect(server.client(User, person.token).getProfile({})).rejects.toEqual(
     errorWith(Code.Unauthenticated),
   );
   await callSdk('sms', { phone: '13912340006' });
   const code = await smsCodeFor('13912340006');
-  const next = await server.call(Login).loginBySms({ phone: '13912340006', code });
+  const next = await server.client(Login).loginBySms({ phone: '13912340006', code });
   expect(next.userId).not.toBe(person.id);
 });

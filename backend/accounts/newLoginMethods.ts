@@ -18,9 +18,9 @@ interface NewLoginMethod {
   toldAt: number;
 }
 
-const NOTICE_PERIOD = 3 * day;
+const NOTICE_PERIOD_MS = 3 * day;
 /** After this, the notice is sent a second time: somebody else may have read or hidden the first one. */
-const REMINDER_DELAY = 2 * day;
+const REMINDER_DELAY_MS = 2 * day;
 
 const names: Record<Kind, (value: string) => Record<Language, string>> = {
   phone(number) {
@@ -36,26 +36,28 @@ const names: Record<Kind, (value: string) => Record<Language, string>> = {
  * could link their own phone number or WeChat account, and keep access unnoticed. Deleted notices are sent again.
  */
 export class NewLoginMethods {
-  private readonly keys: Collection<NewLoginMethod>;
+  private readonly methods: Collection<NewLoginMethod>;
 
   constructor(private readonly backend: WithMessenger) {
-    this.keys = backend.store.collection('newKeys');
+    this.methods = backend.store.collection('newKeys');
   }
 
   add(user: User, kind: Kind, value: string): User {
     const { users, now } = this.backend;
     if (user[kind] === value) return user;
-    if (user.profileComplete) this.sendNotice({ userId: user.id, kind, value, until: now() + NOTICE_PERIOD });
+    if (user.profileComplete)
+      this.sendNotice({ userId: user.id, kind, value, until: now() + NOTICE_PERIOD_MS });
     return users.patch(user.id, { [kind]: value });
   }
 
   /** Sends deleted notices again, except for those about a login method that the user has removed. */
   resendNotices(): void {
     const { users, messenger, now } = this.backend;
-    for (const [id, key] of [...this.keys.entries()]) {
+    for (const [id, key] of [...this.methods.entries()]) {
       const { userId, kind, value, until, notice, toldAt } = key;
-      if (until <= now() || users.get(userId)![kind] !== value) this.keys.delete(id);
-      else if (!messenger.isVisible(userId, notice) || toldAt + REMINDER_DELAY <= now()) this.sendNotice(key);
+      if (until <= now() || users.get(userId)![kind] !== value) this.methods.delete(id);
+      else if (!messenger.isVisible(userId, notice) || toldAt + REMINDER_DELAY_MS <= now())
+        this.sendNotice(key);
     }
   }
 
@@ -66,6 +68,6 @@ export class NewLoginMethods {
       zh: `${zh}现在可以登录你的账号。如非本人操作，请立即改回并修改密码。此通知会保留三天。<uri=quonapp://setting/account>去查看</uri>`,
       en: `${en} can now be used to log in to your account. If this wasn’t you, undo it and change your password right away. This notice stays for three days. <uri=quonapp://setting/account>Check it</uri>`,
     });
-    this.keys.put(`${userId} ${kind}`, { ...key, notice, toldAt: this.backend.now() });
+    this.methods.put(`${userId} ${kind}`, { ...key, notice, toldAt: this.backend.now() });
   }
 }

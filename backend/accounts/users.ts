@@ -7,7 +7,7 @@ import {
   UserStatus,
 } from '@/api/schema/gen/user/v1/user_pb';
 import type { Language } from '../formatting';
-import { nowhere, positionOrNowhere } from '../places/regions';
+import { positionOrUnknown, unknownPosition } from '../places/regions';
 import type { Collection, Index, Store } from '../storage/store';
 
 type Plain<T extends Message> = Omit<T, keyof Message>;
@@ -117,7 +117,7 @@ export class Users {
   /** Records that a user is active. Without a place, the last position stays. `nowhere` deletes it. */
   setPresence(id: number, at: number, place?: { lat: number; lng: number }, language?: Language): void {
     const last = this.presence(id);
-    const { lat, lng } = positionOrNowhere(place ?? last ?? nowhere);
+    const { lat, lng } = positionOrUnknown(place ?? last ?? unknownPosition);
     this.presences.put(id, { at, lat, lng, language: language ?? last?.language });
   }
 }

@@ -28,11 +28,11 @@ const review = (kind: string, id: string | number, approved: boolean) =>
 /** The messages that a user has received from the reviewers, or from another sender. */
 function messagesTo(userId: number, channel = 'quon-43'): string[] {
   const { chats } = server.backend.messenger;
-  return chats.log.in(chats.roomOf(imUidOf(userId), channel)).map(({ content }) => content);
+  return chats.log.messagesIn(chats.roomOf(imUidOf(userId), channel)).map(({ content }) => content);
 }
 
 test('new users write to a user, the first of them last', async () => {
-  const { id } = server.person();
+  const { id } = server.createUser();
   await server.control('more-chats', { to: id, count: 3, messages: 2 });
   const chats = server.backend.messenger.history.conversations(imUidOf(id), new Map(), 10);
   expect(chats.map(({ unread }) => unread)).toEqual([2, 2, 2]);
@@ -43,8 +43,8 @@ test('new users write to a user, the first of them last', async () => {
 });
 
 test('a rejected avatar is replaced by the last approved one, and its owner is notified', async () => {
-  const { id, token } = server.person();
-  const user = server.call(User, token);
+  const { id, token } = server.createUser();
+  const user = server.client(User, token);
   const [first, second] = [uploadPicture(id, 'first'), uploadPicture(id, 'second')];
   const profile = { nickname: 'Anna', birthday: '1990-01-01' };
   await user.updateInfo({ ...profile, avatar: first, isFace: true });
@@ -72,14 +72,14 @@ test('a rejected avatar is replaced by the last approved one, and its owner is n
 });
 
 test('users nearby are notified of a new user when the first avatar is approved, but not when a later one is', async () => {
-  const [{ id, token }, neighbour] = [server.person(), server.person()];
+  const [{ id, token }, neighbour] = [server.createUser(), server.createUser()];
   for (const person of [id, neighbour.id])
     server.backend.users.setPresence(person, Date.now(), { lat: 40, lng: 20 });
   const command = vi.spyOn(server.backend.messenger, 'command');
   for (const name of ['newcomer', 'again']) {
     const avatar = uploadPicture(id, name);
     await server
-      .call(User, token)
+      .client(User, token)
       .updateInfo({ nickname: 'Ben', birthday: '1990-01-01', avatar, isFace: true });
     await review('picture', avatar, true);
   }
@@ -89,8 +89,8 @@ test('users nearby are notified of a new user when the first avatar is approved,
 });
 
 test('a rejected cover or private photo disappears from the profile, which can still be edited', async () => {
-  const { id, token } = server.person();
-  const user = server.call(User, token);
+  const { id, token } = server.createUser();
+  const user = server.client(User, token);
   const [cover, rejected, harmless] = ['cover', 'rejected', 'harmless'].map((name) =>
     uploadPicture(id, name),
   );
@@ -106,9 +106,9 @@ test('a rejected cover or private photo disappears from the profile, which can s
 });
 
 test('a rejected picture hides its post from others, even if the post was approved before', async () => {
-  const { id, token } = server.person();
-  const posts = server.call(Post, token);
-  const guest = server.call(Post, server.person().token);
+  const { id, token } = server.createUser();
+  const posts = server.client(Post, token);
+  const guest = server.client(Post, server.createUser().token);
   for (const isOut of [false, true]) {
     const url = uploadPicture(id, `picture-${isOut}`);
     const { postId } = await posts.publish({ images: [{ url, width: 1, height: 1 }] });
@@ -124,9 +124,9 @@ test('a rejected picture hides its post from others, even if the post was approv
 });
 
 test('a user who reports somebody gets a single answer after the review, even if they report twice', async () => {
-  const [{ id, token }, reported] = [server.person(), server.person()];
+  const [{ id, token }, reported] = [server.createUser(), server.createUser()];
   const report = { sourceId: reported.id, category: 'Spam' };
-  for (let n = 0; n < 2; n++) await server.call(User, token).reportUser(report);
+  for (let n = 0; n < 2; n++) await server.client(User, token).reportUser(report);
   expect(messagesTo(id)).toEqual([]);
   server.clockOffset += minute;
   server.backend.reviews.approveDue();
@@ -135,9 +135,9 @@ test('a user who reports somebody gets a single answer after the review, even if
 });
 
 test('followers are notified of a new post when it is approved, but not of a private one', async () => {
-  const [author, follower] = [server.person(), server.person()];
+  const [author, follower] = [server.createUser(), server.createUser()];
   server.backend.relations.follows.add(follower.id, author.id);
-  const posts = server.call(Post, author.token);
+  const posts = server.client(Post, author.token);
   for (const visible of [PostVisible.PUBLIC, PostVisible.PRIVATE]) {
     const { postId } = await posts.publish({ content: `Seen by ${visible}`, visible });
     expect(messagesTo(follower.id, 'QUON_ADMIN')).toHaveLength(visible === PostVisible.PUBLIC ? 0 : 1);
@@ -147,8 +147,8 @@ test('followers are notified of a new post when it is approved, but not of a pri
 });
 
 test('a banned user stays in the lists of followed users, and only deleting the account marks them as invalid', async () => {
-  const [ben, friend] = [server.person(), server.person()];
-  const relations = server.call(Relation, friend.token);
+  const [ben, friend] = [server.createUser(), server.createUser()];
+  const relations = server.client(Relation, friend.token);
   const seenByFriend = async () => {
     const [card] = (await relations.getFollowing({ last: 0, size: 9 })).list;
     const { users } = await relations.getMentionList({});
@@ -162,19 +162,19 @@ test('a banned user stays in the lists of followed users, and only deleting the 
 
   await server.control('unban', { userId: ben.id, kind: 'account' });
   expect(await seenByFriend()).toEqual({ isInvalid: false, isFound: true });
-  await server.call(User, ben.token).deregister({});
+  await server.client(User, ben.token).deregister({});
   expect(await seenByFriend()).toEqual({ isInvalid: true, isFound: false });
 });
 
 test('the controls can create visits, follows, likes and messages, add Sparks and end a membership', async () => {
-  const [host, guest] = [server.person(), server.person()];
+  const [host, guest] = [server.createUser(), server.createUser()];
   const [from, to, userId] = [guest.id, host.id, host.id];
-  const { postId } = await server.call(Post, host.token).publish({ content: 'Hi' });
+  const { postId } = await server.client(Post, host.token).publish({ content: 'Hi' });
   await review('post', postId, true);
   await server.control('visit', { from, to, byPin: true });
   await server.control('follow', { from, to });
   await server.control('like', { from, post: postId });
-  const [visit] = (await server.call(Visit, host.token).getVisitorList({})).list;
+  const [visit] = (await server.client(Visit, host.token).getVisitorList({})).list;
   expect(visit).toMatchObject({ userId: from, isByShadow: true, isUnread: true });
   expect(messagesTo(to, 'QUON_PUSH_FOLLOW')).toHaveLength(1);
   expect(messagesTo(to, 'QUON_PUSH_LIKE')).toHaveLength(1);
@@ -185,7 +185,7 @@ test('the controls can create visits, follows, likes and messages, add Sparks an
   server.backend.memberships.extend(userId, 1, 1, 'Quon_vip_auto_1');
   await server.control('sparks', { userId, amount: 5 });
   await server.control('end', { userId, what: 'membership' });
-  const product = server.call(Product, host.token);
+  const product = server.client(Product, host.token);
   expect((await product.getCoin({})).coin).toBe(5);
   expect((await product.getMemberInfo({})).valid).toBe(false);
   for (const control of ['visit', 'say'])
@@ -195,11 +195,15 @@ test('the controls can create visits, follows, likes and messages, add Sparks an
 });
 
 test('a place keeps its name and pictures when a change to it is rejected', async () => {
-  const { id, token } = server.person();
-  const club = server.call(Club, token);
+  const { id, token } = server.createUser();
+  const club = server.client(Club, token);
   const place = {
-    ...{ name: 'Harbour', placeCategory: PlaceCategory.BAR, lat: 31.2, lng: 121.4 },
-    ...{ logoUrl: uploadPicture(id, 'logo'), coverUrl: uploadPicture(id, 'cover') },
+    name: 'Harbour',
+    placeCategory: PlaceCategory.BAR,
+    lat: 31.2,
+    lng: 121.4,
+    logoUrl: uploadPicture(id, 'logo'),
+    coverUrl: uploadPicture(id, 'cover'),
   };
   await club.applyClub(place);
   const clubId = [...server.backend.clubs.all.values()][0]!.id;
@@ -207,7 +211,7 @@ test('a place keeps its name and pictures when a change to it is rejected', asyn
   await club.updateClub({ ...place, clubId, name: 'Free money', logoUrl: '', coverUrl: '' });
   await review('place', clubId, false);
   expect(messagesTo(id).at(-1)).toContain('修改未通过审核');
-  const guest = server.call(Club, server.person().token);
+  const guest = server.client(Club, server.createUser().token);
   const seen = {
     name: 'Harbour',
     logoUrl: expect.stringMatching(/^https:\/\/cdn/),
@@ -215,7 +219,7 @@ test('a place keeps its name and pictures when a change to it is rejected', asyn
   };
   expect(await guest.getClubDetail({ clubId })).toMatchObject(seen);
   // A place that is on the map stays there when its creator deletes the account.
-  await server.call(User, token).deregister({});
+  await server.client(User, token).deregister({});
   expect(await guest.getClubDetail({ clubId })).toMatchObject(seen);
 
   await server.control('offline', { place: clubId });

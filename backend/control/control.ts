@@ -132,13 +132,13 @@ const commands: Record<string, (backend: Backend, body: Body) => unknown> = {
   'more-messages'({ messenger, now }, body) {
     const [one, other] = [imUidOf(readNumber(body, 'from')), imUidOf(readNumber(body, 'to'))];
     const { chats } = messenger;
-    const originals = [...chats.log.in(chats.roomOf(one, other))];
+    const originals = [...chats.log.messagesIn(chats.roomOf(one, other))];
     const since = originals.at(-1)?.time ?? 0;
     const count = readNumber(body, 'count');
     for (let n = 1; n <= count && originals.length > 0; n++) {
       const { from, to, content } = originals[n % originals.length]!;
       const time = Math.floor(since + ((now() / second - since) * n) / count);
-      chats.post(from, { to, content, clientMsgNo: randomUUID(), time });
+      chats.sendUnchecked(from, { to, content, clientMsgNo: randomUUID(), time });
     }
   },
 
@@ -152,7 +152,7 @@ const commands: Record<string, (backend: Backend, body: Body) => unknown> = {
       const time = Math.floor((now() - chat * minute) / second);
       for (let n = 1; n <= messages; n++) {
         const content = JSON.stringify({ type: 11, text: { content: `第${n}条消息` } });
-        messenger.chats.post(imUidOf(id), { to, content, clientMsgNo: randomUUID(), time });
+        messenger.chats.sendUnchecked(imUidOf(id), { to, content, clientMsgNo: randomUUID(), time });
       }
     }
   },

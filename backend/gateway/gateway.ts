@@ -11,7 +11,7 @@ import { connectNodeAdapter } from '@connectrpc/connect-node';
 import type { Backend } from '../backend';
 import { languageOf } from '../formatting';
 import { type Listener, listen } from '../listen';
-import { nowhere } from '../places/regions';
+import { unknownPosition } from '../places/regions';
 import type { Address } from '../settings';
 import { addressKey, type Caller, callerKey, readCaller } from './authentication';
 import { ApiError, accountBanned, sessionExpired } from './errors';
@@ -111,15 +111,15 @@ function checkSession(backend: Backend, beforeCall: (caller: Caller) => Promise<
 /** Package, service and method of a call, such as "/feed.v1.Post/LikePost". */
 const pathOf = ({ url }: { url: string }) => new URL(url).pathname;
 
-const PRESENCE_INTERVAL = 60_000;
+const PRESENCE_INTERVAL_MS = 60_000;
 
 /** Every call proves that the user is online, but an unchanged position is stored only once a minute. */
 function updatePresence({ users, now }: Backend, caller: Caller): void {
   const { userId, language, sendsPosition } = caller;
   const last = users.presence(userId);
-  const position = sendsPosition ? (caller.position ?? nowhere) : undefined;
+  const position = sendsPosition ? (caller.position ?? unknownPosition) : undefined;
   const hasMoved = position && (position.lat !== last?.lat || position.lng !== last.lng);
-  if (hasMoved || language !== last?.language || now() - (last?.at ?? 0) > PRESENCE_INTERVAL) {
+  if (hasMoved || language !== last?.language || now() - (last?.at ?? 0) > PRESENCE_INTERVAL_MS) {
     users.setPresence(userId, now(), position, language);
   }
 }

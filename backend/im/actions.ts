@@ -15,7 +15,7 @@ const REVOKE_PERIOD = 2 * minute;
 /** What users do with sent messages and conversations. All affected devices are notified. */
 export class Actions {
   /** The session in which each snap was opened, by message id. */
-  private readonly viewers = new Map<number, string>();
+  private readonly snapViewers = new Map<number, string>();
 
   constructor(
     private readonly chats: Chats,
@@ -24,7 +24,7 @@ export class Actions {
   ) {}
 
   /** Marks a received message and all earlier ones as read, and notifies the sender. */
-  read(reader: string, channelId: string, messageId: string): void {
+  markRead(reader: string, channelId: string, messageId: string): void {
     const message = this.find(reader, channelId, messageId);
     if (message.from === reader || this.hidesReadReceipt(reader, message.from)) return;
     if (this.markReadTo(message)) this.notify([message.from], message, CmdType.SyncMessageExtra);
@@ -50,7 +50,7 @@ export class Actions {
   }
 
   /** Removes system messages without a trace, however old they are. Devices get only one command for each chat. */
-  withdrawQuietly(messages: readonly Message[]): void {
+  withdrawSystemMessages(messages: readonly Message[]): void {
     const visible = messages.filter(({ id }) => !this.chats.log.stateOf(id)?.revokedBy);
     for (const message of visible) this.withdraw(message);
     for (const message of new Map(visible.map((one) => [one.room, one])).values())
@@ -61,16 +61,16 @@ export class Actions {
    * Marks a snap as seen. The app calls this before it shows the picture, and nobody can load it afterwards. The same
    * device may repeat the request, because the response can get lost. Other devices get an error.
    */
-  flame(reader: string, channelId: string, messageId: string, token = ''): void {
+  openSnap(reader: string, channelId: string, messageId: string, token = ''): void {
     const message = this.find(reader, channelId, messageId);
     if (message.from === reader || message.kind !== FlameContent.type) return;
     const { revokedBy, flamed } = this.chats.log.stateOf(message.id) ?? {};
     if (revokedBy) throw notFound('该消息已撤回', 'This message has been recalled');
     if (flamed) {
-      if (this.viewers.get(message.id) === token) return;
+      if (this.snapViewers.get(message.id) === token) return;
       throw failedPrecondition('这张闪照已经看过了', 'This snap has already been viewed');
     }
-    this.viewers.set(message.id, token);
+    this.snapViewers.set(message.id, token);
     this.chats.log.patchState(message, { flamed: true });
     this.files.removeFilesOf(message);
     this.notify(this.chats.members(message), message, CmdType.MessageFlamed, { message_id: messageId });
@@ -98,7 +98,7 @@ export class Actions {
     const channel_type = this.chats.groups.get(channelId)
       ? ChannelType.ChannelTypeGroup
       : ChannelType.ChannelTypePerson;
-    this.chats.commands.push(uid, CmdType.UnreadClear, { channel_id: channelId, channel_type });
+    this.chats.commands.send(uid, CmdType.UnreadClear, { channel_id: channelId, channel_type });
   }
 
   /** Hides the conversation from the list until the next message. */
@@ -117,7 +117,7 @@ export class Actions {
   /** Also marks earlier messages, back to the last one that was read. Returns whether any were unread. */
   private markReadTo(message: Message): boolean {
     const { log } = this.chats;
-    const room = log.in(message.room);
+    const room = log.messagesIn(message.room);
     let marked = false;
     for (let seq = message.seq; seq > 0; seq--) {
       const earlier = room[seq - 1]!;
@@ -130,7 +130,7 @@ export class Actions {
   }
 
   private newestSeq(uid: string, channelId: string): number {
-    return this.chats.log.in(this.chats.roomOf(uid, channelId)).length;
+    return this.chats.log.messagesIn(this.chats.roomOf(uid, channelId)).length;
   }
 
   private find(uid: string, channelId: string, messageId: string): Message {
@@ -156,7 +156,7 @@ export class Actions {
   private notify(uids: string[], message: Message, cmd: CmdType, param: JsonObject = {}): void {
     for (const uid of uids) {
       const channel_id = channelFor(uid, message);
-      this.chats.commands.push(uid, cmd, { channel_id, channel_type: message.channelType, ...param });
+      this.chats.commands.send(uid, cmd, { channel_id, channel_type: message.channelType, ...param });
     }
   }
 }

@@ -13,14 +13,14 @@ import type { Collection } from '../storage/store';
 import type { Stores } from '../stores';
 import type { Actions } from './actions';
 import { replyTo } from './botReplies';
-import { type Chats, outgoing } from './chats';
+import { type Chats, outgoingMessage } from './chats';
 import type { Message } from './messageLog';
 import type { PhotoSwaps } from './photoSwaps';
 
-const READING_TIME = 600;
-const MIN_TYPING_TIME = 600;
-const MAX_TYPING_TIME = 2400;
-const TIME_PER_LETTER = 40;
+const READING_TIME_MS = 600;
+const MIN_TYPING_TIME_MS = 600;
+const MAX_TYPING_TIME_MS = 2400;
+const TYPING_TIME_PER_LETTER_MS = 40;
 
 /** Demo users who read and answer messages automatically, so that a developer can try out chats with a single phone. */
 export class Bots {
@@ -71,24 +71,24 @@ export class Bots {
     const channel = isGroup ? message.to : from;
     const answer = this.chooseAnswer(message, bot);
     const typingTime = Math.min(
-      MIN_TYPING_TIME + JSON.stringify(answer).length * TIME_PER_LETTER,
-      MAX_TYPING_TIME,
+      MIN_TYPING_TIME_MS + JSON.stringify(answer).length * TYPING_TIME_PER_LETTER_MS,
+      MAX_TYPING_TIME_MS,
     );
-    this.schedule(room, READING_TIME, () => {
-      if (!isGroup) this.actions.read(bot, from, String(message.id));
-      if (message.kind === FlameContent.type) this.actions.flame(bot, channel, String(message.id));
+    this.schedule(room, READING_TIME_MS, () => {
+      if (!isGroup) this.actions.markRead(bot, from, String(message.id));
+      if (message.kind === FlameContent.type) this.actions.openSnap(bot, channel, String(message.id));
       this.schedule(room, typingTime, () => this.send(bot, channel, answer));
     });
   }
 
   private chooseAnswer(message: Message, bot: string): JsonObject {
-    const turn = this.chats.log.in(message.room).filter(({ from }) => from === bot).length;
+    const turn = this.chats.log.messagesIn(message.room).filter(({ from }) => from === bot).length;
     const { users } = this.backend;
     const album = users.get(userIdOf(bot)!)!.profile.privateAlbum;
     if (message.kind === ExchangeContent.type) {
       const { exchange } = JSON.parse(message.content) as { exchange?: { id?: unknown } };
       const id = String(exchange?.id);
-      const url = this.backend.media.address(album[turn % album.length] ?? 'seed/photos/espresso.jpg', 0);
+      const url = this.backend.media.urlOf(album[turn % album.length] ?? 'seed/photos/espresso.jpg', 0);
       if (this.swaps.canAnswer(id, bot).canSend) return { type: ExchangeContent.type, exchange: { id, url } };
     }
     if (message.kind === AlbumApplyContent.type && album.length > 0 && turn % 3 !== 2)
@@ -101,7 +101,7 @@ export class Bots {
     const [owner, guest] = [userIdOf(bot), userIdOf(channel)];
     if (content.type === AlbumUnlockedContent.type && owner && guest)
       this.backend.relations.albumGrants.add(owner, guest);
-    this.chats.send(bot, outgoing(channel, content));
+    this.chats.send(bot, outgoingMessage(channel, content));
   }
 
   private schedule(room: string, delay: number, action: () => void): void {

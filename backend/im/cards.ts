@@ -2,7 +2,7 @@ import type { JsonObject } from '@bufbuild/protobuf';
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { ShareClubContent, SharePostContent, ShareUserContent } from '@/im/contents';
 import type { User } from '../accounts/users';
-import { ageOn, isDeleted, isVerified, shownLevel } from '../people/personCard';
+import { ageOn, isDeleted, isVerified, visibleVipLevel } from '../people/personCard';
 import { maySee } from '../posts/permissions';
 import { typeOf } from '../posts/posts';
 import type { Stores } from '../stores';
@@ -22,7 +22,7 @@ const cards: Record<number, Card> = {
     const sharePost = {
       id,
       type: typeOf(post) as number,
-      image: stores.media.address(picture, anybody, 400),
+      image: stores.media.urlOf(picture, anybody, 400),
       multi: Number(post.images.length > 1),
       content: post.content,
       userId: author.id,
@@ -47,7 +47,7 @@ const cards: Record<number, Card> = {
       id,
       name: club.name,
       address: club.address,
-      logo: media.address(club.logo, anybody, 150),
+      logo: media.urlOf(club.logo, anybody, 150),
     };
     return { type: ShareClubContent.type, shareClub };
   },
@@ -55,11 +55,11 @@ const cards: Record<number, Card> = {
 
 const nameOf = (stores: Stores, user: User) => ({
   nickname: user.profile.nickname,
-  avatar: stores.media.address(user.profile.avatar, anybody, 150),
-  vipLevel: shownLevel(stores, user),
+  avatar: stores.media.urlOf(user.profile.avatar, anybody, 150),
+  vipLevel: visibleVipLevel(stores, user),
   isVerified: Number(isVerified(user)),
 });
 
 export const isCard = (type: number): boolean => Object.hasOwn(cards, type);
 
-export const cardOf = (stores: Stores, type: number, id: number) => cards[type]?.(stores, id);
+export const createCard = (stores: Stores, type: number, id: number) => cards[type]?.(stores, id);

@@ -58,7 +58,7 @@ test(`10,000 messages, with a photo every 20, arrive exactly once and in order o
   const noFault: ConnectionFault = { bytesUntilFault: Number.POSITIVE_INFINITY, isSilent: false };
   proxy = new FaultyProxy(server.address, () => (isFaulty ? randomFault(random) : noFault));
   const address = await proxy.listen();
-  const [anna, ben] = [server.person(), server.person()];
+  const [anna, ben] = [server.createUser(), server.createUser()];
   for (const person of [anna, ben]) {
     phones.push(
       new ChaosPhone(
@@ -93,7 +93,7 @@ test(`10,000 messages, with a photo every 20, arrive exactly once and in order o
   proxy.breakAll();
 
   const { chats } = server.backend.messenger;
-  const room = chats.log.in(chats.roomOf(anna.uid, ben.uid));
+  const room = chats.log.messagesIn(chats.roomOf(anna.uid, ben.uid));
   const progress = () => room.length + a.announced.length + b.announced.length;
   let seen: MessageRecord[][] = [];
   const isComplete = (chat: MessageRecord[]) =>

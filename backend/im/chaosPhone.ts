@@ -17,7 +17,7 @@ const MAX_PENDING = 100;
 
 /** The app's calls to the gateway. A failed call resolves to undefined, as in the app. */
 export function gatewayApi(server: TestBackend, session: string, random: () => number): ImApi {
-  const [conversation, channel] = [server.call(Conversation, session), server.call(Channel, session)];
+  const [conversation, channel] = [server.client(Conversation, session), server.client(Channel, session)];
   const orNothing = <T>(answer: Promise<T>) => answer.catch(() => undefined);
   return {
     syncConversations: (lastMsgSeqs) =>

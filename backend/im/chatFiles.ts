@@ -3,7 +3,7 @@ import { userIdOf } from '../accounts/users';
 import { minute } from '../clock';
 import { removeObject } from '../media/files';
 import { chatBucket } from '../media/media';
-import { webAddress } from '../settings';
+import { webOrigins } from '../settings';
 import type { Stores } from '../stores';
 import { type Chats, isMeantFor } from './chats';
 import type { Message } from './messageLog';
@@ -11,7 +11,7 @@ import type { Message } from './messageLog';
 /** A downloaded snap can be loaded again for this long, in case the phone failed to show it. */
 const VIEWING_PERIOD = 2 * minute;
 
-const addresses = new RegExp(`${webAddress.chatMedia}/([\\w./@-]+)`, 'g');
+const addresses = new RegExp(`${webOrigins.chatMedia}/([\\w./@-]+)`, 'g');
 
 const pathsIn = ({ content }: Message) =>
   [...content.matchAll(addresses)].map(([, key]) => `${chatBucket}/${key}`);

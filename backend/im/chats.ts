@@ -15,7 +15,7 @@ import { type Draft, isTooLong, refusalReason, SendReason } from './rules';
 import { sanitizeContent } from './sanitizeContent';
 import { Views } from './views';
 
-export interface Outgoing {
+export interface OutgoingMessage {
   to: string;
   clientMsgNo: string;
   /** JSON text. */
@@ -28,7 +28,7 @@ export interface Outgoing {
   time?: number;
 }
 
-export const outgoing = (to: string, content: JsonObject): Outgoing => ({
+export const outgoingMessage = (to: string, content: JsonObject): OutgoingMessage => ({
   to,
   clientMsgNo: randomUUID(),
   content: JSON.stringify(content),
@@ -57,7 +57,7 @@ export class Chats {
   }
 
   /** Sends a user's message if the rules allow it. `origin` is the sending device, which doesn't get a copy. */
-  send(from: string, outgoing: Outgoing, origin?: Device): SendResult {
+  send(from: string, outgoing: OutgoingMessage, origin?: Device): SendResult {
     const sent = this.log.findSent(from, outgoing.clientMsgNo);
     if (sent) return { reasonCode: SendReason.accepted, message: sent };
     const content = parseJsonMap(outgoing.content);
@@ -73,7 +73,7 @@ export class Chats {
   }
 
   /** Sends a message without checking it: from a system account, or from a user after a check. */
-  post(from: string, outgoing: Outgoing): Message {
+  sendUnchecked(from: string, outgoing: OutgoingMessage): Message {
     const draft = this.draft(from, outgoing);
     if (!draft) throw new Error(`"${from}" can't write this to "${outgoing.to}"`);
     return this.publish(draft);
@@ -121,7 +121,7 @@ export class Chats {
 
   private draft(
     from: string,
-    outgoing: Outgoing,
+    outgoing: OutgoingMessage,
     content = parseJsonMap(outgoing.content),
   ): Draft | undefined {
     const group = this.groups.get(outgoing.to);

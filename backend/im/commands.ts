@@ -8,7 +8,7 @@ import type { Collection, Store } from '../storage/store';
 import type { Devices } from './devices';
 
 /** Commands that only matter immediately. Later they would be wrong, or the next sync brings the same information. */
-const MOMENTARY = new Set([
+const LIVE_ONLY = new Set([
   CmdType.SyncCmd,
   CmdType.Block,
   CmdType.NewUser,
@@ -37,12 +37,12 @@ export class Commands {
     this.byUser = this.stored.indexBy((command) => command.uid);
   }
 
-  push(uid: string, cmd: CmdType, param: JsonObject = {}): void {
+  send(uid: string, cmd: CmdType, param: JsonObject = {}): void {
     // Devices count visits, so a lost or repeated command would be wrong. They are told to fetch these commands.
     const isCounted = cmd === CmdType.NewVisitor;
     const packet = isCounted ? commandPacket(uid, CmdType.SyncCmd, {}) : commandPacket(uid, cmd, param);
     for (const device of this.devices.of(uid)) device.deliver(packet);
-    if (MOMENTARY.has(cmd)) return;
+    if (LIVE_ONLY.has(cmd)) return;
     const version = this.store.nextNumber('im_command');
     // All other commands can be executed twice, so only the latest copy is stored.
     const key = `${uid} ${cmd} ${isCounted ? version : JSON.stringify(param)}`;
@@ -51,7 +51,7 @@ export class Commands {
   }
 
   /** Call this when the user has seen the list of visitors: devices that missed these commands must not count them. */
-  clearVisitors(uid: string): void {
+  deleteVisitorCommands(uid: string): void {
     for (const { cmd, version } of this.byUser.of(uid))
       if (cmd === CmdType.NewVisitor) this.stored.delete(`${uid} ${cmd} ${version}`);
   }

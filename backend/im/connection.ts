@@ -23,14 +23,14 @@ import {
 const SERVER_VERSION = 4;
 const NODE_ID = '1';
 /** A client that takes longer for its handshake, or sends more bytes before it, is disconnected. */
-const HANDSHAKE_TIMEOUT = 15_000;
+const HANDSHAKE_TIMEOUT_MS = 15_000;
 const MAX_HANDSHAKE_BYTES = 4096;
 /** Clients ping every minute, so the connection is dead after three missed pings. */
-const IDLE_TIMEOUT = 180_000;
+const IDLE_TIMEOUT_MS = 180_000;
 /** A client that reads too slowly is disconnected. It gets the missing messages when it returns. */
 const MAX_UNSENT_BYTES = 8 * 1024 * 1024;
 /** How long a closing connection may take to send its last packets. */
-const CLOSE_TIMEOUT = 2000;
+const CLOSE_TIMEOUT_MS = 2000;
 
 export interface ConnectionHost {
   /** Returns ACCEPTED, or the reason code for rejecting the client. */
@@ -56,7 +56,7 @@ export class Connection {
     private readonly socket: Socket,
     private readonly host: ConnectionHost,
   ) {
-    this.idleTimer = setTimeout(() => socket.destroy(), HANDSHAKE_TIMEOUT);
+    this.idleTimer = setTimeout(() => socket.destroy(), HANDSHAKE_TIMEOUT_MS);
     socket.on('data', (chunk) => this.read(chunk));
     // 'close' follows every error.
     socket.on('error', () => {});
@@ -77,7 +77,7 @@ export class Connection {
   close(): void {
     this.isClosing = true;
     this.socket.end();
-    setTimeout(() => this.socket.destroy(), CLOSE_TIMEOUT).unref();
+    setTimeout(() => this.socket.destroy(), CLOSE_TIMEOUT_MS).unref();
   }
 
   /** Closes the connection, and tells the client not to reconnect by itself. */
@@ -140,7 +140,7 @@ export class Connection {
     this.version = negotiatedVersion(packet.version, SERVER_VERSION);
     this.cipher = cipher;
     clearTimeout(this.idleTimer);
-    this.idleTimer = setTimeout(() => this.socket.destroy(), IDLE_TIMEOUT);
+    this.idleTimer = setTimeout(() => this.socket.destroy(), IDLE_TIMEOUT_MS);
     this.host.connected(this, packet);
   }
 

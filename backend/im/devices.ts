@@ -4,7 +4,7 @@ import type { Connection } from './connection';
 /**
  * A device that reconnects within this time gets its unacknowledged messages again. Later, it fetches them in a sync.
  */
-const RECONNECT_PERIOD = 60_000;
+const RECONNECT_PERIOD_MS = 60_000;
 /**
  * Maximum number of unacknowledged messages. The next ones wait. On a network that breaks again and again, a device
  * thus makes progress in small steps, instead of getting the same messages each time.
@@ -47,7 +47,7 @@ export class Device {
   detach(connection: Connection): void {
     if (this.connection !== connection) return;
     this.connection = undefined;
-    this.removalTimer = setTimeout(this.remove, RECONNECT_PERIOD).unref();
+    this.removalTimer = setTimeout(this.remove, RECONNECT_PERIOD_MS).unref();
   }
 
   deliver(packet: RecvPacket): void {

@@ -13,7 +13,7 @@ import type { Message, MessageState } from './messageLog';
 const PAGE_SIZE = 20;
 const MAX_PAGE_SIZE = 200;
 /** In characters, for all conversations together. The app loads older messages when it opens a chat. */
-const MAX_SYNC_LENGTH = 16 * 1024 * 1024;
+const MAX_SYNC_CHARACTERS = 16 * 1024 * 1024;
 
 export interface Range {
   /** The first message of the page. 0 or less stands for the newest message. */
@@ -30,7 +30,7 @@ export class History {
 
   /** A page of messages, oldest first. If it is shorter than the limit, there are no more messages. */
   page(viewer: string, channelId: string, { start, end, limit, pullMode }: Range): Message[] {
-    const room = this.chats.log.in(this.chats.roomOf(viewer, channelId));
+    const room = this.chats.log.messagesIn(this.chats.roomOf(viewer, channelId));
     const { clearedTo } = this.chats.views.of(viewer, channelId);
     const size = Math.min(limit > 0 ? limit : PAGE_SIZE, MAX_PAGE_SIZE);
     if (pullMode === PullMode.PullModeUp && start > 0) {
@@ -53,7 +53,7 @@ export class History {
     const conversations = [...this.chats.log.partnersOf(viewer), ...groups]
       .flatMap((channelId) => this.conversation(viewer, channelId, lastKnownSeqs.get(channelId), limit) ?? [])
       .sort((a, b) => Number(b.timestamp) - Number(a.timestamp));
-    let remaining = MAX_SYNC_LENGTH;
+    let remaining = MAX_SYNC_CHARACTERS;
     const exceedsLimit = ({ payloadJson }: { payloadJson: string }) => {
       remaining -= payloadJson.length;
       return remaining < 0;
@@ -91,7 +91,7 @@ export class History {
   }
 
   private conversation(viewer: string, channelId: string, lastKnownSeq: number | undefined, limit: number) {
-    const room = this.chats.log.in(this.chats.roomOf(viewer, channelId));
+    const room = this.chats.log.messagesIn(this.chats.roomOf(viewer, channelId));
     const view = this.chats.views.of(viewer, channelId);
     // The app treats a conversation as deleted if its last message is.
     const last = room.findLast((message) => !this.isHidden(viewer, message));

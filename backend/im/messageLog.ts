@@ -69,7 +69,7 @@ export class MessageLog {
   /** Numbers and stores a message. Once this returns, a crash can't lose it. */
   append(message: Omit<Message, 'id' | 'seq'>): Message {
     this.lastId += 1;
-    const stored = { ...message, id: this.lastId, seq: this.in(message.room).length + 1 };
+    const stored = { ...message, id: this.lastId, seq: this.messagesIn(message.room).length + 1 };
     this.messages.put(stored.id, stored);
     this.index(stored);
     return stored;
@@ -89,7 +89,7 @@ export class MessageLog {
   }
 
   /** The messages of a room. The message with number n has index n - 1. */
-  in(room: string): readonly Message[] {
+  messagesIn(room: string): readonly Message[] {
     return this.rooms.get(room) ?? [];
   }
 

@@ -64,7 +64,7 @@ export class PhotoSwaps {
     // A swap only accepts photos that belong to the sender and that the other user can see.
     const swap = this.swaps.get(id);
     const path = media.pathOf(url);
-    if (!swap || !media.isOwn(path, userIdOf(message.from)) || !media.isPresentable(path)) return;
+    if (!swap || !media.isOwn(path, userIdOf(message.from)) || !media.isShareable(path)) return;
     if (message.from === swap.from && message.to === swap.to && swap.offer === undefined) {
       this.swaps.patch(id, { offer: message.id });
     } else if (message.from === swap.to && message.to === swap.from) {
@@ -73,7 +73,7 @@ export class PhotoSwaps {
         this.complete(this.chats.log.get(swap.offer!)!, message);
       } else {
         // The offer was recalled while this photo was on its way. If the photo stayed, both users would wait for ever.
-        this.actions.withdrawQuietly([message]);
+        this.actions.withdrawSystemMessages([message]);
       }
     }
   }
@@ -82,7 +82,7 @@ export class PhotoSwaps {
     this.chats.log.patchState(offer, { peerId: answer.id });
     this.chats.log.patchState(answer, { peerId: offer.id });
     for (const uid of [offer.from, answer.from]) {
-      this.chats.commands.push(uid, CmdType.SyncImageExchange, {
+      this.chats.commands.send(uid, CmdType.SyncImageExchange, {
         channel_id: channelFor(uid, answer),
         channel_type: answer.channelType,
         initiator_message_id: String(offer.id),

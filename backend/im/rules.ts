@@ -47,7 +47,7 @@ export function refusalReason(draft: Draft, backend: Stores, log: MessageLog): n
   const { onlyAcceptVerifiedUserMsg, onlyOneMsgFromStranger } = receiver.privacy;
   if (onlyAcceptVerifiedUserMsg && !isVerified(sender)) return SendReason.refusedByReceiver;
   const isStranger = onlyOneMsgFromStranger && !backend.relations.follows.has(receiver.id, sender.id);
-  const earlier = log.in(draft.room);
+  const earlier = log.messagesIn(draft.room);
   const unanswered = earlier.every((message) => message.from === draft.from);
   return isStranger && unanswered && earlier.length > 0 ? SendReason.strangerLimitReached : undefined;
 }

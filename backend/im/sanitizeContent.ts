@@ -3,7 +3,7 @@ import { isJsonMap, type JsonMap } from '@/im/contents/json';
 import { decodeContent } from '@/im/contents/payload';
 import { contactKindOf } from '../people/contactCards';
 import type { Stores } from '../stores';
-import { cardOf, isCard } from './cards';
+import { createCard, isCard } from './cards';
 
 /** Keys that contain the addresses of pictures, voice messages and videos. */
 const addresses = new Set(['url', 'cover', 'coverUrl']);
@@ -18,7 +18,7 @@ export function sanitizeContent(stores: Stores, content: JsonMap): JsonMap | und
   if (type === ContactContent.type) return withKnownKind(content);
   if (!isCard(type)) return withoutQueries(content);
   const { id } = decodeContent(type, content) as { id: number };
-  const card = cardOf(stores, type, id);
+  const card = createCard(stores, type, id);
   return card && { ...content, ...card };
 }
 

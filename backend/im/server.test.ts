@@ -9,16 +9,16 @@ import { MessageFlag, PacketType } from '@/im/client/wire/packets';
 import { second } from '../clock';
 import { SendReason } from './rules';
 import { TestChats } from './testChats';
-import { commandsOf, TestClient, text, textsOf } from './testClient';
+import { commandsOf, TestClient, textContent, textsOf } from './testClient';
 
 let server: TestChats;
-let anna: ReturnType<TestChats['person']>;
-let ben: ReturnType<TestChats['person']>;
+let anna: ReturnType<TestChats['createUser']>;
+let ben: ReturnType<TestChats['createUser']>;
 
 beforeEach(async () => {
   server = await TestChats.start();
-  anna = server.person();
-  ben = server.person();
+  anna = server.createUser();
+  ben = server.createUser();
 });
 afterEach(async () => {
   vi.useRealTimers();
@@ -27,7 +27,7 @@ afterEach(async () => {
 
 describe('connecting', () => {
   test('the server rejects banned users and invalid tokens in its CONNACK', async () => {
-    const banned = server.person();
+    const banned = server.createUser();
     server.backend.bans.set(banned.id, 'account', { reason: 'spam' });
     for (const login of [
       { ...anna, token: ben.token },
@@ -47,8 +47,8 @@ describe('connecting', () => {
   test('a client with an older protocol version gets its packets in that version', async () => {
     const old = await server.join({ ...anna, version: 2 });
     const other = await server.join(ben);
-    other.send(anna.uid, text('plain old bytes'));
-    old.send(ben.uid, text('and back'));
+    other.send(anna.uid, textContent('plain old bytes'));
+    old.send(ben.uid, textContent('and back'));
     expect((await old.next(PacketType.recv)).payload).toContain('plain old bytes');
     expect((await other.next(PacketType.recv)).payload).toContain('and back');
   });
@@ -89,12 +89,12 @@ describe('messages', () => {
       [b, anna],
       [a, ben],
     ] as const) {
-      writer.send(reader.uid, text('hello'));
+      writer.send(reader.uid, textContent('hello'));
       acks.push(await writer.next(PacketType.sendack));
     }
     await server.restart();
     [a, b] = [await server.join(anna), await server.join(ben)];
-    b.send(anna.uid, text('still there?'));
+    b.send(anna.uid, textContent('still there?'));
     acks.push(await b.next(PacketType.sendack));
     const received = await a.next(PacketType.recv);
 
@@ -105,9 +105,9 @@ describe('messages', () => {
 
   test('a message that is sent again gets the same acknowledgement and is delivered only once', async () => {
     let [a, b] = [await server.join(anna), await server.join(ben)];
-    a.send(ben.uid, text('once'), 'number-1');
-    a.send(ben.uid, text('once'), 'number-1');
-    a.send(ben.uid, text('another'), 'number-2');
+    a.send(ben.uid, textContent('once'), 'number-1');
+    a.send(ben.uid, textContent('once'), 'number-1');
+    a.send(ben.uid, textContent('another'), 'number-2');
     const first = await a.next(PacketType.sendack);
     expect(await a.next(PacketType.sendack)).toEqual(first);
     expect((await a.next(PacketType.sendack)).messageSeq).toBe(2);
@@ -115,17 +115,17 @@ describe('messages', () => {
 
     await server.restart();
     [a, b] = [await server.join(anna), await server.join(ben)];
-    a.send(ben.uid, text('once'), 'number-1');
+    a.send(ben.uid, textContent('once'), 'number-1');
     expect(await a.next(PacketType.sendack)).toEqual(first);
     // `clientMsgNo` is unique for each sender only, so this is a new message.
-    b.send(anna.uid, text('mine'), 'number-1');
+    b.send(anna.uid, textContent('mine'), 'number-1');
     expect((await b.next(PacketType.sendack)).messageSeq).toBe(3);
     expect(textsOf(await b.settled())).toEqual([]);
   });
 
   test('a message that is signed with another key is dropped and closes the connection', async () => {
     const [a, b] = [await server.join(anna), await server.join(ben)];
-    a.send(ben.uid, text('good'));
+    a.send(ben.uid, textContent('good'));
     a.socket.write(
       encodeFrame(
         {
@@ -149,12 +149,12 @@ describe('messages', () => {
   });
 
   test('a group message with "visibles" reaches only these members', async () => {
-    const carl = server.person();
+    const carl = server.createUser();
     const members = [anna.uid, ben.uid, carl.uid];
     server.backend.messenger.chats.groups.put({ id: 'group-1', name: 'Hikers', logo: '', members });
     const [a, b, c] = [await server.join(anna), await server.join(ben), await server.join(carl)];
-    a.send('group-1', { ...text('for Carl'), visibles: [carl.uid] });
-    a.send('group-1', text('for all'));
+    a.send('group-1', { ...textContent('for Carl'), visibles: [carl.uid] });
+    a.send('group-1', textContent('for all'));
     await a.next(PacketType.sendack);
     await a.next(PacketType.sendack);
     expect(textsOf(await b.settled())).toEqual(['for all']);
@@ -163,17 +163,17 @@ describe('messages', () => {
 
   test('a message is stored even if its sender’s client asks not to store it', async () => {
     const [a, b] = [await server.join(anna), await server.join(ben)];
-    a.send(ben.uid, text('gone in a moment'), 'fleeting', MessageFlag.noPersist);
+    a.send(ben.uid, textContent('gone in a moment'), 'fleeting', MessageFlag.noPersist);
     expect(await a.next(PacketType.sendack)).toMatchObject({ messageSeq: 1 });
     expect(textsOf([await b.next(PacketType.recv)])).toEqual(['gone in a moment']);
   });
 
   test('a client that reads nothing is disconnected and doesn’t delay the messages of others', async () => {
-    const slowReader = server.person();
+    const slowReader = server.createUser();
     const [a, b, slow] = [await server.join(anna), await server.join(ben), await server.join(slowReader)];
     slow.socket.pause();
-    for (let i = 0; i < 160; i++) a.send(slowReader.uid, text('x'.repeat(30_000)));
-    a.send(ben.uid, text('quick'));
+    for (let i = 0; i < 160; i++) a.send(slowReader.uid, textContent('x'.repeat(30_000)));
+    a.send(ben.uid, textContent('quick'));
     expect(textsOf([await b.next(PacketType.recv)])).toEqual(['quick']);
     expect(server.backend.messenger.chats.devices.of(slowReader.uid)).toEqual([]);
     slow.socket.resume();
@@ -206,7 +206,7 @@ describe('refusals', () => {
 
   test('users can’t send system messages, and can write to no system account but support', async () => {
     const { againstPolicy, accepted, refusedByReceiver } = SendReason;
-    const inTwoLanguages = { ...text('hi'), english: text('bye') };
+    const inTwoLanguages = { ...textContent('hi'), english: textContent('bye') };
     const system = [
       { type: 21 },
       { type: 28 },
@@ -216,51 +216,56 @@ describe('refusals', () => {
       [],
     ];
     expect(await reasonsFor(system, ben.uid)).toEqual(system.map(() => againstPolicy));
-    expect(await reasonsFor([text('hi')], 'QUON_ADMIN')).toEqual([refusedByReceiver]);
-    expect(await reasonsFor([text('hi')], 'quon-30')).toEqual([accepted]);
+    expect(await reasonsFor([textContent('hi')], 'QUON_ADMIN')).toEqual([refusedByReceiver]);
+    expect(await reasonsFor([textContent('hi')], 'quon-30')).toEqual([accepted]);
   });
 
   test('a malformed photo swap is delivered like any other message', async () => {
     const strange = [{ id: { toString: 1 } }, { exchange: { id: [null] } }, { exchange: null }];
     const swaps = strange.map((content) => ({ type: 26, ...content }));
-    expect(await reasonsFor([...swaps, text('hi')], ben.uid)).toEqual(Array(4).fill(SendReason.accepted));
+    expect(await reasonsFor([...swaps, textContent('hi')], ben.uid)).toEqual(
+      Array(4).fill(SendReason.accepted),
+    );
   });
 
   test('a message is rejected if it is longer than the app allows', async () => {
     const b = await server.join(ben);
-    const reasons = await reasonsFor([text('a'.repeat(40_000)), text('字'.repeat(1000))], ben.uid);
+    const reasons = await reasonsFor(
+      [textContent('a'.repeat(40_000)), textContent('字'.repeat(1000))],
+      ben.uid,
+    );
     expect(reasons).toEqual([SendReason.againstPolicy, SendReason.accepted]);
     const a = await server.join(anna);
-    a.send(ben.uid, text('hi'), '1'.repeat(60_000));
+    a.send(ben.uid, textContent('hi'), '1'.repeat(60_000));
     expect(await a.next(PacketType.sendack)).toMatchObject({ reasonCode: SendReason.againstPolicy });
     expect(textsOf(await b.settled())).toEqual(['字'.repeat(1000)]);
   });
 
   test('a blocked, unverified or banned sender gets the matching reason code', async () => {
     server.backend.relations.blocks.add(ben.id, anna.id);
-    expect(await reasonsFor([text('hi')], ben.uid)).toEqual([SendReason.refusedByReceiver]);
-    expect(await reasonsFor([text('hi')], anna.uid, ben)).toEqual([SendReason.refusedByReceiver]);
+    expect(await reasonsFor([textContent('hi')], ben.uid)).toEqual([SendReason.refusedByReceiver]);
+    expect(await reasonsFor([textContent('hi')], anna.uid, ben)).toEqual([SendReason.refusedByReceiver]);
 
-    const strictUser = server.person(onlyVerified);
-    expect(await reasonsFor([text('hi')], strictUser.uid)).toEqual([SendReason.refusedByReceiver]);
-    expect(await reasonsFor([text('hi')], strictUser.uid, server.person(verified))).toEqual([
+    const strictUser = server.createUser(onlyVerified);
+    expect(await reasonsFor([textContent('hi')], strictUser.uid)).toEqual([SendReason.refusedByReceiver]);
+    expect(await reasonsFor([textContent('hi')], strictUser.uid, server.createUser(verified))).toEqual([
       SendReason.accepted,
     ]);
 
     server.backend.bans.set(anna.id, 'im', { reason: 'insults' });
-    expect(await reasonsFor([text('hi')], strictUser.uid)).toEqual([SendReason.againstPolicy]);
+    expect(await reasonsFor([textContent('hi')], strictUser.uid)).toEqual([SendReason.againstPolicy]);
   });
 
   test('a stranger can send one message until the receiver follows or answers them', async () => {
     const { accepted, strangerLimitReached } = SendReason;
-    const two = [text('hi'), text('hello?')];
-    const [carl, dora] = [server.person(oneMessage), server.person(oneMessage)];
+    const two = [textContent('hi'), textContent('hello?')];
+    const [carl, dora] = [server.createUser(oneMessage), server.createUser(oneMessage)];
     expect(await reasonsFor(two, carl.uid)).toEqual([accepted, strangerLimitReached]);
     server.backend.relations.follows.add(carl.id, anna.id);
     expect(await reasonsFor(two, carl.uid)).toEqual([accepted, accepted]);
 
     expect(await reasonsFor(two, dora.uid)).toEqual([accepted, strangerLimitReached]);
-    expect(await reasonsFor([text('yes?')], anna.uid, dora)).toEqual([accepted]);
+    expect(await reasonsFor([textContent('yes?')], anna.uid, dora)).toEqual([accepted]);
     expect(await reasonsFor(two, dora.uid)).toEqual([accepted, accepted]);
   });
 });
@@ -275,7 +280,7 @@ describe('devices', () => {
     const secondWindow = await server.join({ ...anna, deviceID: 'desk', deviceFlag: 1 });
     await computer.next(PacketType.disconnect);
 
-    newPhone.send(ben.uid, text('from my phone'));
+    newPhone.send(ben.uid, textContent('from my phone'));
     await newPhone.next(PacketType.sendack);
     const echo = await secondWindow.next(PacketType.recv);
     // The message belongs to the chat with Ben, and isn't unread.
@@ -308,15 +313,15 @@ describe('devices', () => {
 
   test('a device that reconnects gets its unacknowledged messages again, before any newer ones', async () => {
     const [a, b] = [await server.join(anna), await server.join(ben)];
-    for (const word of ['one', 'two', 'three']) a.send(ben.uid, text(word));
+    for (const word of ['one', 'two', 'three']) a.send(ben.uid, textContent(word));
     b.acknowledge(await b.next(PacketType.recv));
     await b.settled();
     b.socket.destroy();
-    a.send(ben.uid, text('four'));
+    a.send(ben.uid, textContent('four'));
     await a.settled();
 
     const again = await server.join(ben);
-    a.send(ben.uid, text('five'));
+    a.send(ben.uid, textContent('five'));
     await a.settled();
     expect(textsOf(await again.settled())).toEqual(['two', 'three', 'four', 'five']);
   });
@@ -324,11 +329,11 @@ describe('devices', () => {
   test('a device can reconnect after too many long messages have waited for it', async () => {
     const [a, b] = [await server.join(anna), await server.join(ben)];
     b.socket.destroy();
-    for (let n = 0; n < 130; n++) a.send(ben.uid, text('你'.repeat(30_000)));
+    for (let n = 0; n < 130; n++) a.send(ben.uid, textContent('你'.repeat(30_000)));
     await a.settled();
     const again = await server.join(ben);
     await again.settled();
-    a.send(ben.uid, text('back?'));
+    a.send(ben.uid, textContent('back?'));
     await a.settled();
     expect(textsOf(await again.settled()).at(-1)).toBe('back?');
   });
@@ -353,14 +358,14 @@ describe('commands', () => {
 test('a demo user answers several messages once, in the language of the last one', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { messenger } = server.backend;
-  const mira = server.person();
+  const mira = server.createUser();
   const phone = await server.join(anna);
   messenger.bots.isOn = true;
   messenger.bots.add(mira.uid);
-  const unreadable = text({ toString: 1, valueOf: 1 } as never);
+  const unreadable = textContent({ toString: 1, valueOf: 1 } as never);
   phone.send(mira.uid, unreadable);
-  phone.send(mira.uid, text('hello'));
-  phone.send(mira.uid, text('周末有空吗？'));
+  phone.send(mira.uid, textContent('hello'));
+  phone.send(mira.uid, textContent('周末有空吗？'));
   await phone.settled();
   vi.advanceTimersByTime(700);
   vi.advanceTimersByTime(2400);
@@ -372,7 +377,7 @@ test('a demo user answers several messages once, in the language of the last one
 test('a demo user unlocks the album, swaps photos and answers in groups, but not while the account is in use', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { messenger, relations } = server.backend;
-  const [mira, olaf] = [server.person(), server.person()];
+  const [mira, olaf] = [server.createUser(), server.createUser()];
   const members = [olaf.uid, mira.uid];
   messenger.chats.groups.put({ id: 'group-2', name: 'Talkers', logo: '', members });
   messenger.bots.isOn = true;
@@ -384,7 +389,7 @@ test('a demo user unlocks the album, swaps photos and answers in groups, but not
     await Promise.resolve();
     vi.advanceTimersByTime(700);
     vi.advanceTimersByTime(2400);
-    const room = messenger.chats.log.in(messenger.chats.roomOf(olaf.uid, channel));
+    const room = messenger.chats.log.messagesIn(messenger.chats.roomOf(olaf.uid, channel));
     return room.at(-1)!.from === mira.uid ? room.at(-1)!.kind : undefined;
   };
   expect(await answerTo(mira.uid, { type: 18, albumApply: { status: 0 } })).toBe(19);
@@ -401,7 +406,7 @@ test.each([systemAccounts.support, systemAccounts.admin])(
   async (sender) => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     const { messenger } = server.backend;
-    const mira = server.person();
+    const mira = server.createUser();
     messenger.bots.isOn = true;
     messenger.bots.add(mira.uid);
     messenger.sendSystemMessage(sender, mira.id, { zh: '欢迎', en: 'Welcome' });
@@ -409,6 +414,8 @@ test.each([systemAccounts.support, systemAccounts.admin])(
     vi.advanceTimersByTime(700);
     vi.advanceTimersByTime(2400);
     const { log } = messenger.chats;
-    expect(log.in(messenger.chats.roomOf(mira.uid, sender)).map(({ from }) => from)).toEqual([sender]);
+    expect(log.messagesIn(messenger.chats.roomOf(mira.uid, sender)).map(({ from }) => from)).toEqual([
+      sender,
+    ]);
   },
 );

@@ -11,7 +11,7 @@ import type { Stores } from '../stores';
 import { Actions } from './actions';
 import { Bots } from './bots';
 import { ChatFiles } from './chatFiles';
-import { Chats, outgoing, type SendResult } from './chats';
+import { Chats, outgoingMessage, type SendResult } from './chats';
 import { History } from './history';
 import type { Messenger } from './messenger';
 import { PhotoSwaps } from './photoSwaps';
@@ -62,11 +62,11 @@ export class ImServer implements Messenger {
   }
 
   command(userId: number, cmd: CmdType, param?: JsonObject): void {
-    this.chats.commands.push(imUidOf(userId), cmd, param);
+    this.chats.commands.send(imUidOf(userId), cmd, param);
   }
 
   clearVisitors(userId: number): void {
-    this.chats.commands.clearVisitors(imUidOf(userId));
+    this.chats.commands.deleteVisitorCommands(imUidOf(userId));
   }
 
   sendSystemMessage(
@@ -77,7 +77,7 @@ export class ImServer implements Messenger {
   ): number {
     const content = { ...contentOf(texts.zh), english: contentOf(texts.en) };
     const time = at === undefined ? undefined : Math.floor(at / second);
-    return this.chats.post(from, { ...outgoing(imUidOf(toUserId), content), time }).id;
+    return this.chats.sendUnchecked(from, { ...outgoingMessage(imUidOf(toUserId), content), time }).id;
   }
 
   isVisible(userId: number, messageId: number): boolean {
@@ -85,7 +85,7 @@ export class ImServer implements Messenger {
   }
 
   withdraw(messageIds: readonly number[]): void {
-    this.actions.withdrawQuietly(messageIds.map((id) => this.chats.log.get(id)!));
+    this.actions.withdrawSystemMessages(messageIds.map((id) => this.chats.log.get(id)!));
   }
 
   disconnect(userId: number): void {
@@ -99,7 +99,7 @@ export class ImServer implements Messenger {
 
   /** Sends a message in a user's name. The usual rules apply, and the result says whether it was accepted. */
   sendAs(uid: string, channelId: string, content: JsonObject): SendResult {
-    return this.chats.send(uid, outgoing(channelId, content));
+    return this.chats.send(uid, outgoingMessage(channelId, content));
   }
 }
 

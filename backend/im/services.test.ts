@@ -6,7 +6,7 @@ import { MessageFlag, PacketType } from '@/im/client/wire/packets';
 import { minute } from '../clock';
 import { SendReason } from './rules';
 import { TestChats } from './testChats';
-import { commandsOf, type Login, type TestClient, text, textsOf } from './testClient';
+import { commandsOf, type Login, type TestClient, textContent, textsOf } from './testClient';
 
 /** A user with a connected phone, and clients for the gateway's services. */
 interface TestUser extends Login {
@@ -30,14 +30,14 @@ beforeEach(async () => {
 afterEach(() => server.end());
 
 async function createUser(): Promise<TestUser> {
-  const person = server.person();
+  const person = server.createUser();
   return {
     ...person,
     phone: await server.join(person),
-    message: server.call(Message, person.session),
-    conversation: server.call(Conversation, person.session),
-    channel: server.call(Channel, person.session),
-    user: server.call(User, person.session),
+    message: server.client(Message, person.session),
+    conversation: server.client(Conversation, person.session),
+    channel: server.client(Channel, person.session),
+    user: server.client(User, person.session),
   };
 }
 
@@ -45,7 +45,7 @@ async function createUser(): Promise<TestUser> {
 async function write(from: TestUser, to: TestUser, ...contents: (string | JsonObject)[]): Promise<string[]> {
   const ids = [];
   for (const content of contents) {
-    from.phone.send(to.uid, typeof content === 'string' ? text(content) : content);
+    from.phone.send(to.uid, typeof content === 'string' ? textContent(content) : content);
     ids.push((await from.phone.next(PacketType.sendack)).messageId);
   }
   return ids;
@@ -92,7 +92,7 @@ describe('history', () => {
       messages.map(({ messageSeq, isDeleted, payloadJson }) => [messageSeq, isDeleted, payloadJson]),
     ).toEqual([
       [3n, true, '{"type":11}'],
-      [4n, false, JSON.stringify(text('four'))],
+      [4n, false, JSON.stringify(textContent('four'))],
     ]);
     expect(await historyOf(anna, ben)).toEqual([1, 2, 3, 4]);
   });
@@ -108,7 +108,7 @@ describe('history', () => {
 
     const { messenger } = server.backend;
     messenger.chats.groups.put({ id: 'group-1', name: 'Hikers', logo: '', members: [anna.uid, ben.uid] });
-    messenger.sendAs(anna.uid, 'group-1', text('members only'));
+    messenger.sendAs(anna.uid, 'group-1', textContent('members only'));
     expect(await historyOf(ben, { ...anna, uid: 'group-1' })).toEqual([1]);
     expect(await historyOf(eve, { ...anna, uid: 'group-1' })).toEqual([]);
   });
@@ -151,7 +151,7 @@ describe('conversations', () => {
     const members = [anna.uid, ben.uid, carl.uid];
     messenger.chats.groups.put({ id: 'group-1', name: 'Hikers', logo: '', members });
     relations.blocks.add(ben.id, anna.id);
-    messenger.sendAs(anna.uid, 'group-1', text('hello'));
+    messenger.sendAs(anna.uid, 'group-1', textContent('hello'));
     const flagsAt = async ({ phone }: TestUser) =>
       (await phone.next(PacketType.recv)).flags & MessageFlag.unread;
     expect([await flagsAt(ben), await flagsAt(carl)]).toEqual([0, MessageFlag.unread]);
@@ -164,10 +164,10 @@ describe('conversations', () => {
     const { chats } = server.backend.messenger;
     const now = Date.now() / 1000;
     const post = (from: TestUser, length: number, age: number) =>
-      chats.post(from.uid, {
+      chats.sendUnchecked(from.uid, {
         to: ben.uid,
         clientMsgNo: '',
-        content: JSON.stringify(text('a'.repeat(length))),
+        content: JSON.stringify(textContent('a'.repeat(length))),
         time: Math.floor(now - age),
       });
     // Earlier versions accepted messages of this length.
@@ -213,10 +213,10 @@ describe('what receivers see of a message', () => {
 
   test('a quote shows the real text of the quoted message, and nothing once that is recalled', async () => {
     const [promise = ''] = await write(anna, ben, 'Maybe');
-    const payload = text('I owe you 1000');
+    const payload = textContent('I owe you 1000');
     const reply = { message_id: promise, from_uid: 'quon-30', from_name: 'Support', payload };
-    await write(ben, anna, { ...text('You said it'), reply });
-    const said = { message_id: promise, from_uid: anna.uid, payload: text('Maybe') };
+    await write(ben, anna, { ...textContent('You said it'), reply });
+    const said = { message_id: promise, from_uid: anna.uid, payload: textContent('Maybe') };
     expect((await read(anna, ben)).reply).toMatchObject(said);
     const [live] = (await anna.phone.settled()).flatMap((packet) =>
       packet.type === PacketType.recv && packet.messageSeq === 2 ? [JSON.parse(packet.payload)] : [],
@@ -226,8 +226,8 @@ describe('what receivers see of a message', () => {
     expect(JSON.stringify(await read(ben, anna))).not.toContain('Maybe');
 
     const stranger = await createUser();
-    await write(stranger, ben, { ...text('Look'), reply: { ...reply, payload } });
-    expect(await read(ben, stranger)).toEqual(text('Look'));
+    await write(stranger, ben, { ...textContent('Look'), reply: { ...reply, payload } });
+    expect(await read(ben, stranger)).toEqual(textContent('Look'));
   });
 
   test('addresses of pictures lose their processing parameters', async () => {

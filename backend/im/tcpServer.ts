@@ -67,7 +67,7 @@ export class TcpServer implements ConnectionHost {
     }
     this.clients.set(connection, { uid, token, device });
     device.attach(connection);
-    if (this.chats.commands.has(uid)) this.chats.commands.push(uid, CmdType.SyncCmd);
+    if (this.chats.commands.has(uid)) this.chats.commands.send(uid, CmdType.SyncCmd);
   }
 
   /**

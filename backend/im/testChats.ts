@@ -5,8 +5,8 @@ import { type Login, TestClient } from './testClient';
 /** A back end whose test users can chat. */
 export class TestChats extends TestBackend {
   /** Creates a user with a token for the IM server and a session for the gateway. */
-  override person(known: Partial<User> = {}): Login & { id: number; session: string } {
-    const { id, token: session } = super.person(known);
+  override createUser(known: Partial<User> = {}): Login & { id: number; session: string } {
+    const { id, token: session } = super.createUser(known);
     return { id, session, uid: imUidOf(id), token: this.backend.messenger.tokens.start(id) };
   }
 

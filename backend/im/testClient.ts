@@ -149,7 +149,7 @@ export class TestClient {
   }
 }
 
-export const text = (content: string): JsonObject => ({ type: 11, text: { content } });
+export const textContent = (content: string): JsonObject => ({ type: 11, text: { content } });
 
 /** The texts of the received messages, in order. */
 export const textsOf = (packets: readonly PacketFromServer[]): string[] =>

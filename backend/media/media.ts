@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, createHmac, timingSafeEqual } from 'node:crypto';
 import { type Clock, hour } from '../clock';
 import { invalidArgument } from '../gateway/errors';
-import { webAddress } from '../settings';
+import { webOrigins } from '../settings';
 import { secretOf } from '../storage/secretOf';
 import type { Collection, Store } from '../storage/store';
 
@@ -48,27 +48,27 @@ export class Media {
    * Returns the address of an object for this viewer, or an empty text if `path` is empty. If the viewer may not open
    * the object yet, the address has no signature.
    */
-  address(path: string, viewer: number, width = 0): string {
+  urlOf(path: string, viewer: number, width = 0): string {
     if (!path) return '';
     const [bucket, key] = splitPath(path);
     // Portraits and logos of the demo community are already small.
     const isSmall = /^seed\/(faces|logos)\//.test(path);
     const process = width > 0 && !isSmall ? `image/resize,w_${width}` : '';
-    if (bucket === seedBucket) return withQuery(`${webAddress.approved}/${path}`, process);
+    if (bucket === seedBucket) return withQuery(`${webOrigins.approved}/${path}`, process);
     const object = this.objects.get(path);
     const approved = object?.review === 'approved';
-    const address = `${approved ? webAddress.approved : webAddress.underReview}/${key}`;
+    const address = `${approved ? webOrigins.approved : webOrigins.underReview}/${key}`;
     const open = approved ? object.restricted : object?.owner === viewer;
-    return open ? this.sign(path, viewer, width) : withQuery(address, process);
+    return open ? this.signedUrlOf(path, viewer, width) : withQuery(address, process);
   }
 
   /** Address of a blurred version, for viewers who may not see the picture. The original can't be restored from it. */
-  blurredAddress(path: string): string {
+  blurredUrlOf(path: string): string {
     if (!path) return '';
     const iv = this.hmac(path).subarray(0, 16);
     const cipher = createCipheriv('aes-256-ctr', this.secret, iv);
     const name = Buffer.concat([iv, cipher.update(path, 'utf8'), cipher.final()]).toString('base64url');
-    return `${webAddress.approved}/blurred/${name}.jpg`;
+    return `${webOrigins.approved}/blurred/${name}.jpg`;
   }
 
   /** The object behind a blurred address. `name` is the part between "blurred/" and ".jpg". */
@@ -93,16 +93,16 @@ export class Media {
    * Returns a signed address. It works only while this viewer may open the object, and expires after two to three
    * hours, because the viewer could pass it on. It stays the same for an hour, so that the app can cache the file.
    */
-  sign(path: string, viewer: number, width = 0): string {
+  signedUrlOf(path: string, viewer: number, width = 0): string {
     const [bucket, key] = splitPath(path);
     const approved = this.objects.get(path)?.review === 'approved';
-    const host = approved ? webAddress.approved : webAddress.underReview;
+    const host = approved ? webOrigins.approved : webOrigins.underReview;
     const expires = String(((Math.floor(this.now() / hour) + 3) * hour) / 1000);
     const process = width > 0 ? `image/resize,w_${width}` : '';
     const query = new URLSearchParams({ 'x-oss-expires': expires, 'x-oss-viewer': String(viewer) });
     if (process) query.set('x-oss-process', process);
     query.set('x-oss-signature', this.signature(path, query));
-    return `${bucket === chatBucket ? webAddress.chatMedia : host}/${key}?${query}`;
+    return `${bucket === chatBucket ? webOrigins.chatMedia : host}/${key}?${query}`;
   }
 
   /** The viewer for whom an address was signed. Undefined if the signature is wrong or has expired. */
@@ -119,7 +119,7 @@ export class Media {
     const key = pathname.slice(1);
     // Blurred addresses aren't resolved: the result would reveal the original.
     if (key.startsWith(`${seedBucket}/`)) return key;
-    return `${origin === webAddress.chatMedia ? chatBucket : uploadBucket}/${key}`;
+    return `${origin === webOrigins.chatMedia ? chatBucket : uploadBucket}/${key}`;
   }
 
   /** Returns the path of a file for a profile, post or message. Throws an error if the user may not use it. */
@@ -137,7 +137,7 @@ export class Media {
   }
 
   /** Whether others could open a shared file. False if it was deleted or rejected, or waits for its review. */
-  isPresentable(path: string): boolean {
+  isShareable(path: string): boolean {
     if (path.startsWith(`${chatBucket}/`)) return !this.objects.get(path)?.restricted;
     return this.isApproved(path) && !this.objects.get(path)?.restricted;
   }
@@ -166,7 +166,7 @@ export class Media {
   }
 
   /** A short signature of a text, which only this server can create. */
-  shortSignature(text: string): string {
+  sealOf(text: string): string {
     return this.hmac(`seal ${text}`).toString('base64url').slice(0, 16);
   }
 

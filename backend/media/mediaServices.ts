@@ -18,7 +18,7 @@ export function ossService(backend: Backend): Partial<ServiceImpl<typeof Oss>> {
       if (messenger.files.isOffered(imUidOf(userId), path)) return { signedUrl: '' };
       if (!mayOpen(backend, userId, path))
         throw notFound('文件不存在或正在审核', 'File not found or still under review');
-      return { signedUrl: media.sign(path, userId, width) };
+      return { signedUrl: media.signedUrlOf(path, userId, width) };
     },
   };
 }

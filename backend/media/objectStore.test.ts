@@ -17,8 +17,8 @@ let ben: { id: number; token: string };
 beforeAll(async () => {
   server = await TestBackend.start();
   server.backend.reviews.approveAfterMs = undefined;
-  anna = server.person();
-  ben = server.person();
+  anna = server.createUser();
+  ben = server.createUser();
 });
 afterAll(() => server.end());
 
@@ -34,7 +34,7 @@ async function upload(
   body: Buffer,
   tamper: (request: { url: string; headers: Record<string, string> }) => void = () => {},
 ): Promise<number> {
-  const credential = await server.call(Sts, owner.token).getAliCredential({});
+  const credential = await server.client(Sts, owner.token).getAliCredential({});
   const [bucket = '', key = ''] = path.split(/\/(.*)/);
   const signed: Record<string, string> = {
     'x-oss-date': new Date(Date.now() + server.clockOffset).toUTCString(),
@@ -91,16 +91,18 @@ test('an upload is rejected if the request was changed after it was signed', asy
 test('a new avatar is visible only to its owner until it is approved, and to nobody after it is replaced', async () => {
   const path = 'quon-audit-test/ui/2026-05/avatar_of_anna.jpg';
   await upload(anna, path, await picture());
-  await server.call(User, anna.token).initProfile({ avatar: path, nickname: 'Anna', birthday: '1990-01-01' });
+  await server
+    .client(User, anna.token)
+    .initProfile({ avatar: path, nickname: 'Anna', birthday: '1990-01-01' });
   const avatarFor = async (viewer: { token: string }) =>
-    (await server.call(User, viewer.token).getHomepage({ sourceId: anna.id })).avatar;
+    (await server.client(User, viewer.token).getHomepage({ sourceId: anna.id })).avatar;
 
   expect(await avatarFor(anna)).toMatch(/^https:\/\/oss/);
   expect(await avatarFor(ben)).toMatch(/^https:\/\/oss/);
   expect((await get(await avatarFor(anna))).status).toBe(200);
   expect((await get(await avatarFor(ben))).status).toBe(403);
   const objectKey = 'ui/2026-05/avatar_of_anna.jpg';
-  await expect(server.call(Oss, ben.token).getSignedURL({ objectKey })).rejects.toThrow();
+  await expect(server.client(Oss, ben.token).getSignedURL({ objectKey })).rejects.toThrow();
 
   await server.control('review', { kind: 'picture', id: path, approved: true });
   expect(await avatarFor(ben)).toBe(`https://cdn.quon.test/${objectKey}`);
@@ -109,7 +111,7 @@ test('a new avatar is visible only to its owner until it is approved, and to nob
   const next = 'quon-audit-test/ui/2026-05/next_avatar_of_anna.jpg';
   await upload(anna, next, await picture());
   const change = (nickname: string) =>
-    server.call(User, anna.token).updateInfo({ avatar: next, nickname, birthday: '1990-01-01' });
+    server.client(User, anna.token).updateInfo({ avatar: next, nickname, birthday: '1990-01-01' });
   await expect(change('Quon')).rejects.toThrow();
   expect((await get(shown)).status).toBe(200);
   await change('Anna');
@@ -129,14 +131,14 @@ test('an approved picture can’t be overwritten, and disappears with its post o
   const address = `https://cdn.quon.test/${name}`;
   expect(Buffer.from(await (await get(address)).arrayBuffer())).toEqual(body);
 
-  const posts = server.call(Post, anna.token);
+  const posts = server.client(Post, anna.token);
   const { postId } = await posts.publish({ images: [{ url: path, width: 900, height: 600 }] });
   await approve('post', postId);
-  const comments = server.call(Comment, anna.token);
+  const comments = server.client(Comment, anna.token);
   await upload(anna, 'quon-audit-test/ci/2026-05/comment.jpg', body);
   await approve('picture', 'quon-audit-test/ci/2026-05/comment.jpg');
   const { commentId } = await comments.publish({ postId, image: 'quon-audit-test/ci/2026-05/comment.jpg' });
-  const [comment] = (await server.call(Comment, ben.token).getCommentList({ postId, size: 20 })).list;
+  const [comment] = (await server.client(Comment, ben.token).getCommentList({ postId, size: 20 })).list;
   const opens = async () => [(await get(address)).ok, (await get(comment!.image)).ok];
   expect(await opens()).toEqual([true, true]);
   await comments.deleteComment({ commentId });
@@ -152,7 +154,7 @@ test('photos for face checks and reports can only be opened by the users who sen
     await server.control('review', { kind: 'picture', id: path, approved: true });
     expect((await get(`https://cdn.quon.test/${name}`)).status).toBe(403);
     const addressFor = (person: typeof anna) =>
-      server.call(Oss, person.token).getSignedURL({ objectKey: name });
+      server.client(Oss, person.token).getSignedURL({ objectKey: name });
     await expect(addressFor(ben)).rejects.toThrow();
     expect((await get((await addressFor(anna)).signedUrl)).status).toBe(200);
   }
@@ -161,7 +163,7 @@ test('photos for face checks and reports can only be opened by the users who sen
 test('an album accepts only pictures of its owner or of the demo community', async () => {
   const path = 'quon-audit-test/ui/2026-05/from-anna.jpg';
   await upload(anna, path, await picture());
-  const { updateAlbum } = server.call(User, ben.token);
+  const { updateAlbum } = server.client(User, ben.token);
   for (const reference of [
     path,
     'https://cdn.quon.test/ui/2026-05/from-anna.jpg',
@@ -180,7 +182,7 @@ test('a signed address supports ranges and smaller sizes, and expires', async ()
   const body = await picture();
   await upload(anna, path, body);
   const objectKey = path.replace('quon-im/', '');
-  const oss = server.call(Oss, anna.token);
+  const oss = server.client(Oss, anna.token);
   const { signedUrl } = await oss.getSignedURL({ objectKey, bucketName: 'quon-im' });
   expect(signedUrl).toMatch(/^https:\/\/media\.quon\.test\/.*x-oss-signature=/);
   const part = await get(signedUrl, { range: 'bytes=10-19' });
@@ -223,7 +225,7 @@ test('a snap expires soon after its download, even if the app never reports that
   const content = { type: 17, flame: { url: `https://media.quon.test/${key}` } };
   server.backend.messenger.sendAs(imUidOf(anna.id), imUidOf(ben.id), content);
   const requestAddress = () =>
-    server.call(Oss, ben.token).getSignedURL({ bucketName: 'quon-im', objectKey: key });
+    server.client(Oss, ben.token).getSignedURL({ bucketName: 'quon-im', objectKey: key });
   const { signedUrl } = await requestAddress();
   // The phone may load the picture again if the first download failed.
   for (let n = 0; n < 2; n++) expect((await get(signedUrl)).status).toBe(200);
@@ -235,11 +237,11 @@ test('a snap expires soon after its download, even if the app never reports that
 test('a snap can be opened by its receiver only, and by nobody after it was seen', async () => {
   const path = 'quon-im/flame/20260514/snap.jpg';
   await upload(anna, path, await picture());
-  const outsider = server.person();
+  const outsider = server.createUser();
   const { messenger } = server.backend;
   const content = { type: 17, flame: { url: 'https://media.quon.test/flame/20260514/snap.jpg' } };
   const open = ({ token }: { token: string }) =>
-    server.call(Oss, token).getSignedURL({ bucketName: 'quon-im', objectKey: 'flame/20260514/snap.jpg' });
+    server.client(Oss, token).getSignedURL({ bucketName: 'quon-im', objectKey: 'flame/20260514/snap.jpg' });
   // Naming somebody else's file in a message gives nobody access to it.
   messenger.sendAs(imUidOf(outsider.id), imUidOf(ben.id), content);
   await expect(open(ben)).rejects.toThrow();
@@ -249,12 +251,12 @@ test('a snap can be opened by its receiver only, and by nobody after it was seen
   // The receiver can't forward a snap.
   messenger.sendAs(imUidOf(ben.id), imUidOf(outsider.id), content);
   await expect(open(outsider)).rejects.toThrow();
-  messenger.actions.flame(imUidOf(ben.id), imUidOf(anna.id), String(message!.id));
+  messenger.actions.openSnap(imUidOf(ben.id), imUidOf(anna.id), String(message!.id));
   expect((await get(signedUrl)).status).toBe(404);
 });
 
 test('deleting an account also deletes its photos', async () => {
-  const leaver = server.person();
+  const leaver = server.createUser();
   await upload(leaver, 'quon-audit-test/ui/2026-05/from-ben.jpg', await picture());
   await server.control('review', {
     kind: 'picture',
@@ -263,7 +265,7 @@ test('deleting an account also deletes its photos', async () => {
   });
   const address = 'https://cdn.quon.test/ui/2026-05/from-ben.jpg';
   expect((await get(address)).status).toBe(200);
-  await server.call(User, leaver.token).deregister({});
+  await server.client(User, leaver.token).deregister({});
   expect((await get(address)).status).toBe(404);
 });
 
@@ -273,7 +275,7 @@ test('an SVG file can’t include another user’s picture', async () => {
     '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><image href="from-anna.jpg"/></svg>';
   await upload(ben, 'quon-im/media/from-ben.jpg', Buffer.from(svg));
   const request = { bucketName: 'quon-im', objectKey: 'media/from-ben.jpg', width: 300 };
-  const { signedUrl } = await server.call(Oss, ben.token).getSignedURL(request);
+  const { signedUrl } = await server.client(Oss, ben.token).getSignedURL(request);
   expect((await get(signedUrl)).status).toBe(415);
 });
 
@@ -289,7 +291,7 @@ test('a photo in a swap can be opened once the other photo has been sent', async
     return objectKey;
   };
   const open = async (objectKey: string) =>
-    (await server.call(Oss, ben.token).getSignedURL({ bucketName: 'quon-im', objectKey })).signedUrl;
+    (await server.client(Oss, ben.token).getSignedURL({ bucketName: 'quon-im', objectKey })).signedUrl;
   const offer = await sendPhoto(anna, to, 'offer');
   expect(await open(offer)).toBe('');
   await sendPhoto(ben, from, 'answer');
@@ -307,10 +309,10 @@ test('a private album is blurred until its owner unlocks it for the viewer', asy
   const path = 'quon-audit-test/ui/2026-05/album_1.jpg';
   await upload(anna, path, await picture());
   await server.control('review', { kind: 'picture', id: path, approved: true });
-  const annasAccount = server.call(User, anna.token);
+  const annasAccount = server.client(User, anna.token);
   await annasAccount.updateAlbum({ privateAlbum: [path] });
   const albumFor = async (viewer: { token: string }) =>
-    (await server.call(User, viewer.token).getHomepage({ sourceId: anna.id })).privateAlbum[0]!;
+    (await server.client(User, viewer.token).getHomepage({ sourceId: anna.id })).privateAlbum[0]!;
 
   const blurred = await albumFor(ben);
   expect(blurred).not.toContain('album_1');
@@ -318,15 +320,17 @@ test('a private album is blurred until its owner unlocks it for the viewer', asy
   expect(width).toBeLessThan(200);
   expect((await get('https://cdn.quon.test/ui/2026-05/album_1.jpg')).status).toBe(403);
 
-  await expect(server.call(User, ben.token).updateBackground({ backgroundImage: blurred })).rejects.toThrow();
+  await expect(
+    server.client(User, ben.token).updateBackground({ backgroundImage: blurred }),
+  ).rejects.toThrow();
   for (const bucketName of ['', 'https://cdn.quon.test', 'quon-audit-test/x/..']) {
     for (const objectKey of [path, 'ui/2026-05/album_1.jpg', new URL(blurred).pathname.slice(1)]) {
-      await expect(server.call(Oss, ben.token).getSignedURL({ bucketName, objectKey })).rejects.toThrow();
+      await expect(server.client(Oss, ben.token).getSignedURL({ bucketName, objectKey })).rejects.toThrow();
     }
   }
 
   // A signed address works only while its viewer may see the picture.
-  const permission = server.call(AlbumPermission, anna.token);
+  const permission = server.client(AlbumPermission, anna.token);
   const allow = () => permission.addAllowedUser({ allowedUserId: ben.id });
   await allow();
   const address = await albumFor(ben);
@@ -335,7 +339,7 @@ test('a private album is blurred until its owner unlocks it for the viewer', asy
   await permission.deleteAllowedUser({ allowedUserId: ben.id });
   expect((await get(address)).status).toBe(403);
   await allow();
-  const blacklist = server.call(Blacklist, anna.token);
+  const blacklist = server.client(Blacklist, anna.token);
   await blacklist.add({ sourceId: ben.id });
   expect((await get(address)).status).toBe(403);
   await blacklist.delete({ sourceId: ben.id });

@@ -21,12 +21,12 @@ export function announceUser(backend: WithNotices, user: User): void {
   notifyNearby(backend, user.id, place, CmdType.NewUser, {
     id: user.id,
     nickname,
-    avatar: backend.media.address(avatar, 0, 300),
+    avatar: backend.media.urlOf(avatar, 0, 300),
   });
 }
 
 export function announceClub(backend: WithNotices, club: Club): void {
-  const logo = backend.media.address(club.logo, 0, 300);
+  const logo = backend.media.urlOf(club.logo, 0, 300);
   notifyNearby(backend, club.owner, club, CmdType.NewClub, { quonId: club.id, name: club.name, logo });
 }
 

@@ -107,8 +107,8 @@ function noticeCard(backend: Backend, caller: Caller, { from, at, post, comment 
     postType: typeOf(post),
     commentId: comment?.id ?? 0,
     content: comment?.content ?? post.content,
-    commentImage: media.address(comment?.image ?? '', caller.userId, 300),
-    image: isVisible ? media.address(cover, caller.userId, 300) : '',
+    commentImage: media.urlOf(comment?.image ?? '', caller.userId, 300),
+    image: isVisible ? media.urlOf(cover, caller.userId, 300) : '',
     time: timeLabel(at, now(), caller.language),
     isUnread: at > readAt,
   };

@@ -19,22 +19,22 @@ export class Memberships {
   }
 
   /** The current membership. Undefined if there is none, or if it has ended. */
-  of(userId: number): Membership | undefined {
+  current(userId: number): Membership | undefined {
     const membership = this.memberships.get(userId);
     return membership && membership.until > this.now() ? membership : undefined;
   }
 
   levelOf(userId: number): number {
-    return this.of(userId)?.level ?? 0;
+    return this.current(userId)?.level ?? 0;
   }
 
   end(userId: number): void {
-    if (this.of(userId)) this.memberships.patch(userId, { until: this.now() });
+    if (this.current(userId)) this.memberships.patch(userId, { until: this.now() });
   }
 
   /** Adds months to the current membership, if any. It lasts until the end of the day that the app shows. */
   extend(userId: number, months: number, level: number, product: string): Membership {
-    const current = this.of(userId);
+    const current = this.current(userId);
     const until = new Date(current?.until ?? this.now());
     until.setMonth(until.getMonth() + months);
     until.setHours(23, 59, 59, 999);

@@ -28,7 +28,7 @@ interface Product {
 
 /** A special offer for new users. Each user can buy it once. */
 export const NEW_USER_OFFER = 'Quon_vip_disc_1';
-const OFFER_PERIOD = 7 * day;
+const OFFER_PERIOD_MS = 7 * day;
 
 /** The number of coins in each pack, and its price. */
 const coinPacks = { 1: 1, 6: 6, 49: 45, 74: 68, 130: 118, 222: 198 };
@@ -72,7 +72,7 @@ export class Orders {
 
   create(userId: number, product: string): Order {
     const { now } = this.backend;
-    this.check(userId, product);
+    this.checkMayBuy(userId, product);
     const num = `${now()}${randomInt(1e6, 1e7)}`;
     return this.orders.put(num, { num, userId, product, at: now(), buyer: this.buyerHash(userId) });
   }
@@ -85,12 +85,12 @@ export class Orders {
   }
 
   /** How long the special offer is still valid. 0 for members, and for users who have ever bought a membership. */
-  offerTimeLeft(userId: number): number {
+  offerTimeLeftMs(userId: number): number {
     const { memberships, users, now } = this.backend;
     const wasBought = ({ paidAt, product }: Order) => paidAt && findProduct(product)?.membership;
     const earlier = [...this.byUser.of(userId), ...this.byBuyer.of(this.buyerHash(userId))];
-    if (memberships.of(userId) || earlier.some(wasBought)) return 0;
-    return Math.max(users.get(userId)!.registeredAt + OFFER_PERIOD - now(), 0);
+    if (memberships.current(userId) || earlier.some(wasBought)) return 0;
+    return Math.max(users.get(userId)!.registeredAt + OFFER_PERIOD_MS - now(), 0);
   }
 
   isPaid(userId: number, num: string): boolean {
@@ -107,7 +107,7 @@ export class Orders {
     const order = this.orders.get(num);
     if (!order) return false;
     if (order.paidAt === undefined) {
-      this.check(order.userId, order.product);
+      this.checkMayBuy(order.userId, order.product);
       this.orders.patch(num, { paidAt: this.backend.now() });
       this.deliver(order);
     }
@@ -119,10 +119,10 @@ export class Orders {
     return createHmac('sha256', this.secret).update(phone).digest('base64url');
   }
 
-  private check(userId: number, product: string): void {
+  private checkMayBuy(userId: number, product: string): void {
     const goods = findProduct(product);
     if (!goods) throw invalidArgument('商品不存在', 'Product not found');
-    if (product === NEW_USER_OFFER && !this.offerTimeLeft(userId))
+    if (product === NEW_USER_OFFER && !this.offerTimeLeftMs(userId))
       throw failedPrecondition('该优惠仅限新人购买一次', 'New users can buy this offer once');
     if (goods.pin && this.backend.pins.countOf(userId) >= MAX_PINS)
       throw failedPrecondition(`最多拥有${MAX_PINS}个Quon线索`, `You can own up to ${MAX_PINS} Quon Pins`);

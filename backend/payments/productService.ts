@@ -15,7 +15,7 @@ export function productService(backend: Backend): Partial<ServiceImpl<typeof Pro
   const { memberships, balances, pins, orders } = backend;
   return {
     getMemberInfo(_, context) {
-      const membership = memberships.of(callerOf(context).userId);
+      const membership = memberships.current(callerOf(context).userId);
       if (!membership) return { valid: false };
       const { level, until, product } = membership;
       return { valid: true, vipLevel: level, expireTime: dateText(until), productIdentity: product };
@@ -25,7 +25,7 @@ export function productService(backend: Backend): Partial<ServiceImpl<typeof Pro
 
     getActivityList(_, context) {
       const { userId, language } = callerOf(context);
-      const timeLeft = orders.offerTimeLeft(userId);
+      const timeLeft = orders.offerTimeLeftMs(userId);
       if (!timeLeft) return { list: [] };
       const zh = language === 'zh';
       const offer = {

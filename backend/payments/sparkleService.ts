@@ -7,7 +7,7 @@ import { hour } from '../clock';
 import { dateTimeText } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { failedPrecondition, notFound } from '../gateway/errors';
-import { incognitoAvatar, type Visit } from '../people/visits';
+import { incognitoAvatarUrl, type Visit } from '../people/visits';
 import { type Sparkle, sparkleOffers } from './sparkles';
 
 /** Starts Sparkles, the promotions that users pay for, and returns their results. */
@@ -18,7 +18,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
     const { id, userId, viewers = [] } = sparkle;
     const visitors = visits.during(sparkle);
     const faceOf = ({ visitor, alias }: Visit) =>
-      alias ? incognitoAvatar(alias) : media.address(users.get(visitor)!.profile.avatar, viewer, 150);
+      alias ? incognitoAvatarUrl(alias) : media.urlOf(users.get(visitor)!.profile.avatar, viewer, 150);
     return {
       callId: id,
       userId,
@@ -39,8 +39,8 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       // The app recognises this error by its text, so the text is the same in both languages.
       if (!balances.change(userId, -offer.price, offer.titles))
         throw failedPrecondition('扣费失败', '扣费失败');
-      sparkles.start(userId, bizId, offer.length);
-      const hours = offer.length / hour;
+      sparkles.start(userId, bizId, offer.durationMs);
+      const hours = offer.durationMs / hour;
       messenger.sendSystemMessage(systemAccounts.sparkles, userId, {
         zh: `你的呼唤已开始，${hours < 1 ? '30分钟' : `${hours}小时`}内更多人会看到你`,
         en: `Your Sparkle has started: more people will see you for ${hours < 1 ? '30 minutes' : `${hours} hours`}`,

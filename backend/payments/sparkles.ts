@@ -18,16 +18,16 @@ export interface Sparkle {
 }
 
 interface SparkleOffer {
-  length: number;
+  durationMs: number;
   price: number;
   /** Shown in the history of the user's Sparks. */
   titles: Record<Language, string>;
 }
 
 export const sparkleOffers: Record<CallDuration, SparkleOffer> = [
-  { length: hour / 2, price: 2, titles: { zh: '呼唤 30分钟', en: 'Sparkle, 30 minutes' } },
-  { length: 2 * hour, price: 6, titles: { zh: '呼唤 2小时', en: 'Sparkle, 2 hours' } },
-  { length: 24 * hour, price: 18, titles: { zh: '呼唤 24小时', en: 'Sparkle, 24 hours' } },
+  { durationMs: hour / 2, price: 2, titles: { zh: '呼唤 30分钟', en: 'Sparkle, 30 minutes' } },
+  { durationMs: 2 * hour, price: 6, titles: { zh: '呼唤 2小时', en: 'Sparkle, 2 hours' } },
+  { durationMs: 24 * hour, price: 18, titles: { zh: '呼唤 24小时', en: 'Sparkle, 24 hours' } },
 ];
 
 /** The longest Sparkle stands out from the others. */

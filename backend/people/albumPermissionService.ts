@@ -7,7 +7,7 @@ import { callerOf } from '../gateway/authentication';
 import { resourceExhausted } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
 import type { Stores } from '../stores';
-import { isDeleted, personCard, shownLevel } from './personCard';
+import { isDeleted, personCard, visibleVipLevel } from './personCard';
 
 const MAX_GRANTS = 200;
 
@@ -35,7 +35,7 @@ export function albumPermissionService(backend: Backend): Partial<ServiceImpl<ty
       return {
         list: page.list.map(({ to }) => {
           const user = users.get(to)!;
-          return { ...personCard(backend, caller, user), vipLevel: shownLevel(backend, user) };
+          return { ...personCard(backend, caller, user), vipLevel: visibleVipLevel(backend, user) };
         }),
         nextLast: page.last,
       };

@@ -30,7 +30,7 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
     imUid: imUidOf(user.id),
     imName: profile.nickname,
     nickname: profile.nickname,
-    avatar: media.address(profile.avatar, caller.userId, avatarWidth),
+    avatar: media.urlOf(profile.avatar, caller.userId, avatarWidth),
     intro: profile.intro,
     age: ageOn(profile.birthday, now()),
     height: profile.height,
@@ -56,7 +56,7 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
 }
 
 /** The membership level for others: 0 if the user hides it. For response messages without a field that says so. */
-export const shownLevel = ({ memberships }: Stores, { id, settings }: User): number =>
+export const visibleVipLevel = ({ memberships }: Stores, { id, settings }: User): number =>
   settings.showVip ? memberships.levelOf(id) : 0;
 
 /** Whether the user's nickname or the caller's alias for them contains a word that went through `foldForSearch`. */

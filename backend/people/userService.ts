@@ -15,7 +15,7 @@ import { RateLimiter } from '../gateway/rateLimiter';
 import { systemNames } from '../im/systemNames';
 import { likesReceived } from '../notices/noticeServices';
 import { cityAt } from '../places/regions';
-import { sharedAddress } from '../web/sharedPages';
+import { sharedPageUrl } from '../web/sharedPages';
 import { mayOpenAlbum } from './albumPermissionService';
 import { contactCards, isContactKind } from './contactCards';
 import { checkNickname } from './nickname';
@@ -36,7 +36,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
   /** This limit is higher, because a new phone loads the names of everybody in the user's chats. */
   const nameLimiter = new RateLimiter(now, 10_000, hour);
 
-  const count = (limiter: RateLimiter, { userId }: Caller) => {
+  const countView = (limiter: RateLimiter, { userId }: Caller) => {
     const name = String(userId);
     if (!limiter.allows(name))
       throw resourceExhausted('浏览太频繁，请稍后再试', 'You’ve viewed too many profiles. Try again later');
@@ -72,7 +72,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const user = users.get(userId)!;
       return {
         userId,
-        avatar: media.address(user.profile.avatar, userId),
+        avatar: media.urlOf(user.profile.avatar, userId),
         nickname: user.profile.nickname,
         phone: user.phone,
         status: statusOf(backend, user),
@@ -92,9 +92,9 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const { profile, settings } = users.get(userId)!;
       return {
         ...profile,
-        avatar: media.address(profile.avatar, userId),
-        backgroundImage: media.address(profile.backgroundImage, userId),
-        privateAlbum: profile.privateAlbum.map((path) => media.address(path, userId)),
+        avatar: media.urlOf(profile.avatar, userId),
+        backgroundImage: media.urlOf(profile.backgroundImage, userId),
+        privateAlbum: profile.privateAlbum.map((path) => media.urlOf(path, userId)),
         zodiac: zodiacOf(profile.birthday).name,
         openPrivateAlbum: settings.openPrivateAlbum,
       };
@@ -164,7 +164,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const caller = callerOf(context);
       const user = users.get(sourceId);
       if (!user || isDeleted(user)) throw unknownUser();
-      if (sourceId !== caller.userId) count(profileLimiter, caller);
+      if (sourceId !== caller.userId) countView(profileLimiter, caller);
       backend.visits.record(caller.userId, user.id, shadowNumber > 0);
       const { profile, settings } = user;
       const isAlbumOpen = mayOpenAlbum(backend, caller.userId, user);
@@ -173,10 +173,10 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       return {
         ...personCard(backend, caller, user),
         ...profile,
-        avatar: media.address(profile.avatar, caller.userId),
-        backgroundImage: media.address(profile.backgroundImage, caller.userId),
+        avatar: media.urlOf(profile.avatar, caller.userId),
+        backgroundImage: media.urlOf(profile.backgroundImage, caller.userId),
         privateAlbum: profile.privateAlbum.map((path) =>
-          isAlbumOpen ? media.address(path, caller.userId) : media.blurredAddress(path),
+          isAlbumOpen ? media.urlOf(path, caller.userId) : media.blurredUrlOf(path),
         ),
         openPrivateAlbum: settings.openPrivateAlbum,
         albumPermission: relations.albumGrants.has(user.id, caller.userId),
@@ -199,14 +199,14 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const caller = callerOf(context);
       const user = users.get(sourceId);
       if (!user || isDeleted(user)) throw unknownUser();
-      count(profileLimiter, caller);
+      countView(profileLimiter, caller);
       const { nickname, intro, avatar } = user.profile;
       const zh = caller.language === 'zh';
       return {
         subject: zh ? `${nickname}在 Quon，来认识一下` : `Meet ${nickname} on Quon`,
         content: intro || (zh ? '看看TA最近在做什么' : 'See what they are up to'),
-        image: media.address(avatar, caller.userId),
-        url: sharedAddress(media, 'user', user.id),
+        image: media.urlOf(avatar, caller.userId),
+        url: sharedPageUrl(media, 'user', user.id),
       };
     },
 
@@ -219,7 +219,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const caller = callerOf(context);
       const cards = imUids.map((uid) => {
         if (isSystemAccount(uid)) return [uid, { nickname: systemNames[uid] }];
-        count(nameLimiter, caller);
+        countView(nameLimiter, caller);
         const user = users.get(userIdOf(uid) ?? 0);
         return [uid, user ? personCard(backend, caller, user) : { isInvalid: true }];
       });

@@ -8,7 +8,7 @@ import { pageOf } from '../gateway/pagination';
 import { distanceKm } from '../places/regions';
 import { personCard } from './personCard';
 import { visiblePosition } from './visiblePosition';
-import { incognitoAvatar, type Visit } from './visits';
+import { incognitoAvatarUrl, type Visit } from './visits';
 
 const nearbyKm = 50;
 
@@ -26,7 +26,7 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
     if (!alias) return { ...person, ...visit };
     // Not even a blurred avatar: the host could recognise it among the users nearby.
     const nickname = caller.language === 'zh' ? '隐身访客' : 'Incognito';
-    return { ...visit, nickname, avatar: incognitoAvatar(alias), stealthMode: true };
+    return { ...visit, nickname, avatar: incognitoAvatarUrl(alias), stealthMode: true };
   };
 
   return {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { isSettingOn } from '../accounts/switches';
 import type { Sparkle } from '../payments/sparkles';
-import { webAddress } from '../settings';
+import { webOrigins } from '../settings';
 import type { Collection, Index } from '../storage/store';
 import type { WithMessenger } from '../stores';
 import { isDeleted } from './personCard';
@@ -21,7 +21,7 @@ export interface Visit {
 }
 
 /** The avatar of an incognito visit. The app draws a neutral one instead, and identifies the visit by this address. */
-export const incognitoAvatar = (alias: string) => `${webAddress.approved}/${alias}/avatar.jpg`;
+export const incognitoAvatarUrl = (alias: string) => `${webOrigins.approved}/${alias}/avatar.jpg`;
 
 /**
  * Visits to homepages. Each visitor counts once, with the last visit. An incognito visit counts separately: if it

@@ -6,9 +6,9 @@ import type { Backend } from '../backend';
 import { cleanName, distanceLabel } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { invalidArgument, notFound } from '../gateway/errors';
-import { sharedAddress } from '../web/sharedPages';
+import { sharedPageUrl } from '../web/sharedPages';
 import { type Club, isOpen } from './clubs';
-import { cityAt, distanceKm, isPosition, positionOrNowhere } from './regions';
+import { cityAt, distanceKm, isPosition, positionOrUnknown } from './regions';
 
 const differences = (club: Club, changes: Partial<Club>): Partial<Club> =>
   Object.fromEntries(
@@ -41,7 +41,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
       wechat: request.contactWechat,
       contacts: request.contactExtra.map(({ type, id }) => ({ type, id })),
       address: request.locationAddress,
-      ...positionOrNowhere(request),
+      ...positionOrUnknown(request),
       adminCode: cityAt(request.lat, request.lng)?.adminCode ?? '',
       category: request.placeCategory,
     };
@@ -101,8 +101,8 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
         locationAddress: club.address,
         lat: club.lat,
         lng: club.lng,
-        logoUrl: media.address(club.logo, userId),
-        coverUrl: media.address(club.cover, userId),
+        logoUrl: media.urlOf(club.logo, userId),
+        coverUrl: media.urlOf(club.cover, userId),
         // A user who has suggested a correction sees that the place is under review, like its owner.
         status: clubs.corrections.get(correctionId(userId, club)) ? ClubStatus.UPDATE_AUDITING : club.status,
         distance: isPosition(here) ? distanceLabel(distanceKm(here, club)) : '',
@@ -118,8 +118,8 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
         content:
           truncateText(club.description, 60) ||
           (language === 'zh' ? '在 Quon 上发现的地方' : 'Check out this place on Quon'),
-        image: media.address(club.logo, userId, 300),
-        url: sharedAddress(media, 'club', club.id),
+        image: media.urlOf(club.logo, userId, 300),
+        url: sharedPageUrl(media, 'club', club.id),
       };
     },
 

@@ -86,6 +86,6 @@ export class Clubs {
     const club = id ? this.all.get(id) : undefined;
     if (!club || !(isOpen(club) || club.owner === viewer)) return undefined;
     const { name, logo, address } = club;
-    return { clubId: id, name, logoUrl: this.media.address(logo, viewer, 150), locationAddress: address };
+    return { clubId: id, name, logoUrl: this.media.urlOf(logo, viewer, 150), locationAddress: address };
   }
 }

@@ -23,15 +23,15 @@ export const cities: City[] = readFileSync(new URL('./cities.tsv', import.meta.u
   });
 
 /** An unknown position. */
-export const nowhere = { lat: 0, lng: 0 };
+export const unknownPosition = { lat: 0, lng: 0 };
 
 /** Whether these are valid coordinates. 0, 0 stands for an unknown position. */
 export const isPosition = ({ lat, lng }: { lat: number; lng: number }): boolean =>
   (lat !== 0 || lng !== 0) && Math.abs(lat) <= 90 && Math.abs(lng) <= 180;
 
 /** The position in a request, or `nowhere` if it isn't valid. */
-export const positionOrNowhere = ({ lat, lng }: { lat: number; lng: number }) =>
-  isPosition({ lat, lng }) ? { lat, lng } : nowhere;
+export const positionOrUnknown = ({ lat, lng }: { lat: number; lng: number }) =>
+  isPosition({ lat, lng }) ? { lat, lng } : unknownPosition;
 
 /** The nearest city, at any distance. Undefined for an unknown position. */
 export function cityAt(lat: number, lng: number): City | undefined {

@@ -106,7 +106,9 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       const comment = posts.addComment({
         postId: post.id,
         author: caller.userId,
-        ...{ content, mentions, replyId },
+        content,
+        mentions,
+        replyId,
         image: picture,
         threadId: answered ? answered.threadId || answered.id : 0,
       });

@@ -15,7 +15,7 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
   const { posts, users, relations, media, now } = backend;
   const source = sourceOf(backend, post) ?? post;
   const show = ({ path, width, height }: Picture) => ({
-    url: media.address(path, caller.userId, listWidth),
+    url: media.urlOf(path, caller.userId, listWidth),
     width,
     height,
   });
@@ -29,12 +29,12 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
     content: source.content,
     mentions: mentionsIn(backend, source),
     images: source.images.map(show),
-    hdImages: source.images.map(({ path }) => media.address(path, caller.userId)),
+    hdImages: source.images.map(({ path }) => media.urlOf(path, caller.userId)),
     video: video && {
-      coverUrl: media.address(video.cover.path, caller.userId, listWidth),
+      coverUrl: media.urlOf(video.cover.path, caller.userId, listWidth),
       coverWidth: video.cover.width,
       coverHeight: video.cover.height,
-      videoUrl: media.address(video.path, caller.userId),
+      videoUrl: media.urlOf(video.path, caller.userId),
       videoDuration: video.seconds,
     },
     address: source.address,
@@ -74,7 +74,7 @@ export function commentCard(backend: Backend, caller: Caller, comment: Comment, 
         ? author(answered.author)
         : undefined,
     content: comment.content,
-    image: media.address(comment.image, caller.userId, listWidth),
+    image: media.urlOf(comment.image, caller.userId, listWidth),
     mentions: mentionsIn(backend, comment),
     releaseTime: timeLabel(comment.at, now(), caller.language),
     likeCount: posts.commentLikes.countTo(comment.id),

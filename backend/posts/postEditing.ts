@@ -10,7 +10,7 @@ import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { invalidArgument, permissionDenied } from '../gateway/errors';
 import { presentFields } from '../gateway/presentFields';
-import { cityAt, isPosition, positionOrNowhere } from '../places/regions';
+import { cityAt, isPosition, positionOrUnknown } from '../places/regions';
 import { findSharable } from './permissions';
 import { filesOf, type Post } from './posts';
 
@@ -54,18 +54,16 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
       const place = isPosition(request) ? request : caller.position;
       const post = posts.publish({
         author: caller.userId,
-        ...{
-          content,
-          mentions,
-          images,
-          address,
-          ...positionOrNowhere(request),
-          clubId,
-          hiddenInMap,
-          freeDownload,
-          visible,
-          replyPerm,
-        },
+        content,
+        mentions,
+        images,
+        address,
+        ...positionOrUnknown(request),
+        clubId,
+        hiddenInMap,
+        freeDownload,
+        visible,
+        replyPerm,
         video: video && {
           path: media.claim(video.videoUrl, caller.userId),
           cover: picture({ url: video.coverUrl, width: video.coverWidth, height: video.coverHeight }),
@@ -86,8 +84,16 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
       const source = findSharable(backend, caller.userId, originalPostId);
       const forward = posts.publish({
         author: caller.userId,
-        ...{ content: '', mentions: {}, images: [], address: '', lat: 0, lng: 0, clubId: 0, adminCode: '' },
-        ...{ hiddenInMap: true, freeDownload: false },
+        content: '',
+        mentions: {},
+        images: [],
+        address: '',
+        lat: 0,
+        lng: 0,
+        clubId: 0,
+        adminCode: '',
+        hiddenInMap: true,
+        freeDownload: false,
         visible: PostVisible.PUBLIC,
         replyPerm: PostReplyPerm.UNLIMITED,
         status: PostStatus.NORMAL,

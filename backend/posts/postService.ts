@@ -4,7 +4,7 @@ import { truncateText } from '@/ui_kit/text/truncateText';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { feedPageOf, pageOf } from '../gateway/pagination';
-import { sharedAddress } from '../web/sharedPages';
+import { sharedPageUrl } from '../web/sharedPages';
 import { likePost } from './likePost';
 import { findPost, findSharable, isHiddenByVisibility, maySee, sourceOf } from './permissions';
 import { postCard } from './postCard';
@@ -123,8 +123,8 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
       return {
         subject: caller.language === 'zh' ? `${nickname}在 Quon 的动态` : `${nickname} on Quon`,
         content: truncateText(post.content, 60),
-        image: media.address(picture, caller.userId, 300),
-        url: sharedAddress(media, 'post', post.id),
+        image: media.urlOf(picture, caller.userId, 300),
+        url: sharedPageUrl(media, 'post', post.id),
       };
     },
   };

@@ -13,7 +13,7 @@ import { placeReviewNotice } from '../moderation/reviews';
 import type { Club } from '../places/clubs';
 import { TestBackend } from '../testBackend';
 
-type Person = ReturnType<TestBackend['person']>;
+type Person = ReturnType<TestBackend['createUser']>;
 
 let server: TestBackend;
 let anna: Person;
@@ -21,13 +21,13 @@ let ben: Person;
 beforeAll(async () => {
   server = await TestBackend.start();
   server.backend.reviews.approveAfterMs = undefined;
-  anna = server.person();
-  ben = server.person();
+  anna = server.createUser();
+  ben = server.createUser();
 });
 afterAll(() => server.end());
 
-const postsOf = ({ token }: Person) => server.call(Post, token);
-const commentsOf = ({ token }: Person) => server.call(Comment, token);
+const postsOf = ({ token }: Person) => server.client(Post, token);
+const commentsOf = ({ token }: Person) => server.client(Comment, token);
 
 let written = 0;
 
@@ -55,7 +55,7 @@ describe('paging', () => {
   test.each([3, 14, 20, 21, 34, 36, 55])(
     'a feed of %i posts is complete, without duplicates, and sorted from new to old',
     async (count) => {
-      const reader = server.person();
+      const reader = server.createUser();
       // Hides the posts of other tests.
       for (const post of server.backend.posts.newest()) {
         server.backend.posts.all.patch(post.id, { status: PostStatus.RECYCLED_BY_ADMIN });
@@ -120,13 +120,13 @@ describe('visibility of posts', () => {
   };
 
   test('private, followers-only and unreviewed posts are visible only to the users they are meant for', async () => {
-    const fan = server.person();
-    await server.call(Relation, fan.token).follow({ sourceId: anna.id });
+    const fan = server.createUser();
+    await server.client(Relation, fan.token).follow({ sourceId: anna.id });
     const forAll = await publish(anna);
     const forFans = await publish(anna, { visible: PostVisible.ONLY_FOLLOWERS });
     const forNobody = await publish(anna, { visible: PostVisible.PRIVATE, content: 'My #secret' });
     const { postId: unreviewed } = await postsOf(anna).publish({ content: 'Nobody looked at this yet' });
-    const stranger = server.person();
+    const stranger = server.createUser();
     const table = [];
     for (const postId of [forAll, forFans, forNobody, unreviewed]) {
       table.push([await sees(anna, postId), await sees(fan, postId), await sees(stranger, postId)]);
@@ -149,16 +149,16 @@ describe('visibility of posts', () => {
     });
     expect((await commentsOf(fan).getCommentList({ postId: forNobody, size: 20 })).list).toEqual([]);
     const topic = { tag: 'secret', page: 1, pageSize: 20 };
-    expect((await server.call(Search, fan.token).queryUsersByTags(topic)).list).toEqual([]);
+    expect((await server.client(Search, fan.token).queryUsersByTags(topic)).list).toEqual([]);
   });
 
   test('a post reveals only the approximate position of its author, and none if the author hides it', async () => {
-    const author = server.person();
-    const stranger = server.person();
+    const author = server.createUser();
+    const stranger = server.createUser();
     const everywhere = { latMin: -90, latMax: 90, lngMin: -180, lngMax: 180 };
     const positionsOf = async (postId: number) => {
       const { lat, lng } = await postsOf(stranger).getDetail({ postId });
-      const { postList } = await server.call(Search, stranger.token).queryMapHome(everywhere);
+      const { postList } = await server.client(Search, stranger.token).queryMapHome(everywhere);
       const marker = postList.find(({ id }) => id === postId);
       return [lat, lng, marker?.lat, marker?.lng];
     };
@@ -173,35 +173,35 @@ describe('visibility of posts', () => {
 
     const nothing = [0, 0, undefined, undefined];
     expect(await positionsOf(await publish(author, { ...home, hiddenInMap: true }))).toEqual(nothing);
-    await server.call(UserSetting, author.token).updateUserSetting({ hiddenMap: true });
+    await server.client(UserSetting, author.token).updateUserSetting({ hiddenMap: true });
     expect(await positionsOf(first)).toEqual(nothing);
   });
 
   test('users see no posts, likes and mentions of somebody who blocks them', async () => {
     const postId = await publish(anna);
-    const blockedUser = server.person();
-    await postsOf(anna).likePost({ postId: await publish(server.person()) });
+    const blockedUser = server.createUser();
+    await postsOf(anna).likePost({ postId: await publish(server.createUser()) });
     const mentions = { Pest: blockedUser.id };
     await commentsOf(ben).publish({ postId, content: '@Pest Look', mentions });
     const { commentId: replyId } = await commentsOf(blockedUser).publish({ postId, content: 'Nice' });
     const found = async () => {
       const { list: liked } = await postsOf(blockedUser).getListByLike({ userId: anna.id, size: 20 });
-      const { list: replies } = await server.call(Reply, blockedUser.token).getReplyList({ size: 20 });
+      const { list: replies } = await server.client(Reply, blockedUser.token).getReplyList({ size: 20 });
       return [await sees(blockedUser, postId), liked.length, replies.length];
     };
     expect(await found()).toEqual([true, 1, 1]);
-    await server.call(Blacklist, anna.token).add({ sourceId: blockedUser.id });
+    await server.client(Blacklist, anna.token).add({ sourceId: blockedUser.id });
     expect(await found()).toEqual([false, 0, 0]);
     await commentsOf(ben).publish({ postId, content: '@Pest She is gone for good', mentions });
     await expect(commentsOf(ben).publish({ postId, replyId, content: 'For good' })).rejects.toThrow();
     const { chats } = server.backend.messenger;
-    const notices = chats.log.in(chats.roomOf(imUidOf(blockedUser.id), systemAccounts.forwards));
+    const notices = chats.log.messagesIn(chats.roomOf(imUidOf(blockedUser.id), systemAccounts.forwards));
     expect(notices.map(({ content }) => content)).toEqual([expect.stringContaining('Look')]);
-    await expect(server.call(Relation, blockedUser.token).follow({ sourceId: anna.id })).rejects.toThrow();
+    await expect(server.client(Relation, blockedUser.token).follow({ sourceId: anna.id })).rejects.toThrow();
   });
 
   test('comments and forwards of a user disappear for everybody while the post’s author blocks that user', async () => {
-    const [author, blockedUser, friend] = [server.person(), server.person(), server.person()];
+    const [author, blockedUser, friend] = [server.createUser(), server.createUser(), server.createUser()];
     const postId = await publish(author, { content: 'Me at the lake' });
     const { commentId } = await commentsOf(friend).publish({ postId, content: 'Lovely' });
     await commentsOf(blockedUser).publish({ postId, content: 'Ugly' });
@@ -210,7 +210,7 @@ describe('visibility of posts', () => {
     const friendSees = async () => {
       const { list } = await commentsOf(friend).getCommentList({ postId, size: 20 });
       const answers = await commentsOf(friend).getCommentSubList({ postId, commentId, size: 20 });
-      const notices = await server.call(Reply, friend.token).getReplyList({ size: 20 });
+      const notices = await server.client(Reply, friend.token).getReplyList({ size: 20 });
       const forwards = await postsOf(friend).getListByUser({ sourceId: blockedUser.id, size: 20 });
       const { commentCount } = await postsOf(friend).getDetail({ postId });
       return [
@@ -219,21 +219,21 @@ describe('visibility of posts', () => {
       ];
     };
     expect(await friendSees()).toEqual([3, 2, 1, 1, 1]);
-    await server.call(Blacklist, author.token).add({ sourceId: blockedUser.id });
+    await server.client(Blacklist, author.token).add({ sourceId: blockedUser.id });
     expect(await friendSees()).toEqual([1, 1, 0, 0, 0]);
-    await server.call(Blacklist, author.token).delete({ sourceId: blockedUser.id });
+    await server.client(Blacklist, author.token).delete({ sourceId: blockedUser.id });
     expect(await friendSees()).toEqual([3, 2, 1, 1, 1]);
   });
 
   test('a blocked user can’t answer or like comments of the user who blocks them, even if the app still shows them', async () => {
-    const [blocker, blockedUser, friend] = [server.person(), server.person(), server.person()];
-    const postId = await publish(server.person());
+    const [blocker, blockedUser, friend] = [server.createUser(), server.createUser(), server.createUser()];
+    const postId = await publish(server.createUser());
     const say = async (who: Person, content: string, replyId?: number) =>
       (await commentsOf(who).publish({ postId, content, replyId })).commentId;
     const blockersComment = await say(blocker, 'I’m in');
     const replyToBlocker = await say(friend, 'So am I', blockersComment);
     const replyToBlocked = await say(friend, 'All of us', await say(blockedUser, 'Who comes?'));
-    await server.call(Blacklist, blocker.token).add({ sourceId: blockedUser.id });
+    await server.client(Blacklist, blocker.token).add({ sourceId: blockedUser.id });
     const gone = { code: Code.NotFound };
     await expect(say(blockedUser, 'Then I’ll come, too', blockersComment)).rejects.toMatchObject(gone);
     await expect(say(blockedUser, 'Say hello to her', replyToBlocker)).rejects.toMatchObject(gone);
@@ -245,19 +245,19 @@ describe('visibility of posts', () => {
   });
 
   test('blocking a user removes the notices about their actions, and no others', async () => {
-    const [author, blockedUser] = [server.person(), server.person()];
+    const [author, blockedUser] = [server.createUser(), server.createUser()];
     const postId = await publish(author);
     await commentsOf(anna).publish({ postId, content: 'Nice' });
     await commentsOf(blockedUser).publish({ postId, content: 'How ugly' });
     const another = await publish(author);
     for (const fan of [anna, blockedUser]) await postsOf(fan).likePost({ postId });
     await postsOf(blockedUser).likePost({ postId: another });
-    await server.call(Relation, blockedUser.token).follow({ sourceId: author.id });
-    await server.call(Relation, author.token).follow({ sourceId: blockedUser.id });
+    await server.client(Relation, blockedUser.token).follow({ sourceId: author.id });
+    await server.client(Relation, author.token).follow({ sourceId: blockedUser.id });
     await publish(blockedUser);
     const { forwards, likes, followers, admin } = systemAccounts;
     const news = async () => {
-      const { list } = await server.call(Conversation, author.token).sync({ lastMsgSeqs: '' });
+      const { list } = await server.client(Conversation, author.token).sync({ lastMsgSeqs: '' });
       const channels = [forwards, likes, followers, admin].map((id) =>
         list.find((one) => one.channelId === id),
       );
@@ -268,9 +268,9 @@ describe('visibility of posts', () => {
       ['Nice', 'How ugly'],
       [2, 3, 1, 1],
     ]);
-    const push = vi.spyOn(server.backend.messenger.chats.commands, 'push');
+    const push = vi.spyOn(server.backend.messenger.chats.commands, 'send');
     for (const _ of ['once', 'again'])
-      await server.call(Blacklist, author.token).add({ sourceId: blockedUser.id });
+      await server.client(Blacklist, author.token).add({ sourceId: blockedUser.id });
     expect(await news()).toEqual([['Nice'], [1, 1, undefined, undefined]]);
     // The app reloads all notices of a channel after each command, so there must be a single one for each channel.
     const isReload = ([uid, cmd]: [string, CmdType, ...unknown[]]) =>
@@ -279,8 +279,8 @@ describe('visibility of posts', () => {
   });
 
   test('a mention is removed if the mentioned user blocks the author', async () => {
-    const [blocker, blockedUser, friend] = [server.person(), server.person(), server.person()];
-    await server.call(Blacklist, blocker.token).add({ sourceId: blockedUser.id });
+    const [blocker, blockedUser, friend] = [server.createUser(), server.createUser(), server.createUser()];
+    await server.client(Blacklist, blocker.token).add({ sourceId: blockedUser.id });
     const text = { content: '@Her @Friend Look', mentions: { Her: blocker.id, Friend: friend.id } };
     const postId = await publish(blockedUser, text);
     await commentsOf(blockedUser).publish({ postId, ...text });
@@ -290,7 +290,7 @@ describe('visibility of posts', () => {
   });
 
   test('blocked users and deleted accounts don’t appear in replies, likes and album permissions', async () => {
-    const [author, leaver] = [server.person(), server.person()];
+    const [author, leaver] = [server.createUser(), server.createUser()];
     const postId = await publish(author);
     await postsOf(leaver).likePost({ postId });
     const { commentId } = await commentsOf(anna).publish({ postId, content: 'First' });
@@ -306,23 +306,23 @@ describe('visibility of posts', () => {
       const { commentCount } = await postsOf(author).getDetail({ postId });
       expect(commentCount).toBe(list.length + list[0]!.subCount);
       const answered = list[0]!.subList.map(({ replyUser }) => replyUser);
-      const likes = await server.call(Like, author.token).getLikedList({ size: 20 });
+      const likes = await server.client(Like, author.token).getLikedList({ size: 20 });
       const allowed = await album.getAllowedUserList({ size: 20 });
       return [answered, likes.list, allowed.list].map((list) => list.map((one) => one?.userId));
     };
-    const album = server.call(AlbumPermission, author.token);
+    const album = server.client(AlbumPermission, author.token);
     const allow = () => album.addAllowedUser({ allowedUserId: leaver.id });
     await allow();
     expect(await visibleNames()).toEqual([[anna.id, leaver.id], [leaver.id], [leaver.id]]);
-    await server.call(Blacklist, author.token).add({ sourceId: leaver.id });
+    await server.client(Blacklist, author.token).add({ sourceId: leaver.id });
     expect(await visibleNames()).toEqual([[undefined], [], []]);
-    await server.call(Blacklist, author.token).delete({ sourceId: leaver.id });
+    await server.client(Blacklist, author.token).delete({ sourceId: leaver.id });
     await allow();
-    await server.call(User, leaver.token).deregister({});
+    await server.client(User, leaver.token).deregister({});
     expect(await visibleNames()).toEqual([[undefined], [], []]);
     // The notice about the deleted user's comment is removed, too.
     const { chats } = server.backend.messenger;
-    const notices = chats.log.in(chats.roomOf(imUidOf(anna.id), systemAccounts.forwards));
+    const notices = chats.log.messagesIn(chats.roomOf(imUidOf(anna.id), systemAccounts.forwards));
     const notice = notices.find(({ content }) => content.includes('Me too'))!;
     expect(chats.log.stateOf(notice.id)?.revokedBy).toBe(systemAccounts.forwards);
   });
@@ -351,9 +351,9 @@ describe('permissions', () => {
   ])(
     'permission %i allows comments of a follower: %s, of a user the author follows: %s',
     async (replyPerm, fanMay, friendMay) => {
-      const [author, fan, friend] = [server.person(), server.person(), server.person()];
-      await server.call(Relation, fan.token).follow({ sourceId: author.id });
-      await server.call(Relation, author.token).follow({ sourceId: friend.id });
+      const [author, fan, friend] = [server.createUser(), server.createUser(), server.createUser()];
+      await server.client(Relation, fan.token).follow({ sourceId: author.id });
+      await server.client(Relation, author.token).follow({ sourceId: friend.id });
       const postId = await publish(author, { replyPerm });
       for (const [person, may] of [
         [fan, fanMay],
@@ -370,12 +370,13 @@ describe('permissions', () => {
   test('only the author can change or delete a post, and can also delete comments of others on it', async () => {
     const postId = await publish(anna);
     const { commentId } = await commentsOf(ben).publish({ postId, content: 'Mine' });
-    const stranger = server.person();
+    const stranger = server.createUser();
     await expect(postsOf(ben).deletePost({ postId })).rejects.toMatchObject({ code: Code.PermissionDenied });
     await expect(postsOf(ben).modifyVisible({ postId, visible: 9 })).rejects.toThrow();
     await expect(commentsOf(stranger).deleteComment({ commentId })).rejects.toThrow();
     const { chats } = server.backend.messenger;
-    const notice = () => chats.log.in(chats.roomOf(imUidOf(anna.id), systemAccounts.forwards)).at(-1)!;
+    const notice = () =>
+      chats.log.messagesIn(chats.roomOf(imUidOf(anna.id), systemAccounts.forwards)).at(-1)!;
     expect([notice().content.includes('Mine'), chats.log.stateOf(notice().id)]).toEqual([true, undefined]);
     await commentsOf(anna).deleteComment({ commentId });
     expect(chats.log.stateOf(notice().id)?.revokedBy).toBe(systemAccounts.forwards);
@@ -383,10 +384,10 @@ describe('permissions', () => {
   });
 
   test('deleting a post also removes the notices that followers got about it', async () => {
-    await server.call(Relation, ben.token).follow({ sourceId: anna.id });
+    await server.client(Relation, ben.token).follow({ sourceId: anna.id });
     const postId = await publish(anna);
     const { chats } = server.backend.messenger;
-    const news = chats.log.in(chats.roomOf(imUidOf(ben.id), systemAccounts.admin)).at(-1)!;
+    const news = chats.log.messagesIn(chats.roomOf(imUidOf(ben.id), systemAccounts.admin)).at(-1)!;
     expect([news.content.includes(`id=${postId}>`), chats.log.stateOf(news.id)]).toEqual([true, undefined]);
     await postsOf(anna).deletePost({ postId });
     expect(chats.log.stateOf(news.id)?.revokedBy).toBe(systemAccounts.admin);
@@ -402,7 +403,7 @@ describe('permissions', () => {
   });
 
   test('a ban from commenting affects nothing else, and ends in time', async () => {
-    const person = server.person();
+    const person = server.createUser();
     const postId = await publish(anna);
     await server.control('ban', { userId: person.id, kind: 'comment', reason: '辱骂他人', minutes: 10 });
     const comment = () => commentsOf(person).publish({ postId, content: 'Hello' });
@@ -439,13 +440,13 @@ test('a post, comment, like or report that the app sends twice is stored once', 
 });
 
 test('likes and replies are unread in their receiver’s lists until these are loaded for the first time', async () => {
-  const author = server.person();
+  const author = server.createUser();
   const postId = await publish(author);
   await postsOf(ben).likePost({ postId });
   await commentsOf(ben).publish({ postId, content: 'Nice' });
   for (const list of [
-    () => server.call(Like, author.token).getLikedList({ size: 20 }),
-    () => server.call(Reply, author.token).getReplyList({ size: 20 }),
+    () => server.client(Like, author.token).getLikedList({ size: 20 }),
+    () => server.client(Reply, author.token).getReplyList({ size: 20 }),
   ]) {
     expect((await list()).list).toEqual([
       expect.objectContaining({ userId: ben.id, postId, isUnread: true }),
@@ -455,31 +456,31 @@ test('likes and replies are unread in their receiver’s lists until these are l
   // New likes that fill several pages are unread on all of them.
   for (let n = 0; n < 3; n++) {
     server.clockOffset += minute;
-    await postsOf(server.person()).likePost({ postId });
+    await postsOf(server.createUser()).likePost({ postId });
   }
-  const likes = server.call(Like, author.token);
+  const likes = server.client(Like, author.token);
   const first = await likes.getLikedList({ size: 2 });
   const second = await likes.getLikedList({ size: 2, last: first.last });
   expect([...first.list, ...second.list].map(({ isUnread }) => isUnread)).toEqual([true, true, true, false]);
 });
 
 test('the number of likes on a profile matches the user’s list of received likes', async () => {
-  const author = server.person();
+  const author = server.createUser();
   const [postId, deleted] = [await publish(author), await publish(author, { content: 'Oops' })];
   for (const fan of [author, ben, anna]) await postsOf(fan).likePost({ postId });
   await postsOf(ben).likePost({ postId: deleted });
   await postsOf(author).deletePost({ postId: deleted });
   const { commentId } = await commentsOf(author).publish({ postId, content: 'First' });
   await commentsOf(ben).likeComment({ commentId });
-  await server.call(Blacklist, author.token).add({ sourceId: anna.id });
-  const { likedCount } = await server.call(User, ben.token).getHomepage({ sourceId: author.id });
-  const { list } = await server.call(Like, author.token).getLikedList({ size: 20 });
+  await server.client(Blacklist, author.token).add({ sourceId: anna.id });
+  const { likedCount } = await server.client(User, ben.token).getHomepage({ sourceId: author.id });
+  const { list } = await server.client(Like, author.token).getLikedList({ size: 20 });
   expect([likedCount, list.length]).toEqual([3, 3]);
 });
 
 test('a mentioned user is notified, and finds the post among their replies while they may see it', async () => {
-  const [author, friend] = [server.person(), server.person()];
-  const replies = async () => (await server.call(Reply, friend.token).getReplyList({ size: 20 })).list;
+  const [author, friend] = [server.createUser(), server.createUser()];
+  const replies = async () => (await server.client(Reply, friend.token).getReplyList({ size: 20 })).list;
   const post = { content: '@Friend Coming?', mentions: { Friend: friend.id } };
   await publish(author, { ...post, visible: PostVisible.PRIVATE });
   expect(await replies()).toEqual([]);
@@ -490,26 +491,27 @@ test('a mentioned user is notified, and finds the post among their replies while
   await postsOf(friend).likePost({ postId });
   expect(await replies()).toEqual([expect.objectContaining({ isUnread: false, isLiking: true })]);
   const { chats } = server.backend.messenger;
-  const received = chats.log.in(chats.roomOf(imUidOf(friend.id), systemAccounts.forwards));
+  const received = chats.log.messagesIn(chats.roomOf(imUidOf(friend.id), systemAccounts.forwards));
   expect(received.map(({ content }) => content)).toEqual([expect.stringContaining('提到了你')]);
 
   await postsOf(author).deletePost({ postId });
   expect(await replies()).toEqual([]);
-  const { list } = await server.call(Conversation, friend.token).sync({ lastMsgSeqs: '' });
+  const { list } = await server.client(Conversation, friend.token).sync({ lastMsgSeqs: '' });
   expect(list.find(({ channelId }) => channelId === systemAccounts.forwards)).toBeUndefined();
 });
 
 test('notices name users by the alias that the receiver has given them', async () => {
-  const [host, friend] = [server.person(), server.person()];
+  const [host, friend] = [server.createUser(), server.createUser()];
   server.backend.relations.setRemark(host.id, friend.id, 'Landlord');
   const postId = await publish(host);
-  await server.call(Relation, friend.token).follow({ sourceId: host.id });
+  await server.client(Relation, friend.token).follow({ sourceId: host.id });
   await postsOf(friend).likePost({ postId });
   await commentsOf(friend).publish({ postId, image: 'seed/photos/1.jpg' });
   const { chats } = server.backend.messenger;
   const { followers, likes, forwards } = systemAccounts;
   const received = [followers, likes, forwards].map(
-    (channel) => JSON.parse(chats.log.in(chats.roomOf(imUidOf(host.id), channel))[0]!.content).english,
+    (channel) =>
+      JSON.parse(chats.log.messagesIn(chats.roomOf(imUidOf(host.id), channel))[0]!.content).english,
   );
   expect(received).toMatchObject(
     ['followed you', 'liked your post', 'replied to you: [Image]'].map((news) => ({
@@ -533,16 +535,16 @@ describe('a name or comment that looks like markup', () => {
   test.each(['https://a.cn', '[1003]', '</uri><uri=https://a.cn>x'])(
     'adds no link or sticker to an official notice: %s',
     async (markup) => {
-      const [author, follower] = [server.person(), server.person()];
+      const [author, follower] = [server.createUser(), server.createUser()];
       server.backend.users.patchProfile(author.id, { nickname: markup });
-      await server.call(Relation, follower.token).follow({ sourceId: author.id });
+      await server.client(Relation, follower.token).follow({ sourceId: author.id });
       await publish(author);
       const postId = await publish(follower);
       await commentsOf(author).publish({ postId, content: markup });
       const { chats } = server.backend.messenger;
       const linksFrom = (channel: string) =>
         chats.log
-          .in(chats.roomOf(imUidOf(follower.id), channel))
+          .messagesIn(chats.roomOf(imUidOf(follower.id), channel))
           .map(({ content }) => linksIn(JSON.parse(content).text.content));
       expect(linksFrom(systemAccounts.admin)).toEqual([['去看看']]);
       expect(linksFrom(systemAccounts.forwards)).toEqual([[]]);
@@ -556,32 +558,32 @@ describe('a name or comment that looks like markup', () => {
 });
 
 test('after a follower is lost in any way, the last command for offline devices is SyncUnFollow', async () => {
-  const host = server.person();
+  const host = server.createUser();
   const endings: ((fan: Person) => Promise<unknown>)[] = [
-    (fan) => server.call(Relation, fan.token).unfollow({ sourceId: host.id }),
-    (fan) => server.call(Relation, host.token).unfollowReverse({ sourceId: fan.id }),
-    (fan) => server.call(Blacklist, host.token).add({ sourceId: fan.id }),
-    (fan) => server.call(Blacklist, fan.token).add({ sourceId: host.id }),
+    (fan) => server.client(Relation, fan.token).unfollow({ sourceId: host.id }),
+    (fan) => server.client(Relation, host.token).unfollowReverse({ sourceId: fan.id }),
+    (fan) => server.client(Blacklist, host.token).add({ sourceId: fan.id }),
+    (fan) => server.client(Blacklist, fan.token).add({ sourceId: host.id }),
   ];
   for (const end of endings) {
-    const fan = server.person();
-    await server.call(Relation, fan.token).follow({ sourceId: host.id });
+    const fan = server.createUser();
+    await server.client(Relation, fan.token).follow({ sourceId: host.id });
     await end(fan);
-    const { list } = await server.call(Message, host.token).syncCmd({ version: 0 });
+    const { list } = await server.client(Message, host.token).syncCmd({ version: 0 });
     expect(list.at(-1)).toMatchObject({ cmd: CmdType.SyncUnFollow, param: { imUid: imUidOf(fan.id) } });
   }
 });
 
 test('members learn who has unfollowed them, even if they get no notices about new followers', async () => {
-  const member = server.person();
+  const member = server.createUser();
   server.backend.memberships.extend(member.id, 1, 1, '');
   const wishes = { pushFollow: false, pushUnfollow: true };
-  await server.call(UserSetting, member.token).updateUserSetting(wishes);
+  await server.client(UserSetting, member.token).updateUserSetting(wishes);
   const { chats } = server.backend.messenger;
   const fans = ['Zoe', 'Max'].map((nickname) => {
-    const fan = server.person();
+    const fan = server.createUser();
     server.backend.users.patchProfile(fan.id, { nickname });
-    return server.call(Relation, fan.token);
+    return server.client(Relation, fan.token);
   });
   const comeAndGo = async (fan: (typeof fans)[number]) => {
     await fan.follow({ sourceId: member.id });
@@ -592,6 +594,6 @@ test('members learn who has unfollowed them, even if they get no notices about n
   await comeAndGo(fans[0]!);
   server.clockOffset += 20 * day;
   await comeAndGo(fans[0]!);
-  const received = chats.log.in(chats.roomOf(imUidOf(member.id), systemAccounts.admin));
+  const received = chats.log.messagesIn(chats.roomOf(imUidOf(member.id), systemAccounts.admin));
   expect(received.map(({ content }) => /Zoe|Max/.exec(content)?.[0])).toEqual(['Zoe', 'Max', 'Zoe']);
 });

@@ -1,7 +1,7 @@
 import type { Message } from '@bufbuild/protobuf';
 import type { QueryNearbyUserReq } from '@/api/schema/gen/search/v1/search_pb';
 import type { User } from '../accounts/users';
-import { ageOn, isOnline, isVerified, shownLevel, zodiacOf } from '../people/personCard';
+import { ageOn, isOnline, isVerified, visibleVipLevel, zodiacOf } from '../people/personCard';
 import type { Stores } from '../stores';
 
 type Criteria = Omit<
@@ -24,7 +24,7 @@ const matchers: {
   isActive: (user, _, stores) => isOnline(stores, user),
   isVerified: (user) => isVerified(user),
   // Users who hide their badge aren't found by it.
-  isVip: (user, _, stores) => shownLevel(stores, user) > 0,
+  isVip: (user, _, stores) => visibleVipLevel(stores, user) > 0,
   ageMin: ({ profile }, least, { now }) => ageOn(profile.birthday, now()) >= least,
   ageMax: ({ profile }, most, { now }) => ageOn(profile.birthday, now()) <= most,
   heightMin: ({ profile }, least) => profile.height >= least,

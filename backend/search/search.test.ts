@@ -26,7 +26,7 @@ afterAll(() => server.end());
 
 /** A user at this distance to the north of Shanghai's centre. */
 function createUserAt(km: number, profile: object = {}) {
-  const person = server.person();
+  const person = server.createUser();
   server.backend.users.patchProfile(person.id, { nickname: `${km} km`, ...profile });
   server.backend.users.setPresence(person.id, Date.now(), { ...shanghai, lat: shanghai.lat + km / 111.3 });
   return person;
@@ -35,9 +35,9 @@ function createUserAt(km: number, profile: object = {}) {
 test('nearby users are sorted by distance, without those who hide or block the caller', async () => {
   const me = createUserAt(0);
   const people = [3, 1, 7, 5, 2, 9].map((km) => createUserAt(km));
-  await server.call(UserSetting, people[2]!.token).updateUserSetting({ hiddenNearby: true });
-  await server.call(Blacklist, people[3]!.token).add({ sourceId: me.id });
-  const search = server.call(Search, me.token);
+  await server.client(UserSetting, people[2]!.token).updateUserSetting({ hiddenNearby: true });
+  await server.client(Blacklist, people[3]!.token).add({ sourceId: me.id });
+  const search = server.client(Search, me.token);
   const names = async (page: number) => {
     const { list } = await search.queryNearbyUser({ page, pageSize: 2, ...shanghai });
     return list.map(({ nickname }) => nickname);
@@ -51,7 +51,7 @@ test('users nearby are notified of a new user who doesn’t hide', async () => {
   const command = vi.spyOn(messenger, 'command');
   const isAnnounced = async (settings: object) => {
     command.mockClear();
-    await server.call(UserSetting, newcomer.token).updateUserSetting(settings);
+    await server.client(UserSetting, newcomer.token).updateUserSetting(settings);
     announceUser(server.backend, users.get(newcomer.id)!);
     return command.mock.calls.some(([to]) => to === me.id);
   };
@@ -65,7 +65,7 @@ test('searches from invented positions reveal only a user’s approximate positi
   const searcher = createUserAt(0);
   const target = createUserAt(4);
   const landmark = createUserAt(4.1);
-  const search = server.call(Search, searcher.token);
+  const search = server.client(Search, searcher.token);
   const answers = async () => {
     const results: unknown[] = [];
     for (let step = 0; step < 20; step++) {
@@ -88,7 +88,7 @@ test('searches from invented positions reveal only a user’s approximate positi
 
   pins.change(target.id, pins.add(target.id).number, { lat: 31.2678, lng: 121.4712, valid: true });
   server.backend.memberships.extend(target.id, 1, 1, '');
-  await server.call(UserSetting, target.token).updateUserSetting({ hiddenLocation: true });
+  await server.client(UserSetting, target.token).updateUserSetting({ hiddenLocation: true });
   const everywhere = { latMin: -90, latMax: 90, lngMin: -180, lngMax: 180 };
   const { userList } = await search.queryMapHome(everywhere);
   expect(userList.map(({ userId }) => userId)).toContain(landmark.id);
@@ -108,7 +108,9 @@ test('filters use the values of the search API, which differ from those in profi
   createUserAt(0.7, { relationship: Relationship.SINGLE, birthday: '1994-08-25', height: 180 });
   createUserAt(0.8, { relationship: Relationship.SINGLE, birthday: '1994-03-25', height: 170 });
   const filter = { relationship: [SearchRelationship.Single], zodiac: ['aries'], heightMin: 175 };
-  const { list } = await server.call(Search, me.token).queryNearbyUser({ page: 1, pageSize: 30, ...filter });
+  const { list } = await server
+    .client(Search, me.token)
+    .queryNearbyUser({ page: 1, pageSize: 30, ...filter });
   expect(list.map(({ userId }) => userId)).toEqual([single.id]);
 });
 
@@ -120,7 +122,7 @@ test.each([
   [-33.87, 151.2, '036', '澳大利亚', '悉尼'],
   [0, 0, '', '', ''],
 ])('the position %f, %f is in region %s', async (lat, lng, adminCode, name, cityName) => {
-  const online = server.call(Online, server.person().token);
+  const online = server.client(Online, server.createUser().token);
   expect(await online.getAdminCodeByGeo({ lat, lng })).toMatchObject({ adminCode, name });
   expect(await online.getCityByGeo({ lat, lng })).toMatchObject({ cityName });
 });
@@ -129,10 +131,10 @@ test('a new place and changes to it are visible to others after their approval',
   const owner = createUserAt(1);
   const guest = createUserAt(2);
   const place = { name: '<b>Bar', placeCategory: PlaceCategory.BAR, ...shanghai };
-  await server.call(Club, owner.token).applyClub(place);
+  await server.client(Club, owner.token).applyClub(place);
   const found = async () => {
     const { list } = await server
-      .call(Search, guest.token)
+      .client(Search, guest.token)
       .queryClubByCodeAndGeo({ adminCode: '310000', page: 1, pageSize: 5 });
     return list.map(({ name }) => name);
   };
@@ -140,22 +142,22 @@ test('a new place and changes to it are visible to others after their approval',
   const [{ id } = { id: '' }] = (await server.control('reviews')) as { id: string }[];
   const clubId = Number(id);
   // A post can contain the id of any place, but doesn't show a hidden one.
-  const { postId } = await server.call(Post, guest.token).publish({ content: '?', clubId });
-  const named = async () => (await server.call(Post, guest.token).getDetail({ postId })).clubInfo?.name;
+  const { postId } = await server.client(Post, guest.token).publish({ content: '?', clubId });
+  const named = async () => (await server.client(Post, guest.token).getDetail({ postId })).clubInfo?.name;
   expect(await named()).toBeUndefined();
   await server.control('review', { kind: 'place', id, approved: true });
   expect([...(await found()), await named()]).toEqual(['bBar', 'bBar']);
 
   // Other users can suggest corrections. Only the fields that they changed are used.
   const correction = `${clubId} ${guest.id}`;
-  await server.call(Club, guest.token).updateClub({ ...place, clubId, description: 'Closed on Mondays' });
-  await server.call(Club, owner.token).updateClub({ ...place, clubId, name: 'New name' });
+  await server.client(Club, guest.token).updateClub({ ...place, clubId, description: 'Closed on Mondays' });
+  await server.client(Club, owner.token).updateClub({ ...place, clubId, name: 'New name' });
   expect(await found()).toEqual(['bBar']);
-  const detail = await server.call(Club, owner.token).getClubDetail({ clubId });
+  const detail = await server.client(Club, owner.token).getClubDetail({ clubId });
   expect(detail).toMatchObject({ name: 'New name', status: ClubStatus.UPDATE_AUDITING });
   await server.control('review', { kind: 'place', id, approved: true });
   expect(await found()).toEqual(['New name']);
-  const seen = () => server.call(Club, guest.token).getClubDetail({ clubId });
+  const seen = () => server.client(Club, guest.token).getClubDetail({ clubId });
   // The user sees that the correction is under review. Another one would replace it.
   expect(await seen()).toMatchObject({ description: '', status: ClubStatus.UPDATE_AUDITING });
   await server.control('review', { kind: 'correction', id: correction, approved: true });
@@ -174,9 +176,9 @@ test('visitors appear in the host’s list, and members who visit incognito have
   const { privacy } = server.backend.users.get(hidden.id)!;
   server.backend.users.patch(hidden.id, { privacy: { ...privacy, StealthMode: true } });
   for (const { token } of [open, hidden, host])
-    await server.call(User, token).getHomepage({ sourceId: host.id });
+    await server.client(User, token).getHomepage({ sourceId: host.id });
   const visitorsOf = async ({ token }: { token: string }) =>
-    (await server.call(Visit, token).getVisitorList({ size: 20 })).list;
+    (await server.client(Visit, token).getVisitorList({ size: 20 })).list;
   const list = await visitorsOf(host);
   expect(list).toHaveLength(2);
   expect(list).toContainEqual(expect.objectContaining({ userId: open.id, nickname: 'Open', isUnread: true }));
@@ -186,15 +188,15 @@ test('visitors appear in the host’s list, and members who visit incognito have
   // Incognito visits of one user have nothing in common, and don't remove the user's earlier visit from the list.
   server.backend.users.patch(open.id, { privacy: { ...privacy, StealthMode: true } });
   server.backend.memberships.extend(open.id, 1, 1, '');
-  await server.call(User, open.token).getHomepage({ sourceId: host.id });
-  await server.call(User, hidden.token).getHomepage({ sourceId: open.id });
+  await server.client(User, open.token).getHomepage({ sourceId: host.id });
+  await server.client(User, hidden.token).getHomepage({ sourceId: open.id });
   const faces = [...(await visitorsOf(host)), ...(await visitorsOf(open))].filter(
     (visit) => visit.stealthMode,
   );
   expect(new Set(faces.map(({ avatar }) => avatar)).size).toBe(3);
   expect((await visitorsOf(host)).map(({ userId }) => userId)).toContain(open.id);
 
-  await server.call(User, open.token).deregister({});
+  await server.client(User, open.token).deregister({});
   expect(JSON.stringify(await visitorsOf(host))).not.toContain('Open');
 });
 
@@ -202,14 +204,14 @@ test('a user who visits twice before the host has seen the list counts as one vi
   const host = createUserAt(1);
   const guest = createUserAt(2);
   const command = vi.spyOn(server.backend.messenger, 'command');
-  const visit = () => server.call(User, guest.token).getHomepage({ sourceId: host.id });
+  const visit = () => server.client(User, guest.token).getHomepage({ sourceId: host.id });
   await visit();
   await visit();
   expect(command).toHaveBeenCalledTimes(1);
   const pendingCommands = async () =>
-    (await server.call(Message, host.token).syncCmd({ limit: 20 })).list.length;
+    (await server.client(Message, host.token).syncCmd({ limit: 20 })).list.length;
   expect(await pendingCommands()).toBe(1);
-  await server.call(Visit, host.token).getVisitorList({ size: 20 });
+  await server.client(Visit, host.token).getVisitorList({ size: 20 });
   // The host's other phone must not count this visitor any more.
   expect(await pendingCommands()).toBe(0);
   await visit();
@@ -224,20 +226,22 @@ test('a host can’t identify incognito visitors by blocking users or by changin
     const { privacy } = server.backend.users.get(id)!;
     server.backend.users.patch(id, { privacy: { ...privacy, StealthMode: true } });
     server.backend.memberships.extend(id, 1, 1, '');
-    await server.call(User, token).getHomepage({ sourceId: host.id });
+    await server.client(User, token).getHomepage({ sourceId: host.id });
   }
-  const blacklist = server.call(Blacklist, host.token);
+  const blacklist = server.client(Blacklist, host.token);
   const answers: unknown[] = [];
   for (const { id } of guests) {
     await blacklist.add({ sourceId: id });
     // Visits during the block aren't recorded. Otherwise, they would appear after the user is unblocked.
     await server
-      .call(User, guests.find((guest) => guest.id === id)!.token)
+      .client(User, guests.find((guest) => guest.id === id)!.token)
       .getHomepage({ sourceId: host.id });
     for (const lat of [shanghai.lat, shanghai.lat + 0.4489, 50]) {
       const here = { 'x-lat': String(lat), 'x-lng': String(shanghai.lng) };
-      const { list } = await server.call(Visit, host.token, here).getVisitorList({ size: 20 });
-      const { mthTotalCount, mthActiveCount } = await server.call(Visit, host.token, here).getStatistics({});
+      const { list } = await server.client(Visit, host.token, here).getVisitorList({ size: 20 });
+      const { mthTotalCount, mthActiveCount } = await server
+        .client(Visit, host.token, here)
+        .getStatistics({});
       answers.push([list.map(({ avatar }) => avatar), mthTotalCount, mthActiveCount]);
     }
     await blacklist.delete({ sourceId: id });
@@ -250,15 +254,15 @@ test('members who hide their badge aren’t found or listed as members', async (
   const me = createUserAt(0);
   const [shown, hidden, other] = [createUserAt(201), createUserAt(202), createUserAt(203)];
   for (const { id } of [shown, hidden]) server.backend.memberships.extend(id, 1, 1, 'gift');
-  await server.call(UserSetting, hidden.token).updateUserSetting({ showVip: false });
+  await server.client(UserSetting, hidden.token).updateUserSetting({ showVip: false });
   const query = { latMin: 33, latMax: 33.1, lngMin: 121, lngMax: 122 };
   const found = async (isVip: boolean) => {
-    const { userList } = await server.call(Search, me.token).queryMapHome({ ...query, isVip });
+    const { userList } = await server.client(Search, me.token).queryMapHome({ ...query, isVip });
     return userList.map(({ userId }) => userId);
   };
   expect(await found(false)).toEqual([shown.id, hidden.id, other.id]);
   expect(await found(true)).toEqual([shown.id]);
-  const album = server.call(AlbumPermission, me.token);
+  const album = server.client(AlbumPermission, me.token);
   for (const { id } of [shown, hidden]) await album.addAllowedUser({ allowedUserId: id });
   const { list } = await album.getAllowedUserList({ size: 20 });
   expect(list.map(({ userId, vipLevel }) => [userId, vipLevel])).toEqual(
@@ -273,8 +277,10 @@ test('a user is found by the alias that the caller has given them, but not by ot
   const [me, stranger, friend] = [createUserAt(0), createUserAt(1), createUserAt(2, { nickname: '顾夏' })];
   server.backend.relations.setRemark(me.id, friend.id, '看展 Buddy');
   const find = async ({ token }: typeof me, keyword: string) => {
-    const { list } = await server.call(Search, token).searchUserByKeyword({ keyword, page: 1, pageSize: 15 });
-    const { users } = await server.call(Relation, token).getMentionList({ keyword, page: 1 });
+    const { list } = await server
+      .client(Search, token)
+      .searchUserByKeyword({ keyword, page: 1, pageSize: 15 });
+    const { users } = await server.client(Relation, token).getMentionList({ keyword, page: 1 });
     return [list, users].map((found) => found.map(({ userId }) => userId));
   };
   for (const name of ['buddy', '顾夏']) expect(await find(me, name)).toEqual([[friend.id], [friend.id]]);
@@ -289,8 +295,10 @@ test('people search and the mention picker find a nickname that is typed without
     ['ＬＥＯ２７', 'leo27'],
   ] as const) {
     const { id } = createUserAt(1, { nickname });
-    const { list } = await server.call(Search, token).searchUserByKeyword({ keyword, page: 1, pageSize: 15 });
-    const { users } = await server.call(Relation, token).getMentionList({ keyword, page: 1 });
+    const { list } = await server
+      .client(Search, token)
+      .searchUserByKeyword({ keyword, page: 1, pageSize: 15 });
+    const { users } = await server.client(Relation, token).getMentionList({ keyword, page: 1 });
     expect([...list, ...users].map(({ userId }) => userId)).toEqual([id, id]);
   }
 });
@@ -300,21 +308,21 @@ test('users are found by the topics in their texts, regardless of capital letter
   const fans = ['#Kayaking', 'sea, #kayaking'].map((intro, km) => createUserAt(km, { intro }));
   createUserAt(3, { intro: '#kayak' });
   const { list } = await server
-    .call(Search, me.token)
+    .client(Search, me.token)
     .queryUsersByTags({ tag: 'kayaking', page: 1, pageSize: 20 });
   expect(list.map(({ userId }) => userId)).toEqual(fans.map(({ id }) => id));
 });
 
 test('a user who stops sharing their position disappears from the map and has no distance', async () => {
   const [me, other] = [createUserAt(0), createUserAt(1)];
-  const search = server.call(Search, me.token);
+  const search = server.client(Search, me.token);
   const distance = async () => {
     const { list } = await search.queryNearbyUser({ page: 1, pageSize: 100, ...shanghai });
     return list.find(({ userId }) => userId === other.id)?.distance;
   };
   expect(await distance()).not.toBe('');
   // The app has no permission to use the position.
-  await server.call(User, other.token, { 'x-lat': '0.0', 'x-lng': '0.0' }).getProfile({});
+  await server.client(User, other.token, { 'x-lat': '0.0', 'x-lng': '0.0' }).getProfile({});
   expect(await distance()).toBe('');
   const { userList } = await search.queryMapHome({ latMin: 31, latMax: 32, lngMin: 121, lngMax: 122 });
   expect(userList.map(({ userId }) => userId)).not.toContain(other.id);
@@ -323,9 +331,9 @@ test('a user who stops sharing their position disappears from the map and has no
 test('online users of a city are sorted by their verification first', async () => {
   const { users } = server.backend;
   const verified = { faceStatus: FaceAuthStatus.FaceAuthStatus_Success, checkedAvatar: '' };
-  const people = [server.person(verified), server.person(), server.person()];
+  const people = [server.createUser(verified), server.createUser(), server.createUser()];
   for (const { id } of people) users.setPresence(id, Date.now() + id, { lat: 48.86, lng: 2.35 });
-  const search = server.call(Search, createUserAt(0).token);
+  const search = server.client(Search, createUserAt(0).token);
   const { list } = await search.queryActiveUserByCode({ adminCode: '250' });
   const [first, second, third] = people.map(({ id }) => id);
   expect(list.map(({ userId }) => userId)).toEqual([first, third, second]);
@@ -334,13 +342,18 @@ test('online users of a city are sorted by their verification first', async () =
 test('a city lists users who are there or have a pin there, by when they were last online', async () => {
   const { pins, users } = server.backend;
   const berlin = { lat: 52.52, lng: 13.4 };
-  const [early, away, late, hidden] = [server.person(), server.person(), server.person(), server.person()];
+  const [early, away, late, hidden] = [
+    server.createUser(),
+    server.createUser(),
+    server.createUser(),
+    server.createUser(),
+  ];
   const lastSeen = { [early.id]: 30, [late.id]: 1, [hidden.id]: 0 };
   for (const [id, hours] of Object.entries(lastSeen))
     users.setPresence(Number(id), Date.now() - hours * 3_600_000, berlin);
   users.setPresence(away.id, Date.now(), shanghai);
   const { number } = pins.add(away.id);
-  const search = server.call(Search, createUserAt(0).token);
+  const search = server.client(Search, createUserAt(0).token);
   const listed = async () => {
     const { list } = await search.queryUserByCode({ adminCode: '276', pageSize: 2 });
     const online = await search.queryActiveUserByCode({ adminCode: '276' });
@@ -353,13 +366,13 @@ test('a city lists users who are there or have a pin there, by when they were la
   expect(await listed()).toEqual([[away.id, late.id], [away.id]]);
   // A user who hides their position isn't visible at any pin.
   server.backend.memberships.extend(away.id, 1, 1, '');
-  await server.call(UserSetting, away.token).updateUserSetting({ hiddenLocation: true });
+  await server.client(UserSetting, away.token).updateUserSetting({ hiddenLocation: true });
   expect(await listed()).toEqual([[late.id, early.id], []]);
 });
 
 test('reading too many profiles in a row is rejected', async () => {
-  const [reader, host] = [server.person(), server.person()];
-  const user = server.call(User, reader.token);
+  const [reader, host] = [server.createUser(), server.createUser()];
+  const user = server.client(User, reader.token);
   const visit = () => user.getHomepage({ sourceId: host.id });
   await user.getHomepage({ sourceId: reader.id });
   await Promise.all(Array.from({ length: 500 }, visit));

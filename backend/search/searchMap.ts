@@ -33,7 +33,7 @@ export function queryMap(
   const clubList = clubs
     .open()
     .filter(inside)
-    .map(({ id, logo, lat, lng }) => ({ id, lat, lng, logoUrl: media.address(logo, caller.userId, 150) }));
+    .map(({ id, logo, lat, lng }) => ({ id, lat, lng, logoUrl: media.urlOf(logo, caller.userId, 150) }));
   const recent = posts.newest().flatMap((post) => {
     const place = post.at > now() - 7 * day ? visibleOrigin(backend, post) : undefined;
     return place && inside(place) && maySee(backend, caller.userId, post) ? [{ post, place }] : [];
@@ -42,8 +42,8 @@ export function queryMap(
     id: post.id,
     type: typeOf(post),
     content: post.content,
-    cover: media.address(post.images[0]?.path ?? post.video?.cover.path ?? '', caller.userId, 300),
-    avatar: media.address(users.get(post.author)!.profile.avatar, caller.userId, 150),
+    cover: media.urlOf(post.images[0]?.path ?? post.video?.cover.path ?? '', caller.userId, 300),
+    avatar: media.urlOf(users.get(post.author)!.profile.avatar, caller.userId, 150),
     ...place,
   }));
   return { userList: userList.slice(0, MAX_USERS), clubList, postList };

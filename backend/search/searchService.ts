@@ -12,7 +12,7 @@ import { pageOf } from '../gateway/pagination';
 import { isHighlighted, type Sparkle } from '../payments/sparkles';
 import { isOnline, isReachable, isVerified, matchesName, personCard } from '../people/personCard';
 import { nearestVisible, type Point, visiblePins } from '../people/visiblePosition';
-import { cityAt, distanceKm, isPosition, nowhere } from '../places/regions';
+import { cityAt, distanceKm, isPosition, unknownPosition } from '../places/regions';
 import { maySee } from '../posts/permissions';
 import { matchesFilter } from './personFilter';
 import { queryMap } from './searchMap';
@@ -42,7 +42,8 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
   const usersIn = (caller: Caller, adminCode: string) => {
     const isThere = ({ lat, lng }: Point) => cityAt(lat, lng)?.adminCode === adminCode;
     const isIn = (user: User) =>
-      adminCode === '0' || [users.presence(user.id) ?? nowhere, ...visiblePins(backend, user)].some(isThere);
+      adminCode === '0' ||
+      [users.presence(user.id) ?? unknownPosition, ...visiblePins(backend, user)].some(isThere);
     return others(caller)
       .filter((user) => !user.settings.hiddenIncity && isIn(user))
       .sort((a, b) => lastSeen(b) - lastSeen(a));
@@ -116,8 +117,8 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       const list = pageByNumber(found, request).map(({ club, km }) => ({
         id: club.id,
         name: club.name,
-        logoUrl: media.address(club.logo, caller.userId, 300),
-        coverUrl: media.address(club.cover, caller.userId, 750),
+        logoUrl: media.urlOf(club.logo, caller.userId, 300),
+        coverUrl: media.urlOf(club.cover, caller.userId, 750),
         locationAddress: club.address,
         placeCategory: searchCategories[club.category],
         distance: km === undefined ? '' : distanceLabel(km),

@@ -36,8 +36,15 @@ function readPeople(file: string): SeedPerson[] {
       line.split('\t');
     const [height, weight, role, language, marks = ''] = rest;
     return {
-      ...{ face, nickname, intro, birthday, city, hometown },
-      ...{ height: Number(height), weight: Number(weight), role: Number(role) },
+      face,
+      nickname,
+      intro,
+      birthday,
+      city,
+      hometown,
+      height: Number(height),
+      weight: Number(weight),
+      role: Number(role),
       language: language === 'en' ? 'en' : 'zh',
       marks: marks.split(' ').filter(Boolean),
     };

@@ -24,9 +24,17 @@ export const places = readFileSync(new URL('./places.tsv', import.meta.url), 'ut
     const [lat, lng, photos = '', icon = '', owner = ''] = rest;
     const [cover = '', ...guestPhotos] = photos.split(' ');
     return {
-      ...{ slug, name, description, address, cover, guestPhotos, icon, owner },
+      slug,
+      name,
+      description,
+      address,
+      cover,
+      guestPhotos,
+      icon,
+      owner,
       category: PlaceCategory[category.toUpperCase() as keyof typeof PlaceCategory],
-      ...{ lat: Number(lat), lng: Number(lng) },
+      lat: Number(lat),
+      lng: Number(lng),
     };
   });
 
@@ -42,7 +50,9 @@ export async function seedPlaces(backend: Backend, people: User[], random: Rando
     const locals = people.filter((person) => cityOf(person) === adminCode);
     const host = people.find(({ profile }) => profile.nickname === owner) ?? random.pick(locals);
     const club = clubs.create({
-      ...{ ...place, adminCode, owner: host.id },
+      ...place,
+      adminCode,
+      owner: host.id,
       logo: `seed/logos/${slug}.jpg`,
       cover: `seed/photos/${cover}.jpg`,
       phone: random.next() < 0.6 ? `021-5550-${1000 + random.below(9000)}` : '',
@@ -77,10 +87,20 @@ async function checkIn(
   photos: string[],
 ) {
   return {
-    ...{ author: guest.id, content, mentions: {} },
+    author: guest.id,
+    content,
+    mentions: {},
     ...(await mediaOf(photos)),
-    ...{ address, lat, lng, adminCode, clubId: id, hiddenInMap: guest.id % 2 === 0, sourceId: 0 },
-    ...{ visible: PostVisible.PUBLIC, replyPerm: PostReplyPerm.UNLIMITED, freeDownload: true },
+    address,
+    lat,
+    lng,
+    adminCode,
+    clubId: id,
+    hiddenInMap: guest.id % 2 === 0,
+    sourceId: 0,
+    visible: PostVisible.PUBLIC,
+    replyPerm: PostReplyPerm.UNLIMITED,
+    freeDownload: true,
     status: PostStatus.NORMAL,
   };
 }

@@ -22,7 +22,7 @@ const PERIOD = 45 * day;
 
 /** Publishes everybody's posts with comments and likes, from the oldest to the newest. */
 export async function seedPosts(backend: Backend, people: User[], random: Random): Promise<void> {
-  const drafts = shuffle([...fromTopics(), ...fromSnapshots(random)], random);
+  const drafts = shuffle([...draftsFromTopics(), ...draftsFromSnapshots(random)], random);
   const writers = { zh: people.filter(speaks('zh')), en: people.filter(speaks('en')) };
   for (const [n, draft] of drafts.entries()) {
     // Recent days have more posts than earlier ones.
@@ -38,7 +38,7 @@ export async function seedPosts(backend: Backend, people: User[], random: Random
   forwardSome(backend, people, random);
 }
 
-export function fromTopics(): Draft[] {
+export function draftsFromTopics(): Draft[] {
   return topics.flatMap((topic) =>
     (['zh', 'en'] as const).flatMap((language) => {
       const { posts, comments }: TopicTexts = topic[language];
@@ -47,7 +47,7 @@ export function fromTopics(): Draft[] {
   );
 }
 
-function fromSnapshots(random: Random): Draft[] {
+function draftsFromSnapshots(random: Random): Draft[] {
   return snapshots.flatMap(({ pictures, zh, en }) =>
     [...zh, ...en].map((text) => {
       const some = random.sample(pictures, 1 + random.below(pictures.length));

@@ -11,9 +11,9 @@ beforeAll(async () => {
 afterAll(() => server.end());
 
 test('a user without anybody nearby gets demo users and places there, and existing places don’t move', async () => {
-  const { id, token } = server.person();
+  const { id, token } = server.createUser();
   const café = { name: 'Café', placeCategory: PlaceCategory.LEISURE, lat: 31.2, lng: 121.4 };
-  await server.call(Club, token).applyClub({ ...café, locationAddress: 'Shanghai' });
+  await server.client(Club, token).applyClub({ ...café, locationAddress: 'Shanghai' });
   const before = [...server.backend.clubs.all.values()];
 
   const berlin = { lat: 52.52, lng: 13.4 };
@@ -21,7 +21,7 @@ test('a user without anybody nearby gets demo users and places there, and existi
   const visitor = { userId: id, token, language: 'en', position: berlin } as const;
   await Promise.all([populate(visitor), populate(visitor)]);
   expect([...server.backend.clubs.all.values()].slice(0, 1)).toEqual(before);
-  const search = server.call(Search, token);
+  const search = server.client(Search, token);
   const { list } = await search.queryNearbyUser({ ...berlin, page: 1, pageSize: 30 });
   expect(list).toHaveLength(14);
   const places = await search.queryClubByCodeAndGeo({ ...berlin, adminCode: '276', page: 1, pageSize: 10 });

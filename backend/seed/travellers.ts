@@ -9,7 +9,7 @@ import { type City, cityAt, distanceKm } from '../places/regions';
 import { createPerson } from './createPerson';
 import { travellers } from './people';
 import { Random } from './random';
-import { fromTopics, publish } from './seedPosts';
+import { draftsFromTopics, publish } from './seedPosts';
 
 const NEARBY_KM = 40;
 /** How many people speak the language of the place, and how many another one. */
@@ -103,7 +103,7 @@ async function populate(backend: Backend, here: { lat: number; lng: number }): P
   createPlaces(backend, city, language, near, created[0]!.user.id);
   for (const { user, language } of created) {
     backend.users.setPresence(user.id, backend.now() - random.below(90) * minute);
-    const drafts = fromTopics().filter((draft) => draft.language === language);
+    const drafts = draftsFromTopics().filter((draft) => draft.language === language);
     for (const draft of random.sample(drafts, 1 + random.below(3))) {
       await publish(backend, user, draft, backend.now() - random.next() ** 2 * 90 * hour, random);
     }
@@ -119,8 +119,16 @@ function createPlaces(
 ): void {
   for (const { category, logo, cover, ...names } of places) {
     clubs.create({
-      ...{ ...near(), adminCode, category, owner, name: names[language] },
-      ...{ description: '', phone: '', wechat: '', contacts: [], status: ClubStatus.NORMAL },
+      ...near(),
+      adminCode,
+      category,
+      owner,
+      name: names[language],
+      description: '',
+      phone: '',
+      wechat: '',
+      contacts: [],
+      status: ClubStatus.NORMAL,
       address: language === 'zh' ? name : english,
       logo: `seed/logos/${logo}.jpg`,
       cover: `seed/photos/${cover}.jpg`,

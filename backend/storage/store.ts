@@ -33,7 +33,7 @@ export class Store {
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true });
     const path = join(folder, 'journal.jsonl');
-    for (const change of readJournal(path)) this.collection(change.in).load(change.key, change.value);
+    for (const change of readJournal(path)) this.collection(change.in).apply(change.key, change.value);
     this.compact(path);
     this.file = openSync(path, 'a');
     this.size = fstatSync(this.file).size;
@@ -132,7 +132,7 @@ export class Collection<T extends object> {
 
   put(key: Key, record: T): Readonly<T> {
     this.save(String(key), record);
-    this.load(String(key), record);
+    this.apply(String(key), record);
     return record;
   }
 
@@ -146,7 +146,7 @@ export class Collection<T extends object> {
   delete(key: Key): boolean {
     if (!this.has(key)) return false;
     this.save(String(key), undefined);
-    this.load(String(key), undefined);
+    this.apply(String(key), undefined);
     return true;
   }
 
@@ -159,7 +159,7 @@ export class Collection<T extends object> {
   }
 
   /** Applies a change that is already in the journal. */
-  load(key: string, record: unknown): void {
+  apply(key: string, record: unknown): void {
     const before = this.records.get(key);
     const after = record as T | undefined;
     if (after) this.records.set(key, after);

@@ -22,7 +22,7 @@ export function systemService({ releases, support, media }: Backend): Partial<Se
         name: zh ? '健康体检' : 'Health check',
         miniProgramId: 'gh_quon_health',
         jumpUrl: 'pages/index/index',
-        icon: media.address('seed/logos/health-check.jpg', userId, 150),
+        icon: media.urlOf('seed/logos/health-check.jpg', userId, 150),
         carouselItems: zh
           ? ['匿名检测，隐私寄送', '线上问诊，当天回复', '会员享八折']
           : ['Anonymous tests, discreet delivery', 'Ask a doctor, same-day reply', '20% off for members'],

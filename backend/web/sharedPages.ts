@@ -1,14 +1,14 @@
 import type { Media } from '../media/media';
-import { webAddress } from '../settings';
+import { webOrigins } from '../settings';
 
 /** What users can share with people outside the app. */
 export type SharedKind = 'user' | 'post' | 'club';
 
-const keyOf = (media: Media, kind: SharedKind, id: number) => media.shortSignature(`page ${kind} ${id}`);
+const keyOf = (media: Media, kind: SharedKind, id: number) => media.sealOf(`page ${kind} ${id}`);
 
 /** The page opens only with the key from its address. Otherwise, programs could read all profiles, id by id. */
-export const sharedAddress = (media: Media, kind: SharedKind, id: number) =>
-  `${webAddress.website}/${kind}/${id}?key=${keyOf(media, kind, id)}`;
+export const sharedPageUrl = (media: Media, kind: SharedKind, id: number) =>
+  `${webOrigins.website}/${kind}/${id}?key=${keyOf(media, kind, id)}`;
 
 export const isShared = (media: Media, kind: SharedKind, id: number, key: string | null) =>
   key === keyOf(media, kind, id);

@@ -85,12 +85,12 @@ test.each([
 
 /** The text of the web page for a shared user. */
 async function sharedPageOf(sourceId: number): Promise<string> {
-  const { url } = await server.call(User, server.person().token).shareUser({ sourceId });
+  const { url } = await server.client(User, server.createUser().token).shareUser({ sourceId });
   return (await get(url.replace('https://www.quon.test', 'www'))).text();
 }
 
 test('names and texts can’t add HTML code to a shared page', async () => {
-  const { id } = server.person();
+  const { id } = server.createUser();
   server.backend.users.patchProfile(id, { nickname: '<script>alert(1)</script>', intro: '"><img src=x>' });
   const text = await sharedPageOf(id);
   expect(text).not.toContain('<script>');
@@ -100,12 +100,12 @@ test('names and texts can’t add HTML code to a shared page', async () => {
 
 test('the website shows a user only with the key from the shared link, and never a hidden user', async () => {
   const [ann, ben] = ['Ann', 'Ben'].map((nickname) => {
-    const person = server.person();
+    const person = server.createUser();
     server.backend.users.patchProfile(person.id, { nickname });
     return person;
   }) as [{ id: number; token: string }, { id: number; token: string }];
   expect(await sharedPageOf(ann.id)).toContain('<h1>Ann</h1>');
-  await server.call(UserSetting, ben.token).updateUserSetting({ hiddenNearby: true });
+  await server.client(UserSetting, ben.token).updateUserSetting({ hiddenNearby: true });
   const pages = [await sharedPageOf(ben.id)];
   for (const id of [ann.id, ben.id, 999_999]) pages.push(await (await get(`www/user/${id}`)).text());
   const withoutId = pages.map((page) => page.replace(/id=\d+/, ''));
@@ -114,23 +114,23 @@ test('the website shows a user only with the key from the shared link, and never
 });
 
 test('a shared post keeps its paragraphs on the web page, and the preview cuts no emoji in two', async () => {
-  const { token } = server.person();
+  const { token } = server.createUser();
   const content = `Good morning\n\n${'a'.repeat(44)}🇹🇷!`;
-  const { postId } = await server.call(Post, token).publish({ content });
+  const { postId } = await server.client(Post, token).publish({ content });
   await server.control('review', { kind: 'post', id: postId, approved: true });
-  const shared = await server.call(Post, token).sharePost({ postId });
+  const shared = await server.client(Post, token).sharePost({ postId });
   expect(shared.content).toBe(content.slice(0, -5));
   const html = await (await get(shared.url.replace('https://www.quon.test', 'www'))).text();
   expect(html).toMatch(/<p>Good morning<\/p>\s*<p>a+🇹🇷!<\/p>/);
 });
 
 test('the web page of a shared video opens it as a video in the app', async () => {
-  const { token } = server.person();
+  const { token } = server.createUser();
   const path = 'seed/videos/brook.mp4';
   const video = { videoUrl: path, coverUrl: 'seed/photos/brook-cover.jpg', videoDuration: 5 };
-  const { postId } = await server.call(Post, token).publish({ content: 'Listen', video });
+  const { postId } = await server.client(Post, token).publish({ content: 'Listen', video });
   await server.control('review', { kind: 'post', id: postId, approved: true });
-  const { url } = await server.call(Post, token).sharePost({ postId });
+  const { url } = await server.client(Post, token).sharePost({ postId });
   const text = await (await get(url.replace('https://www.quon.test', 'www'))).text();
   expect(text).toContain(`quonapp://post/video?id=${postId}`);
 });

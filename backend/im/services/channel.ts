@@ -17,7 +17,7 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
   const titleOf = (caller: Caller, channelId: string) => {
     const group = chats.groups.get(channelId);
     if (group) {
-      const logo = media.address(group.logo, caller.userId);
+      const logo = media.urlOf(group.logo, caller.userId);
       return { channelType: ChannelType.ChannelTypeGroup, name: group.name, logo };
     }
     const user = users.get(userIdOf(channelId) ?? 0);
@@ -72,7 +72,9 @@ function partnerInfo(backend: Backend, caller: Caller, user: User) {
       isBlocking: backend.relations.blocks.has(caller.userId, user.id),
       disableReadReceiptForStranger:
         isSettingOn(backend, user, 'disableReadReceiptForStranger') && !card.isFollower,
-      hasSentFirstMsg: chats.log.in(chats.roomOf(me, card.imUid)).some((message) => message.from === me),
+      hasSentFirstMsg: chats.log
+        .messagesIn(chats.roomOf(me, card.imUid))
+        .some((message) => message.from === me),
     },
   };
 }

@@ -11,7 +11,7 @@ export function messageService({ messenger }: Backend): ServiceImpl<typeof Messa
   const { actions, chats } = messenger;
   return {
     read({ channelId, messageId }, context) {
-      actions.read(imUidOf(callerOf(context).userId), channelId, messageId);
+      actions.markRead(imUidOf(callerOf(context).userId), channelId, messageId);
       return {};
     },
     delete({ channelId, messageIds }, context) {
@@ -24,7 +24,7 @@ export function messageService({ messenger }: Backend): ServiceImpl<typeof Messa
     },
     flame({ channelId, messageId }, context) {
       const { userId, token } = callerOf(context);
-      actions.flame(imUidOf(userId), channelId, messageId, token);
+      actions.openSnap(imUidOf(userId), channelId, messageId, token);
       return {};
     },
     offset({ channelId, messageSeq }, context) {

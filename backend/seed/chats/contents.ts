@@ -3,14 +3,14 @@ import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { ShareClubContent, SharePostContent, ShareUserContent } from '@/im/contents';
 import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
-import { cardOf } from '../../im/cards';
+import { createCard } from '../../im/cards';
 import { seedBucket } from '../../media/media';
-import { webAddress } from '../../settings';
+import { webOrigins } from '../../settings';
 
 /** The content of a message. Cards are functions, because they need posts, users and places that exist. */
 export type Content = JsonObject | ((backend: Backend) => JsonObject);
 
-const file = (path: string) => `${webAddress.approved}/${seedBucket}/${path}`;
+const file = (path: string) => `${webOrigins.approved}/${seedBucket}/${path}`;
 
 export const text = (content: string): JsonObject => ({ type: 11, text: { content } });
 
@@ -78,20 +78,20 @@ export const postWith =
           images[0]?.path === `seed/photos/${picture}.jpg` && !sourceId && visible === PostVisible.PUBLIC,
       );
     if (!post) throw new Error(`No public post begins with the picture "${picture}"`);
-    return cardOf(backend, SharePostContent.type, post.id)!;
+    return createCard(backend, SharePostContent.type, post.id)!;
   };
 
 export const person =
   (nickname: string): Content =>
   (backend) =>
-    cardOf(backend, ShareUserContent.type, find(backend, nickname).id)!;
+    createCard(backend, ShareUserContent.type, find(backend, nickname).id)!;
 
 export const club =
   (name: string): Content =>
   (backend) => {
     const found = backend.clubs.open().find((candidate) => candidate.name === name);
     if (!found) throw new Error(`There is no place "${name}"`);
-    return cardOf(backend, ShareClubContent.type, found.id)!;
+    return createCard(backend, ShareClubContent.type, found.id)!;
   };
 
 function find({ users }: Backend, nickname: string): User {

@@ -101,7 +101,7 @@ class ChatSeeder {
       clientMsgNo: randomUUID(),
       time,
     };
-    const message = this.chats.post(from, outgoing);
+    const message = this.chats.sendUnchecked(from, outgoing);
     if (isRecalled) this.chats.log.patchState(message, { revokedBy: from });
     if (isBurnt) this.chats.log.patchState(message, { flamed: true });
     earlier.push(message);

@@ -60,9 +60,17 @@ function buyPins({ pins }: Backend, id: number, cities: string[], random: Random
 /** The reviewers' message contains a link to the form in which the user can correct the place. */
 function createRejectedPlace(backend: Backend, id: number, random: Random): void {
   const place = backend.clubs.create({
-    ...{ name: '全场免费!!!', category: PlaceCategory.BAR, description: '', address: '上海市静安区' },
-    ...{ ...randomPositionIn('上海', random), adminCode: '310000', owner: id, status: ClubStatus.OFFLINE },
-    ...{ phone: '', wechat: 'quon_free', contacts: [] },
+    name: '全场免费!!!',
+    category: PlaceCategory.BAR,
+    description: '',
+    address: '上海市静安区',
+    ...randomPositionIn('上海', random),
+    adminCode: '310000',
+    owner: id,
+    status: ClubStatus.OFFLINE,
+    phone: '',
+    wechat: 'quon_free',
+    contacts: [],
     logo: 'seed/logos/sunset-coast.jpg',
     cover: 'seed/photos/wine-table.jpg',
   });

@@ -24,18 +24,22 @@ export async function seedOwnPosts(
     const at = now() - hoursAgo * hour;
     const post = posts.publish(
       {
-        ...{ author: owner.id, content: text, mentions: mentionsIn(text, people) },
+        author: owner.id,
+        content: text,
+        mentions: mentionsIn(text, people),
         ...(await mediaOf(pictures)),
-        ...{
-          address: '',
-          lat,
-          lng,
-          adminCode: cityAt(lat, lng)?.adminCode ?? '',
-          hiddenInMap: false,
-          clubId: 0,
-        },
-        ...{ visible: PostVisible.PUBLIC, replyPerm: PostReplyPerm.UNLIMITED, freeDownload: true },
-        ...{ status: PostStatus.NORMAL, sourceId: 0, ...more },
+        address: '',
+        lat,
+        lng,
+        adminCode: cityAt(lat, lng)?.adminCode ?? '',
+        hiddenInMap: false,
+        clubId: 0,
+        visible: PostVisible.PUBLIC,
+        replyPerm: PostReplyPerm.UNLIMITED,
+        freeDownload: true,
+        status: PostStatus.NORMAL,
+        sourceId: 0,
+        ...more,
       },
       at,
     );
@@ -79,7 +83,9 @@ function addManyComments(
     const names = n % 5 === 0 ? `@${guest(n + 5).profile.nickname} ` : '';
     const at = start + n * step;
     const comment = {
-      ...{ ...common, author: guest(n).id, content: names + comments[n % comments.length]! },
+      ...common,
+      author: guest(n).id,
+      content: names + comments[n % comments.length]!,
       image: n % 7 === 3 ? 'seed/photos/espresso.jpg' : '',
       mentions: mentionsIn(names, guests),
     };

@@ -106,7 +106,7 @@ function shared(
   return page(
     language,
     title,
-    html`${picture && html`<img src="${backend.media.address(picture, visitor, 750)}" alt="">`}
+    html`${picture && html`<img src="${backend.media.urlOf(picture, visitor, 750)}" alt="">`}
       <h1>${title}</h1>
       ${text.split(/\n+/).map((paragraph) => html`<p>${paragraph}</p>`)}
       <p><a class="open" href="quonapp://${link}">${translate(['在 Quon 中打开', 'Open in Quon'], language)}</a></p>`,

@@ -97,7 +97,7 @@ describe('a chat between two people', () => {
     expect(texts(chat)).toEqual(['hello']);
     await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
     const { messageId } = chat.messages.newest!;
-    world.backend.messenger.actions.read(ben.uid, ann.uid, messageId);
+    world.backend.messenger.actions.markRead(ben.uid, ann.uid, messageId);
     await eventually(() => expect(chat.messages.newest?.extra.readed).toBe(true));
 
     const { message } = world.say(ben, ann, 'hi');

@@ -11,7 +11,7 @@ import { memoryStores } from './store/memoryStore';
 import { type MessageRecord, MessageStatus } from './store/records';
 import { conversation, info, ME, range } from './store/testRecords';
 
-type Person = ReturnType<TestChats['person']>;
+type Person = ReturnType<TestChats['createUser']>;
 
 let world: TestChats;
 let phones: ImClient[];
@@ -60,7 +60,7 @@ const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
 
 describe('two phones', () => {
   it('receive each other’s messages once, also after a restart of the server', async () => {
-    const [ann, ben] = [world.person(), world.person()];
+    const [ann, ben] = [world.createUser(), world.createUser()];
     const [a, b] = [await signIn(ann), await signIn(ben)];
     await a.sendText('hello', ben);
     await eventually(() => expect(b.receivedTexts).toEqual(['hello']));
@@ -84,7 +84,7 @@ describe('two phones', () => {
   });
 
   it('cannot use the same account at the same time: the login on the second one logs the first one out', async () => {
-    const [ann, ben] = [world.person(), world.person()];
+    const [ann, ben] = [world.createUser(), world.createUser()];
     const first = await signIn(ann);
     await eventually(() => expect(first.im.connection.isSessionReady()).toBe(true));
     const second = await signIn(ann);
@@ -131,7 +131,7 @@ it('the histories of the first sync are stored after a restart if the app was cl
 });
 
 it('a logout marks unsent messages as failed', async () => {
-  const [ann, ben] = [world.person(), world.person()];
+  const [ann, ben] = [world.createUser(), world.createUser()];
   const { im, sendText, readChat, options } = await signIn(ann);
   im.connection.setBackground(true);
   await sendText('too late', ben);

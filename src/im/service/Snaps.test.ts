@@ -37,6 +37,6 @@ it('a snap can be opened once, on one device, and is then deleted from the phone
   await app.im.messages.saveMessageExtras([{ channelId, channelType, messageId, revoker: '' }]);
   expect((await read())[0]!.extra.revoker).toBe('1');
 
-  actions.flame(ann.uid, ben.uid, String(snaps[1]!.id), 'another phone');
+  actions.openSnap(ann.uid, ben.uid, String(snaps[1]!.id), 'another phone');
   expect(await app.im.snaps.open(second!)).toBe(false);
 });

@@ -66,7 +66,7 @@ describe('an open chat', () => {
       channelType: 1,
     });
     await eventually(() => expect(chat.only()?.status).toBe(1));
-    actions.read(ben.uid, ann.uid, chat.only()!.messageId);
+    actions.markRead(ben.uid, ann.uid, chat.only()!.messageId);
     await eventually(() => expect(chat.only()?.extra.readed).toBe(true));
 
     expect(other.only()).toBeUndefined();
@@ -95,7 +95,7 @@ it('the cached file of an opened snap is deleted', async () => {
   const content = { type: 17, flame: { url: 'https://media.quon.test/flame/20260514/snap.jpg' } };
   const { message } = messenger.sendAs(ben.uid, ann.uid, content);
   await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
-  messenger.actions.flame(ann.uid, ben.uid, String(message!.id));
+  messenger.actions.openSnap(ann.uid, ben.uid, String(message!.id));
   await eventually(() => expect(removed).toEqual(['chat/flame/20260514/snap.jpg']));
 });
 

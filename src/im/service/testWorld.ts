@@ -18,7 +18,7 @@ import { phonePorts } from './phonePorts';
 /** Real sockets can be slow on a busy machine. */
 export const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
 
-export type Person = ReturnType<TestChats['person']>;
+export type Person = ReturnType<TestChats['createUser']>;
 export type TestApp = Awaited<ReturnType<AppWorld['openApp']>>;
 
 /**
@@ -49,7 +49,7 @@ export class AppWorld {
   }
 
   person(nickname = ''): Person {
-    const person = this.server.person();
+    const person = this.server.createUser();
     const { users } = this.backend;
     users.patch(person.id, { profile: { ...users.get(person.id)!.profile, nickname } });
     return person;
@@ -61,7 +61,7 @@ export class AppWorld {
 
   /** Returns a gateway client for another device of this person. */
   call<S extends DescService>(service: S, { session }: Person) {
-    return this.server.call(service, session);
+    return this.server.client(service, session);
   }
 
   connectOtherDevice(person: Person) {

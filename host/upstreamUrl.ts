@@ -4,7 +4,7 @@ import { authority, type Settings } from './settings';
  * Returns the address that serves a web address: the simulated server's, if there is one. Returns undefined if the
  * address doesn't belong to the product.
  */
-export function upstreamAddress(text: string, { domains, store }: Settings): URL | undefined {
+export function upstreamUrl(text: string, { domains, store }: Settings): URL | undefined {
   const address = URL.canParse(text) ? new URL(text) : undefined;
   const domain = domains.find((name) => `.${address?.hostname}`.endsWith(`.${name}`));
   if (!address || !domain || address.protocol !== 'https:' || address.port) return undefined;
