@@ -6,7 +6,7 @@ import { isSystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import { imUidOf } from '../accounts/users';
 import type { Backend } from '../backend';
 import { minute, second } from '../clock';
-import { type BanKind, banTypes } from '../moderation/bans';
+import { banKinds } from '../moderation/bans';
 import { placeReviewNotice, reviewKinds } from '../moderation/reviews';
 import { follow } from '../people/follow';
 import { likePost } from '../posts/likePost';
@@ -59,7 +59,7 @@ const commands: Record<string, (backend: Backend, body: Body) => unknown> = {
 
   ban({ bans, messenger, now }, body) {
     const userId = readNumber(body, 'userId');
-    const kind = readChoice<BanKind>(body, 'kind', banKinds);
+    const kind = readChoice(body, 'kind', banKinds);
     const reason = typeof body.reason === 'string' ? body.reason : '';
     const until = typeof body.minutes === 'number' ? now() + body.minutes * minute : undefined;
     bans.set(userId, kind, { reason, until });
@@ -69,7 +69,7 @@ const commands: Record<string, (backend: Backend, body: Body) => unknown> = {
 
   unban({ bans, messenger }, body) {
     const userId = readNumber(body, 'userId');
-    bans.set(userId, readChoice<BanKind>(body, 'kind', banKinds), undefined);
+    bans.set(userId, readChoice(body, 'kind', banKinds), undefined);
     messenger.command(userId, CmdType.SyncBanInfo);
   },
 
@@ -207,8 +207,6 @@ const commands: Record<string, (backend: Backend, body: Body) => unknown> = {
     return releases.setLatest({ ...Object.fromEntries(texts), isForce: isForce === true });
   },
 };
-
-const banKinds: BanKind[] = ['account', ...(Object.keys(banTypes) as BanKind[])];
 
 function readNumber(body: Body, name: string): number {
   const value = body[name];

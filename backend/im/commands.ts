@@ -7,7 +7,7 @@ import { CmdContent } from '@/im/contents';
 import type { Collection, Store } from '../storage/store';
 import type { Devices } from './devices';
 
-/** Commands that only matter immediately. Later they would be wrong, or the next sync brings the same information. */
+/** Commands that aren't stored: later they would be wrong, or the next sync brings the same information. */
 const LIVE_ONLY = new Set([
   CmdType.SyncCmd,
   CmdType.Block,
@@ -24,7 +24,13 @@ interface StoredCommand {
   version: number;
 }
 
-/** Notifies a user's devices of changes, immediately or when they reconnect. */
+/**
+ * Commands notify a user's devices of changes. Connected devices get them immediately, and other devices when they
+ * reconnect.
+ *
+ * Devices may execute most commands twice. `NewVisitor` is an exception: devices count visitors by it. So connected
+ * devices don't get this command itself, but the command to fetch all stored ones that they haven't executed yet.
+ */
 export class Commands {
   private readonly stored: Collection<StoredCommand>;
   private readonly byUser;
@@ -38,22 +44,16 @@ export class Commands {
   }
 
   send(uid: string, cmd: CmdType, param: JsonObject = {}): void {
-    // Devices count visits, so a lost or repeated command would be wrong. They are told to fetch these commands.
-    const isCounted = cmd === CmdType.NewVisitor;
-    const packet = isCounted ? commandPacket(uid, CmdType.SyncCmd, {}) : commandPacket(uid, cmd, param);
+    const packet =
+      cmd === CmdType.NewVisitor ? commandPacket(uid, CmdType.SyncCmd, {}) : commandPacket(uid, cmd, param);
     for (const device of this.devices.of(uid)) device.deliver(packet);
-    if (LIVE_ONLY.has(cmd)) return;
-    const version = this.store.nextNumber('im_command');
-    // All other commands can be executed twice, so only the latest copy is stored.
-    const key = `${uid} ${cmd} ${isCounted ? version : JSON.stringify(param)}`;
-    this.stored.delete(key);
-    this.stored.put(key, { uid, cmd, param, version });
+    if (!LIVE_ONLY.has(cmd)) this.storeCommand(uid, cmd, param);
   }
 
-  /** Call this when the user has seen the list of visitors: devices that missed these commands must not count them. */
+  /** Call this when the user has seen the list of visitors, so that no device counts the earlier ones any more. */
   deleteVisitorCommands(uid: string): void {
-    for (const { cmd, version } of this.byUser.of(uid))
-      if (cmd === CmdType.NewVisitor) this.stored.delete(`${uid} ${cmd} ${version}`);
+    for (const command of this.byUser.of(uid))
+      if (command.cmd === CmdType.NewVisitor) this.stored.delete(keyOf(command));
   }
 
   /** The commands after a version, oldest first. */
@@ -65,7 +65,18 @@ export class Commands {
   has(uid: string): boolean {
     return this.byUser.count(uid) > 0;
   }
+
+  private storeCommand(uid: string, cmd: CmdType, param: JsonObject): void {
+    const command = { uid, cmd, param, version: this.store.nextNumber('im_command') };
+    // A repeated command moves to the end of the list.
+    this.stored.delete(keyOf(command));
+    this.stored.put(keyOf(command), command);
+  }
 }
+
+/** Equal commands share a key, so that only the latest one is stored. Each visitor command has a key of its own. */
+const keyOf = ({ uid, cmd, param, version }: StoredCommand): string =>
+  `${uid} ${cmd} ${cmd === CmdType.NewVisitor ? version : JSON.stringify(param)}`;
 
 function commandPacket(uid: string, cmd: CmdType, param: JsonObject): RecvPacket {
   return {

@@ -3,7 +3,8 @@ import type { Clock } from '../clock';
 import type { Collection, Store } from '../storage/store';
 
 /** "account" locks the user out completely. Each of the others blocks a single feature. */
-export type BanKind = 'account' | 'post' | 'comment' | 'im' | 'profile';
+export const banKinds = ['account', 'post', 'comment', 'im', 'profile'] as const;
+export type BanKind = (typeof banKinds)[number];
 
 export interface Ban {
   reason: string;
@@ -11,12 +12,12 @@ export interface Ban {
   until?: number;
 }
 
-export const banTypes: Record<Exclude<BanKind, 'account'>, UserBanType> = {
-  post: UserBanType.BAN_POST,
-  comment: UserBanType.BAN_COMMENT,
-  im: UserBanType.BAN_IM,
-  profile: UserBanType.BAN_UPDATE_PROFILE,
-};
+const featureBanTypes = [
+  { kind: 'post', banType: UserBanType.BAN_POST },
+  { kind: 'comment', banType: UserBanType.BAN_COMMENT },
+  { kind: 'im', banType: UserBanType.BAN_IM },
+  { kind: 'profile', banType: UserBanType.BAN_UPDATE_PROFILE },
+] as const;
 
 export class Bans {
   private readonly bans: Collection<Partial<Record<BanKind, Ban>>>;
@@ -32,6 +33,14 @@ export class Bans {
   of(userId: number, kind: BanKind): Ban | undefined {
     const ban = this.bans.get(userId)?.[kind];
     return ban && (ban.until === undefined || ban.until > this.now()) ? ban : undefined;
+  }
+
+  /** The bans from single features that are in effect now. */
+  featureBansOf(userId: number): (Ban & { banType: UserBanType })[] {
+    return featureBanTypes.flatMap(({ kind, banType }) => {
+      const ban = this.of(userId, kind);
+      return ban ? [{ ...ban, banType }] : [];
+    });
   }
 
   set(userId: number, kind: BanKind, ban: Ban | undefined): void {

@@ -1,9 +1,10 @@
-import type { ServiceImpl } from '@connectrpc/connect';
+import type { HandlerContext, ServiceImpl } from '@connectrpc/connect';
 import {
   PostReplyPerm,
   type Post as PostService,
   PostStatus,
   PostVisible,
+  type PublishPostReq,
 } from '@/api/schema/gen/feed/v1/feed_pb';
 import { isBlank } from '@/ui_kit/text/isBlank';
 import type { Backend } from '../backend';
@@ -12,7 +13,24 @@ import { invalidArgument, permissionDenied } from '../gateway/errors';
 import { presentFields } from '../gateway/presentFields';
 import { cityAt, isPosition, positionOrUnknown } from '../places/regions';
 import { findSharable } from './permissions';
-import { filesOf, type Post } from './posts';
+import { filesOf, type Picture, type Post } from './posts';
+
+/** A forward shows the content of the post that it forwards, and has none itself. */
+const emptyForward = {
+  content: '',
+  mentions: {},
+  images: [],
+  address: '',
+  lat: 0,
+  lng: 0,
+  adminCode: '',
+  clubId: 0,
+  hiddenInMap: true,
+  freeDownload: false,
+  visible: PostVisible.PUBLIC,
+  replyPerm: PostReplyPerm.UNLIMITED,
+  status: PostStatus.NORMAL,
+};
 
 /** The methods that publish, forward, change and delete posts. */
 export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostService>> {
@@ -25,55 +43,63 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
   };
 
   /** Finds a post or forward, and throws an error if it belongs to somebody else. */
-  const findOwn = (caller: Caller, postId: number): Post => {
+  const findOwn = (postId: number, context: HandlerContext): Post => {
     const post = posts.all.get(postId);
-    if (post?.author !== caller.userId)
+    if (post?.author !== callerOf(context).userId)
       throw permissionDenied('只能管理自己的动态', 'You can only manage your own posts');
     return post;
   };
 
-  /** The files of posts that aren't public need signed addresses. */
+  /** The URLs of a post's files work without a signature only if the post is public. */
   const protectFiles = (post: Post) => {
     if (post.visible !== PostVisible.PUBLIC) media.restrict(filesOf(post));
+  };
+
+  /** The uploaded pictures and video in a request. Throws an error if they don't belong to the user. */
+  const readMedia = ({ images, video }: PublishPostReq, userId: number): Pick<Post, 'images' | 'video'> => {
+    const readPicture = (url: string, width: number, height: number): Picture => ({
+      path: media.claim(url, userId),
+      width,
+      height,
+    });
+    return {
+      images: images.map(({ url, width, height }) => readPicture(url, width, height)),
+      video: video && {
+        path: media.claim(video.videoUrl, userId),
+        cover: readPicture(video.coverUrl, video.coverWidth, video.coverHeight),
+        seconds: video.videoDuration,
+      },
+    };
   };
 
   return {
     publish(request, context) {
       const caller = callerOf(context);
       checkMayPost(caller);
-      const { content, mentions, address, clubId, visible, replyPerm, freeDownload, hiddenInMap } = request;
-      const picture = ({ url, width, height }: { url: string; width: number; height: number }) => ({
-        path: media.claim(url, caller.userId),
-        width,
-        height,
-      });
-      const images = request.images.map(picture);
-      const { video } = request;
-      if (isBlank(content) && images.length === 0 && !video)
+      const { images, video } = readMedia(request, caller.userId);
+      if (isBlank(request.content) && images.length === 0 && !video)
         throw invalidArgument('内容不能为空', 'Write something first');
-      const place = isPosition(request) ? request : caller.position;
+      const authorPosition = isPosition(request) ? request : caller.position;
+      const city = authorPosition && cityAt(authorPosition.lat, authorPosition.lng);
       const post = posts.publish({
         author: caller.userId,
-        content,
-        mentions,
+        content: request.content,
+        mentions: request.mentions,
         images,
-        address,
+        video,
+        address: request.address,
         ...positionOrUnknown(request),
-        clubId,
-        hiddenInMap,
-        freeDownload,
-        visible,
-        replyPerm,
-        video: video && {
-          path: media.claim(video.videoUrl, caller.userId),
-          cover: picture({ url: video.coverUrl, width: video.coverWidth, height: video.coverHeight }),
-          seconds: video.videoDuration,
-        },
-        adminCode: (place && cityAt(place.lat, place.lng)?.adminCode) ?? '',
+        adminCode: city?.adminCode ?? '',
+        clubId: request.clubId,
+        hiddenInMap: request.hiddenInMap,
+        freeDownload: request.freeDownload,
+        visible: request.visible,
+        replyPerm: request.replyPerm,
         status: PostStatus.INIT,
         sourceId: 0,
       });
       protectFiles(post);
+      // `posts.publish` returns the earlier post if the app repeats a request. That post may be approved already.
       if (post.status === PostStatus.INIT) reviews.submit('post', post.id);
       return { postId: post.id };
     },
@@ -82,47 +108,34 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
       const caller = callerOf(context);
       checkMayPost(caller);
       const source = findSharable(backend, caller.userId, originalPostId);
-      const forward = posts.publish({
-        author: caller.userId,
-        content: '',
-        mentions: {},
-        images: [],
-        address: '',
-        lat: 0,
-        lng: 0,
-        clubId: 0,
-        adminCode: '',
-        hiddenInMap: true,
-        freeDownload: false,
-        visible: PostVisible.PUBLIC,
-        replyPerm: PostReplyPerm.UNLIMITED,
-        status: PostStatus.NORMAL,
-        sourceId: source.id,
-      });
+      const forward = posts.publish({ ...emptyForward, author: caller.userId, sourceId: source.id });
       return { postId: forward.id };
     },
 
     modifyVisible({ postId, visible }, context) {
-      protectFiles(posts.all.patch(findOwn(callerOf(context), postId).id, { visible }));
+      const { id } = findOwn(postId, context);
+      protectFiles(posts.all.patch(id, { visible }));
       return {};
     },
 
     modifyReplyPerm({ postId, replyPerm }, context) {
-      posts.all.patch(findOwn(callerOf(context), postId).id, { replyPerm });
+      const { id } = findOwn(postId, context);
+      posts.all.patch(id, { replyPerm });
       return {};
     },
 
     modifyFreeDownload({ postId, freeDownload }, context) {
-      posts.all.patch(findOwn(callerOf(context), postId).id, { freeDownload });
+      const { id } = findOwn(postId, context);
+      posts.all.patch(id, { freeDownload });
       return {};
     },
 
     deletePost({ postId }, context) {
-      const post = findOwn(callerOf(context), postId);
+      const post = findOwn(postId, context);
       posts.all.patch(post.id, { status: PostStatus.RECYCLED_BY_AUTHOR });
-      // Addresses that others have stored must stop working.
+      // Other users may have stored the URLs of the files. These must stop working.
       media.restrict(filesOf(post));
-      // Removes the notices for followers and mentioned users, because they lead nowhere now.
+      // Followers and mentioned users got notices that link to the post.
       notices.withdraw('post', post.author, { about: post.id });
       notices.withdraw('reply', post.author, { about: `post-${post.id}` });
       return {};

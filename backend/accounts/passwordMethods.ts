@@ -1,0 +1,64 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import type { User } from '@/api/schema/gen/user/v1/user_pb';
+import type { Backend } from '../backend';
+import { callerOf } from '../gateway/authentication';
+import { failedPrecondition, invalidArgument } from '../gateway/errors';
+import { AttemptLimiter } from './attemptLimiter';
+import { statusOf } from './loginService';
+import { hashPassword, verifyPassword } from './passwords';
+
+const MIN_PASSWORD_LENGTH = 6;
+const MAX_ATTEMPTS = 10;
+
+/**
+ * The methods of the user service that set and change the caller's password. The app encrypts all passwords. It
+ * repeats a request if the response got lost, so a second request with the same new password must succeed.
+ */
+export function passwordMethods(backend: Backend): Partial<ServiceImpl<typeof User>> {
+  const { users, sessions, passwords, messenger, now } = backend;
+
+  /** Somebody who holds the user's unlocked phone could otherwise guess the password. */
+  const attempts = new AttemptLimiter(now, [['account', MAX_ATTEMPTS]]);
+
+  const isCurrentPassword = (userId: number, encrypted: string): Promise<boolean> =>
+    verifyPassword(passwords.decrypt(encrypted) ?? '', users.get(userId)!.password);
+
+  /** Whether the user's current password is among these. */
+  const knowsPassword = (userId: number, candidates: string[]): Promise<boolean> =>
+    attempts.try(String(userId), { address: '' }, async () => {
+      const matches = await Promise.all(candidates.map((encrypted) => isCurrentPassword(userId, encrypted)));
+      return matches.includes(true);
+    });
+
+  const savePassword = async (userId: number, encrypted: string) => {
+    const password = passwords.decrypt(encrypted);
+    if (!password || password.length < MIN_PASSWORD_LENGTH)
+      throw invalidArgument('密码格式不正确，请重试', 'Invalid password. Try another one');
+    return users.patch(userId, { password: await hashPassword(password) });
+  };
+
+  return {
+    async initPwd({ password }, context) {
+      const { userId } = callerOf(context);
+      const user = users.get(userId)!;
+      if (!user.password) return { status: statusOf(backend, await savePassword(userId, password)) };
+      const isRepeated = await knowsPassword(userId, [password]);
+      if (!isRepeated) throw failedPrecondition('密码已设置', 'A password is already set');
+      return { status: statusOf(backend, user) };
+    },
+
+    async updatePassword({ oldPwd, newPwd }, context) {
+      const { userId, token } = callerOf(context);
+      if (!(await knowsPassword(userId, [oldPwd, newPwd])))
+        throw invalidArgument('密码错误', 'Wrong password');
+      // True for a repeated request, and when the app only checks a password, which it sends as both old and new one.
+      const isUnchanged = await isCurrentPassword(userId, newPwd);
+      if (isUnchanged) return {};
+      await savePassword(userId, newPwd);
+      // Logs out all other devices, because somebody else may know the old password.
+      sessions.endAll(userId, token);
+      messenger.disconnectLoggedOut();
+      return {};
+    },
+  };
+}
