@@ -18,13 +18,17 @@ import {
 /** The user id, or the IM uid while the user id is unknown. */
 type Key = number | string;
 
+/** The values of these mutations are the changed fields of the person. */
 const applyAll = (changes: PersonEntity) => changes;
 
 /** `block` comes last: it also ends following, even if a `follow` is still pending. */
 const optimisticUpdates = { follow: applyAll, removeFollower: applyAll, alias: applyAll, block: applyAll };
 type RelationMutation = keyof typeof optimisticUpdates;
 
-/** Fields that are ignored in cached replies: they hide people or albums, or say who is online now. */
+/**
+ * Cached replies can be outdated, so they never decide who is hidden, who may open an album and who is
+ * online.
+ */
 const uncachedFields = [
   'isBlocking',
   'isBlocked',
@@ -179,15 +183,15 @@ export class People {
     changes: Value<Name>,
   ): Promise<boolean> {
     const person = this.get(userId);
-    const before = Object.keys(changes).map((field) => [field, person[field as keyof Person]]);
+    const previousValues = Object.keys(changes).map((field) => [field, person[field as keyof Person]]);
     // If the mutation is sent in a later run, the person may not be in the store.
     const value = person.imUid ? { ...changes, imUid: person.imUid } : changes;
-    return this.mutationQueue.mutate(name, userId, value, Object.fromEntries(before));
+    return this.mutationQueue.mutate(name, userId, value, Object.fromEntries(previousValues));
   }
 
   /**
-   * If a reply contains both ids for the first time, the record under the IM uid is merged into the other
-   * one.
+   * Returns the key of a person's record. If a reply contains both ids for the first time, this also merges
+   * the record under the IM uid into the one under the user id.
    */
   private resolveKey({ userId = 0, imUid = '' }: PersonEntity): Key {
     if (!userId) return this.userIds.get(imUid) ?? imUid;
