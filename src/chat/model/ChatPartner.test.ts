@@ -1,0 +1,38 @@
+import { describe, expect, it, vi } from 'vitest';
+import { ImChannel } from '@/api/client/im';
+import { eventually } from '@/im/service/testWorld';
+import { ann, ben, openChat, startWorldForEachTest, world } from './testChat';
+
+startWorldForEachTest();
+
+describe('ChatPartner', () => {
+  it('keeps the alias in the title if the stored channel has lost it', async () => {
+    const app = await world.startApp(ann);
+    world.backend.relations.setRemark(ann.id, ben.id, '小本');
+    const first = openChat(app);
+    await eventually(() => expect(first.title).toBe('小本(本)'));
+    first.end();
+    await app.im.channels.saveChannel({ channelId: ben.uid, channelType: 1, channelRemark: '' });
+    const chat = openChat(app);
+    await chat.partner!.refresh();
+    expect(chat.title).toBe('小本(本)');
+  });
+
+  it('is refreshed when the app returns from the background', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    await eventually(() => expect(chat.title).toBe('本'));
+    app.enterState('hidden');
+    const { profile } = world.backend.users.get(ben.id)!;
+    world.backend.users.patch(ben.id, { profile: { ...profile, nickname: '小本' } });
+    app.enterState('resumed');
+    await eventually(() => expect(chat.title).toBe('小本'));
+    // Returning several times while offline starts only one request.
+    const getInfo = vi.spyOn(ImChannel, 'getInfo');
+    app.network.fault = 'offline';
+    for (const state of ['hidden', 'resumed', 'hidden', 'resumed'] as const) app.enterState(state);
+    await eventually(() => expect(getInfo).toHaveBeenCalled());
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    expect(getInfo).toHaveBeenCalledTimes(1);
+  });
+});

@@ -1,0 +1,69 @@
+import { create } from '@bufbuild/protobuf';
+import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
+import { describe, expect, it, vi } from 'vitest';
+import { ImChannel } from '@/api/client/im';
+import { User } from '@/api/client/user';
+import { PrepareImageExchangeReplySchema } from '@/api/schema/gen/im/v1/im_pb';
+import { AlbumPermission } from '@/api/schema/gen/user/v1/user_pb';
+import { t } from '@/app/texts/texts';
+import { MessageStatus } from '@/im/client/store/records';
+import { AlbumApplyContent, ExchangeContent } from '@/im/contents';
+import { AlbumAnswer } from '@/im/contents/AlbumAnswer';
+import { eventually } from '@/im/service/testWorld';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { choosePhotoToSwap } from '../input/chatFunctions';
+import { ann, ben, messagesOf, openChat, startWorldForEachTest, textsOf, world } from './testChat';
+
+vi.mock('../input/chatFunctions', { spy: true });
+
+startWorldForEachTest();
+
+describe('PartnerRequests', () => {
+  it('loads the user id of the other person before it grants access to the album', async () => {
+    vi.spyOn(User, 'getMetaByImUids').mockResolvedValue(undefined);
+    const late = vi.fn().mockRejectedValueOnce(new ConnectError('No answer', Code.DeadlineExceeded));
+    const slow: Interceptor = (next) => async (call) => {
+      if (call.method.name === 'GetInfo') await late();
+      return next(call);
+    };
+    const chat = openChat(await world.startApp(ann, { interceptors: [slow] }));
+    const request = { type: AlbumApplyContent.type, albumApply: { status: AlbumAnswer.none } };
+    world.backend.messenger.sendAs(ben.uid, ann.uid, request);
+    await eventually(() => expect([chat.messages.all.length, late.mock.calls.length]).toEqual([1, 1]));
+    expect(chat.partner!.userId).toBe(0);
+    await chat.requests.agreeToAlbumRequest(chat.messages.newest!);
+    const { list } = await world.call(AlbumPermission, ann).getAllowedUserList({});
+    expect(list).toMatchObject([{ userId: ben.id }]);
+  });
+
+  it('lets the user answer a photo swap again if sending the photo has failed', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    app.phone.network = ['none'];
+    void chat.composer.sendContent(ExchangeContent.create({ id: 'offer', localPath: 'local:photo' }));
+    await eventually(() => expect(chat.messages.newest?.type).toBe(ExchangeContent.type));
+    expect([chat.requests.hasAnsweredSwap('offer'), chat.requests.hasAnsweredSwap('other')]).toEqual([
+      true,
+      false,
+    ]);
+    chat.onMessageRefreshed({ ...chat.messages.newest!, status: MessageStatus.failed });
+    expect(chat.requests.hasAnsweredSwap('offer')).toBe(false);
+  });
+
+  it('sends nothing if a photo swap is recalled while the user picks a photo', async () => {
+    const chat = openChat(await world.startApp(ann));
+    const { message } = world.say(ben, ann, 'stands for an offer');
+    await eventually(() => expect(textsOf(chat)).toHaveLength(1));
+    const offer = chat.messages.newest!;
+    const prepared = create(PrepareImageExchangeReplySchema, { exchangeId: 'offer', canSend: true });
+    vi.spyOn(ImChannel, 'prepareImageExchange').mockResolvedValue(prepared);
+    const photo = ExchangeContent.create({ id: 'offer', localPath: 'local:photo' });
+    vi.mocked(choosePhotoToSwap).mockImplementation(async () => {
+      world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+      await eventually(() => expect(chat.messages.newest!.extra.revoke).toBe(true));
+      return [photo];
+    });
+    await chat.requests.answerSwap(offer, ExchangeContent.create({ id: 'offer' }));
+    expect([messagesOf(chat).length, overlay.toast?.text]).toEqual([1, t('messageRecalled')]);
+  });
+});

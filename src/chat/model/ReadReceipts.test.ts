@@ -1,0 +1,116 @@
+import { describe, expect, it } from 'vitest';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
+import { eventually } from '@/im/service/testWorld';
+import { switchesOf } from '@/settings/switches/AccountSwitches';
+import { personChat } from './chatKinds';
+import { ann, ben, openChat, send, startWorldForEachTest, textsOf, world } from './testChat';
+
+startWorldForEachTest();
+
+describe('ReadReceipts', () => {
+  it('marks messages as read only while the user can see them', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    await eventually(() => expect(chat.partner?.info).toBeDefined());
+    const isRead = (id: number) => world.backend.messenger.chats.log.stateOf(id)?.read ?? false;
+    const hide: [string, (isShown: boolean) => void][] = [
+      ['scrolled up', (isShown) => chat.readReceipts.onScrolled(isShown)],
+      ['under another page', (isShown) => chat.readReceipts.onPageShown(isShown)],
+      ['in the background', (isShown) => app.enterState(isShown ? 'resumed' : 'hidden')],
+    ];
+    for (const [where, show] of hide) {
+      show(false);
+      const id = world.say(ben, ann, where).message!.id;
+      await eventually(() => expect(textsOf(chat)).toContain(where));
+      await eventually(() => expect(app.im.totalUnread).toBe(1));
+      expect(isRead(id)).toBe(false);
+      show(true);
+      await eventually(() => expect(isRead(id)).toBe(true));
+      await eventually(() => expect(app.im.totalUnread).toBe(0));
+    }
+    // The chat is closed while another page still covers it.
+    chat.readReceipts.onPageShown(false);
+    world.say(ben, ann, 'and now?');
+    await eventually(() => expect(app.im.totalUnread).toBe(1));
+    chat.end();
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(app.im.totalUnread).toBe(1);
+  });
+
+  it('leaves messages unread that are hidden until the user is verified', async () => {
+    const { privacy } = world.backend.users.get(ben.id)!;
+    world.backend.users.patch(ben.id, { privacy: { ...privacy, onlyAcceptVerifiedUserMsg: true } });
+    const { id } = world.say(ben, ann, 'hi').message!;
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    await eventually(() => expect([textsOf(chat), chat.partner?.wantsVerification]).toEqual([['hi'], true]));
+    const isRead = () => world.backend.messenger.chats.log.stateOf(id)?.read ?? false;
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(isRead()).toBe(false);
+    app.services.currentUser.changeProfile({ isVerified: true });
+    await eventually(() => expect(isRead()).toBe(true));
+  });
+
+  it('sends no read receipt if the user hides them, not even to a followed person', async () => {
+    const { memberships, relations, messenger } = world.backend;
+    memberships.extend(ann.id, 1, 1, '');
+    relations.follows.add(ann.id, ben.id);
+    const app = await world.startApp(ann);
+    const mutationQueue = mutationQueueOf(app.services);
+    await app.services.currentUser.refreshMemberInfo();
+    switchesOf(app.services).turn('disableReadReceiptForStranger', true);
+    await mutationQueue.flush();
+    const chat = openChat(app);
+    const { id } = world.say(ben, ann, 'hi').message!;
+    await eventually(() => expect(chat.messages.newest?.extra.readed).toBe(true));
+    await mutationQueue.flush();
+    expect(messenger.chats.log.stateOf(id)?.read ?? false).toBe(false);
+  });
+
+  it('sends no read receipt right after the start of the app if the user hides them', async () => {
+    const { memberships, relations, messenger, users } = world.backend;
+    memberships.extend(ann.id, 1, 1, '');
+    relations.follows.add(ann.id, ben.id);
+    const { privacy } = users.get(ann.id)!;
+    users.patch(ann.id, { privacy: { ...privacy, disableReadReceiptForStranger: true } });
+    const { id } = world.say(ben, ann, 'hi').message!;
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    await eventually(() => expect(chat.messages.newest?.extra.readed).toBe(true));
+    await switchesOf(app.services).refresh();
+    await mutationQueueOf(app.services).flush();
+    expect(messenger.chats.log.stateOf(id)?.read ?? false).toBe(false);
+  });
+
+  it('counts new messages from others while the user is scrolled up', async () => {
+    const chat = openChat(await world.startApp(ann));
+    await eventually(() => expect(chat.history.noMore).toBe(true));
+    chat.readReceipts.onScrolled(false);
+    for (const text of ['one', 'two']) world.say(ben, ann, text);
+    await eventually(() => expect(chat.readReceipts.newBelowCount).toBe(2));
+    await send(chat, 'mine');
+    expect(chat.readReceipts.newBelowCount).toBe(2);
+    chat.readReceipts.onScrolled(true);
+    expect(chat.readReceipts.newBelowCount).toBe(0);
+  });
+
+  it('keeps newer messages unread when the chat opens at an older message', async () => {
+    const app = await world.startApp(ann);
+    const before = openChat(app);
+    world.say(ben, ann, 'long ago');
+    await eventually(() => expect(before.messages.newest?.extra.readed).toBe(true));
+    const { clientMsgNo } = before.messages.newest!;
+    before.end();
+    world.say(ben, ann, 'one');
+    const { id } = world.say(ben, ann, 'two').message!;
+    await eventually(() => expect(app.im.totalUnread).toBe(2));
+    const isRead = () => world.backend.messenger.chats.log.stateOf(id)?.read ?? false;
+
+    const chat = openChat(app, ben.uid, personChat, clientMsgNo);
+    await eventually(() => expect(chat.readReceipts.newBelowCount).toBe(2));
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(isRead()).toBe(false);
+    chat.readReceipts.onScrolled(true);
+    await eventually(() => expect(isRead()).toBe(true));
+  });
+});
