@@ -1,9 +1,10 @@
 import { randomBytes } from 'node:crypto';
 import type { Socket } from 'node:net';
 import { toBase64 } from '@/im/client/wire/base64';
-import { decodePacket, encodeFrame, fromClient, negotiatedVersion } from '@/im/client/wire/codec';
+import { decodePacket, encodeFrame, fromClient } from '@/im/client/wire/codec';
 import { FormatError } from '@/im/client/wire/FormatError';
 import { FrameSplitter } from '@/im/client/wire/FrameSplitter';
+import { negotiatedVersion } from '@/im/client/wire/packetCodecs';
 import {
   ACCEPTED,
   type ConnectPacket,

@@ -12,8 +12,7 @@ const LONG_INTEGER = /^-?\d{16,}$/;
  * Like `JSON.parse`, but returns integers that a JavaScript number can't hold as text, such as 64-bit ids.
  */
 export function parseJson(text: string): unknown {
-  // Broken JSON must throw before the pattern runs, because the pattern is extremely slow with an
-  // unterminated string.
+  // Must come first: the pattern is extremely slow with an unterminated string.
   const value = JSON.parse(text);
   if (!/\d{16}/.test(text)) return value;
   return JSON.parse(

@@ -37,8 +37,7 @@ export class ChatMutations {
       const change = isDeleted ? messages.deleteWithClientMsgNo : messages.restoreWithClientMsgNo;
       change.call(messages, clientMsgNo).catch(reportError);
     });
-    // These messages were refused because of the user's own block. Without it, they would look refused by the
-    // receiver.
+    // After the user's own block has ended, its refusals would look like refusals by the receiver.
     mutationQueue.subscribe('block', (_, { isBlocking, imUid }) => {
       if (isBlocking || !imUid) return;
       messages.reopenRefused({ channelId: imUid, channelType: ChannelType.person }).catch(reportError);

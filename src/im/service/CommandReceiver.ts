@@ -29,10 +29,7 @@ export class CommandReceiver {
     });
   }
 
-  /**
-   * The first sync on a new phone contains the effects of all earlier commands, so only later ones are
-   * executed.
-   */
+  /** The first sync of a new phone includes the effects of earlier commands. Only later ones run. */
   private async onSynced(): Promise<void> {
     const { store, currentUser } = this.context.services;
     const key = currentUser.userKey('_sync_cmd_version');
@@ -79,8 +76,7 @@ export class CommandReceiver {
   ): Promise<void> {
     const { services, im } = this.context;
     const { signal } = services.currentUser.session;
-    // Loads all new followers in one request. Hundreds of requests would delay the other commands by a
-    // minute.
+    // Loads all new followers with one request, so that they don't delay the other commands.
     await im.users.load(list.map(({ param }) => readStringFromJson(param ?? {}, 'imUid')));
     for (const { cmd, param, version } of list) {
       if (signal.aborted) return;

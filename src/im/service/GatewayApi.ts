@@ -19,10 +19,7 @@ const MAX_MESSAGES_PER_CHAT = 200;
 export class GatewayApi implements ImApi {
   /** Whether the server has answered the last conversation sync. */
   wasSyncAnswered = false;
-  /**
-   * Reduced after a timeout, for users with many chats and a slow connection. Open chats fetch missing
-   * messages.
-   */
+  /** Reduced after a timeout because of a slow connection. Open chats fetch missing messages. */
   private messagesPerChat = MAX_MESSAGES_PER_CHAT;
 
   constructor(

@@ -190,8 +190,7 @@ it('a chat that was read offline is marked as read on the server, unless new mes
   await readWhileOffline(0, () => world.say(ben, ann, 'and another one'), 3);
   await eventually(() => expect([unread(), app.im.totalUnread]).toEqual([0, 0]));
   await readWhileOffline(1, () => world.say(ben, ann, 'are you there?'));
-  // The server can only mark all messages as read, so it still counts two. This phone counts only the new
-  // one.
+  // The server can mark only whole chats as read, so it counts two. The phone counts the new one.
   expect([unread(), app.im.totalUnread]).toEqual([2, 1]);
 });
 

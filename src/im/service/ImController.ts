@@ -41,10 +41,7 @@ export class ImController implements ImSession {
   readonly visits: UnseenVisits;
   networkOffline = false;
   syncCount = 0;
-  /**
-   * The state of the first conversation sync since the start of the app. After a failure, only `tryAgain`
-   * restarts it.
-   */
+  /** The first conversation sync since the start of the app. Only `tryAgain` restarts a failed one. */
   firstSync: 'underway' | 'failed' | 'done' = 'underway';
   private readonly gateway: GatewayApi;
   private readonly client: ImClient;
@@ -241,8 +238,7 @@ export class ImController implements ImSession {
   private async open(): Promise<boolean> {
     const { options, hasUser } = this.login;
     if (!hasUser) return false;
-    // From now on, the user can write messages, which are stored until the phone has a token and an open
-    // database.
+    // Lets the user write messages, which are stored until the phone has a token and a database.
     if (options.uid !== this.client.options.uid) this.client.options = new ImOptions(options.uid);
     if (!options.token) return false;
     try {

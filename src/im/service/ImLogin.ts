@@ -13,10 +13,7 @@ type LoginState =
   | 'starting'
   /** The server's address or the database isn't available. The login is retried when the gateway answers. */
   | 'retrying'
-  /**
-   * The server has refused the token. If it refuses the new one, too, the app waits for the next call of
-   * `run`.
-   */
+  /** The server has refused the token. If it refuses the next one, too, only `run` tries again. */
   | 'renewing'
   | 'connected'
   /** Another device uses the account. The app doesn't connect until the user takes the account back. */

@@ -27,10 +27,7 @@ const BATCH_SIZE = 500;
  * call this for groups.
  */
 export class ImUsers {
-  /**
-   * The IM uids of people who were loaded from the cache or the server. When they change, the cache is
-   * updated.
-   */
+  /** People who were loaded from the cache or the server. Their changes are written to the cache. */
   private readonly loaded = new Set<string>();
   private readonly batch = new Set<string>();
   private readonly unsaved = new Map<string, Person>();

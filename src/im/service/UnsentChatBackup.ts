@@ -43,8 +43,7 @@ export class UnsentChatBackup {
   private async save(read: () => Promise<UnsentChats | undefined>): Promise<void> {
     await this.openChats.saveDrafts().catch(this.services.reportError);
     const unsent = await read();
-    // Messages that were sent since the early backup don't arrive twice: the server recognises them by their
-    // ids.
+    // Messages that were sent since the early backup have the same ids, so the server ignores them.
     if (unsent?.messages.length || unsent?.drafts.length)
       await this.services.store.setString(this.key, JSON.stringify(unsent));
   }

@@ -3,10 +3,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { systemAccounts } from '@/im/client/systemAccounts';
 
-/**
- * Opens the chat with the customer service, which sends a greeting. Does nothing for the customer service
- * itself.
- */
+/** Opens the chat with the customer service, which sends a greeting, unless the user is the service. */
 export async function openSupport({ currentUser, reportError }: Services): Promise<void> {
   if (currentUser.profile.imUid === systemAccounts.support) return;
   System.openingLines().catch(reportError);

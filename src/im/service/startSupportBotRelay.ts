@@ -4,10 +4,7 @@ import type { ImEvents } from '@/im/client/messages/ImEvents';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { TextContent } from '@/im/contents';
 
-/**
- * Passes texts that the user has sent to the customer service to the support bot, which replies in the same
- * chat.
- */
+/** Passes the user's texts for the customer service to the support bot, which replies in the chat. */
 export function startSupportBotRelay(services: Services, events: ImEvents): void {
   events.messageAccepted.add('support', ({ channelId, messageSeq, clientMsgNo, body }) => {
     if (channelId !== systemAccounts.support || body.type !== TextContent.type) return;

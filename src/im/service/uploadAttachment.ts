@@ -26,10 +26,7 @@ type UploadServices = Pick<Services, 'device' | 'store' | 'currentUser' | 'repor
 
 /** For photos, in pixels. More detail isn't visible, but needs a slower upload or a stronger compression. */
 const MAX_SHORTER_SIDE = 3000;
-/**
- * Chats show no photo wider than this. Wider panoramas would be compressed so much that their skies get
- * stripes.
- */
+/** Chats show no wider photo. Panoramas would be compressed so much that their skies get stripes. */
 const MAX_WIDTH = 4000;
 const SNAP_BOUNDS = { width: 1500, height: 1500 };
 const MAX_VIDEO_MB = 5;
@@ -112,10 +109,7 @@ async function prepareExchange(channelId: string): Promise<string> {
   return exchange.exchangeId;
 }
 
-/**
- * The message is sent without waiting for this check, which only decides whether later pictures are checked,
- * too.
- */
+/** Runs in the background. The result only decides whether later pictures are checked, too. */
 async function checkImage(services: UploadServices, message: MessageRecord, imageUrl: string): Promise<void> {
   const { store, currentUser, reportError } = services;
   const key = currentUser.userKey('_audit_image_times');

@@ -1,9 +1,10 @@
 import type { ImOptions } from '../ImOptions';
 import type { ImPorts, ImSocket, Timer } from '../ports';
 import { toBase64 } from '../wire/base64';
-import { decodePacket, encodeFrame, fromServer, negotiatedVersion } from '../wire/codec';
+import { decodePacket, encodeFrame, fromServer } from '../wire/codec';
 import { FormatError } from '../wire/FormatError';
 import { FrameSplitter } from '../wire/FrameSplitter';
+import { negotiatedVersion } from '../wire/packetCodecs';
 import {
   ACCEPTED,
   type ConnackPacket,

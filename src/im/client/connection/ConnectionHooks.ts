@@ -10,19 +10,13 @@ export interface ConnectionHooks {
    * one, and doesn't acknowledge those that still fail. The server delivers them again later.
    */
   onRecv(packets: readonly RecvPacket[]): Promise<void>;
-  /**
-   * The server accepted or refused a message. For messages that aren't stored, `packet.clientSeq` is a
-   * temporary number.
-   */
+  /** The server accepted or refused a message. `packet.clientSeq` may be a temporary number. */
   onSendack(packet: SendackPacket, message: MessageRecord): Promise<void>;
   /** The server didn't acknowledge a message in time, or the message couldn't be encoded. */
   onSendFailed(message: MessageRecord): Promise<void>;
   /** Called after each successful handshake. Stores send results that couldn't be stored earlier. */
   onConnected(): Promise<void>;
-  /**
-   * Updates the conversations, and calls `done` when they are stored. If it rejects, the connection retries
-   * later.
-   */
+  /** Updates the conversations, and calls `done` when they are stored. A rejection causes a retry. */
   syncConversations(done: () => void): Promise<void>;
   /** Marks unsent messages as failed, closes the database and clears the account in `ImOptions`. */
   onLogout(): Promise<void>;

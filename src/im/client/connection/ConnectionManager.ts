@@ -20,10 +20,7 @@ import { Reconnect } from './Reconnect';
 import { SendQueue } from './SendQueue';
 
 const NETWORK_CHECK_INTERVAL_MS = 1_000;
-/**
- * After a longer time in the background, the server may have closed the connection without the phone
- * noticing.
- */
+/** After a longer time in the background, the server may have silently closed the connection. */
 const MAX_BACKGROUND_MS = 30_000;
 /** The delay after the first failed conversation sync. It doubles after each further failure. */
 const FIRST_SYNC_RETRY_MS = 15_000;
@@ -140,10 +137,7 @@ export class ConnectionManager implements AttemptListener {
     void this.checkNetworkAfterReturn();
   }
 
-  /**
-   * Sends a message when the client is connected. The message must be in the database or have the flag
-   * `noPersist`.
-   */
+  /** Sends a message once the client is connected. It must be stored or have the flag `noPersist`. */
   enqueueSend(message: MessageRecord): void {
     this.sendQueue.add(message, this.options().uid);
     if (this.isSessionReady()) void this.sendQueue.flush(this.attempt!);

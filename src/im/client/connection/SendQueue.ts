@@ -11,17 +11,12 @@ const MAX_WRITES = 3;
  * their three writes.
  */
 const MAX_IN_FLIGHT = 50;
-/**
- * Messages fail if they aren't acknowledged within this time. Only time in the foreground and online counts.
- */
+/** Messages fail without an ack within this time, counted only in the foreground and online. */
 const MAX_AGE_MS = 60_000;
 /** If a written message isn't acknowledged within this time, the connection counts as broken. */
 const ACK_TIMEOUT_MS = 10_000;
 const TICK_MS = 250;
-/**
- * If more time has passed between two ticks, the phone has slept or its clock was changed. The excess is
- * ignored.
- */
+/** A longer time between two ticks is cut to this: the phone has slept, or its clock was changed. */
 const MAX_TICK_MS = 5_000;
 
 const MAX_SEQ = 0xffff_ffff;

@@ -27,10 +27,7 @@ import {
 const SALT = 'quonquonquonquon';
 const randomBytes = (length: number) => crypto.getRandomValues(new Uint8Array(length));
 
-/**
- * Fake phone functions (network, clock, storage) for the IM client, with a simulated server behind its
- * sockets.
- */
+/** A fake phone (network, clock, storage) for the IM client, with a simulated server. */
 export class TestPhone {
   readonly connections: TestConnection[] = [];
   readonly log: string[] = [];

@@ -51,10 +51,7 @@ export class MessageManager {
     return this.outbox.send(content, channel, wasDraft);
   }
 
-  /**
-   * Sends messages that were written before the database was open, and those that earlier runs have left
-   * unsent.
-   */
+  /** Sends what was written before the database was open, and what earlier runs have left unsent. */
   resumeSending(): Promise<void> {
     return this.outbox.resume();
   }

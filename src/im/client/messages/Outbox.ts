@@ -15,18 +15,12 @@ import { type LogEntry, WriteAheadLog } from './WriteAheadLog';
 const MAX_WAIT_FOR_FILE_MS = 5000;
 /** Older messages aren't sent automatically any more, because they may be outdated. */
 const MAX_AGE_SECONDS = 24 * 60 * 60;
-/**
- * Servers delete files after a week. Older uploads are repeated, so that the receiver has some days to open
- * them.
- */
+/** Servers delete files after a week. Uploading again gives the receiver more time to open them. */
 const MAX_UPLOAD_AGE_SECONDS = 24 * 60 * 60;
 
 /** A stored message that is being sent. */
 export interface Sending {
-  /**
-   * Resolves when its files are uploaded and the connection has it. If that fails, the message is marked as
-   * failed.
-   */
+  /** Resolves when its files are uploaded and the connection has it. Rejects if the message fails. */
   readonly handedOff: Promise<void>;
 }
 
@@ -50,10 +44,7 @@ interface Turn {
 export class Outbox {
   private readonly resending = new Map<string, Promise<void>>();
   private readonly log: WriteAheadLog;
-  /**
-   * The database that has taken over the messages in the log. Until then, new messages are only added to the
-   * log.
-   */
+  /** Set once the database contains all messages from the log. Before that, new ones only go to the log. */
   private readyStore?: StorePort;
   /** Messages in the log come last in their chat until the database has ordered them. */
   private lastLoggedOrderSeq = 2 * MIN_SENDING_ORDER_SEQ + 1;
@@ -98,10 +89,7 @@ export class Outbox {
     }
   }
 
-  /**
-   * Delivers messages that were written before the database was open, and those that earlier runs have left
-   * unsent.
-   */
+  /** Sends what was written before the database was open, and what earlier runs have left unsent. */
   async resume(): Promise<void> {
     const store = this.context.database.currentDb;
     if (!store) return;

@@ -12,10 +12,7 @@ interface UnsavedResult {
 /** The delay before each attempt to save a result. */
 const RETRY_DELAYS_MS = [0, 200, 1000];
 
-/**
- * Saves whether messages were sent or have failed. If that isn't possible, tries again after the next
- * reconnect.
- */
+/** Saves whether messages were sent or have failed. Retries after a reconnect if necessary. */
 export class SendResults {
   private readonly unsaved = new Map<string, UnsavedResult>();
 

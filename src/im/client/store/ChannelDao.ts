@@ -11,15 +11,12 @@ export class ChannelDao {
     return row && channelColumns.read(row);
   }
 
-  /**
-   * The user's groups whose lower-case name matches an SQL pattern. The group with the newest message is
-   * first.
-   */
+  /** The user's groups whose lower-case name matches an SQL pattern, ordered by their last message. */
   groupsNamed(pattern: string): ChannelRecord[] {
     const rows = this.db.all(
       `SELECT ${channelColumns.list} FROM channel JOIN conversation USING (channel_id, channel_type)
         WHERE channel_type = ${ChannelType.group} AND conversation.is_deleted = 0
-          AND small_words(channel_name) LIKE ? ESCAPE '\\'
+          AND normalize_text(channel_name) LIKE ? ESCAPE '\\'
         ORDER BY last_msg_timestamp DESC`,
       [pattern],
     );

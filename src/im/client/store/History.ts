@@ -99,8 +99,7 @@ export class History {
     const { orderSeq, isInclusive, direction } = request;
     const step = direction === 'older' ? -1 : 1;
     if (orderSeq % 1000 === 0) return orderSeq / 1000 - (isInclusive && orderSeq > 0 ? step : 0);
-    // The request starts at an unsent message, which has no number. Use the nearest message with a number
-    // instead.
+    // An unsent message has no number, so the page starts at the nearest message with a number.
     const nearest = this.nearestSeq(orderSeq, request);
     return nearest && nearest - step;
   }

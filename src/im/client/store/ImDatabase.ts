@@ -58,10 +58,7 @@ export class ImDatabase {
     await this.enqueue(async () => store?.close());
   }
 
-  /**
-   * Calls a method of `ImStore`. Returns undefined if no database is open, or if the account changes
-   * meanwhile.
-   */
+  /** Calls a method of `ImStore`. Undefined if no database is open or the account changes meanwhile. */
   async call<Name extends StoreOperation>(
     name: Name,
     ...args: StoreArgs<Name>

@@ -15,7 +15,6 @@ import {
   type ChannelRecord,
   type ConversationItem,
   type ExtraChange,
-  isSameChannel,
   type MessageRecord,
   type MessageSearchHit,
   MessageStatus,
@@ -23,8 +22,9 @@ import {
   type ReactionRecord,
   type UnsentChats,
 } from './records';
+import { SearchDao } from './SearchDao';
 import type { SqlHandle } from './SqlHandle';
-import { channelColumns, IN_CHANNEL } from './tables';
+import { IN_CHANNEL } from './tables';
 
 const UNPACKING_MS = 50;
 
@@ -42,6 +42,7 @@ export class ImStore {
   private readonly packed: PackedHistories;
   private readonly history: History;
   private readonly inbox: Inbox;
+  private readonly searches: SearchDao;
 
   constructor(
     private readonly db: SqlHandle,
@@ -53,6 +54,7 @@ export class ImStore {
     this.packed = new PackedHistories(db);
     this.history = new History(this.messages);
     this.inbox = new Inbox(uid, this.messages, this.conversations, this.channels, this.packed);
+    this.searches = new SearchDao(db, this.channels);
   }
 
   // Messages from the server
@@ -77,10 +79,7 @@ export class ImStore {
     return this.inbox.saveConversations(infos);
   }
 
-  /**
-   * Stores histories for a short time, so that other calls don't have to wait. Returns false when none is
-   * left.
-   */
+  /** Stores histories for a short time, so that other calls can run. Returns false if none is left. */
   unpackHistories(): boolean {
     const end = performance.now() + UNPACKING_MS;
     for (let channel = this.packed.next(); channel; channel = this.packed.next()) {
@@ -244,10 +243,7 @@ export class ImStore {
     this.messages.saveReactions(reactions);
   }
 
-  /**
-   * If this was the last message of its conversation, also returns the conversation with its new last
-   * message.
-   */
+  /** Also returns the conversation with its new last message, if that has changed. */
   deleteMessage(clientMsgNo: string): { isDeleted: boolean; conversation?: ConversationItem } {
     if (!this.messages.hide('client_msg_no = ?', [clientMsgNo])) return { isDeleted: false };
     const message = this.messages.byClientMsgNo(clientMsgNo)!;
@@ -275,47 +271,8 @@ export class ImStore {
     return { isCleared, conversation: this.conversations.item(channel) };
   }
 
-  /**
-   * Returns one hit for each chat: first the groups with a matching name, then the chats with matching
-   * messages, newest first. Recalled messages aren't found.
-   */
   search(keyword: string): MessageSearchHit[] {
-    const pattern = `%${keyword.replace(/[\\%_]/g, '\\$&')}%`;
-    // A fast first filter. LIKE ignores upper and lower case only for ASCII letters, so others match anything
-    // here.
-    const rough = pattern.replace(/(?!\p{ASCII})\p{Cased}/gu, '_');
-    // In SQLite, plain columns next to a max() have the values of the row with the maximum.
-    const rows = this.db.all(
-      `SELECT ${channelColumns.list}, message.channel_id, message.channel_type,
-          CASE count(*) WHEN 1 THEN message.searchable_word ELSE '' END, message.client_msg_no,
-          max(message.timestamp) AS newest
-        FROM message
-        LEFT JOIN channel ON channel.channel_id = message.channel_id AND channel.channel_type = message.channel_type
-        LEFT JOIN message_extra ON message_extra.message_id = message.message_id
-        WHERE message.is_deleted = 0 AND ifnull(message_extra.revoke, 0) = 0
-          AND message.searchable_word LIKE ?1 ESCAPE '\\'
-          AND small_words(message.searchable_word) LIKE ?2 ESCAPE '\\'
-        GROUP BY message.channel_id, message.channel_type ORDER BY newest DESC LIMIT 100`,
-      [rough, pattern.toLowerCase()],
-    );
-    const hits = rows.map((row) => {
-      const [channelId, channelType, searchableWord, clientMsgNo] = row.slice(-5) as [
-        string,
-        number,
-        string,
-        string,
-      ];
-      return {
-        channel: { ...channelColumns.read(row), channelId, channelType },
-        searchableWord,
-        clientMsgNo,
-      };
-    });
-    const named = this.channels.groupsNamed(pattern.toLowerCase()).map((channel) => {
-      const hit = hits.find((hit) => isSameChannel(hit.channel, channel));
-      return hit ?? { channel, searchableWord: '', clientMsgNo: '' };
-    });
-    return [...new Set([...named, ...hits])];
+    return this.searches.find(keyword);
   }
 
   // Conversations

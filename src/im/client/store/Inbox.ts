@@ -91,10 +91,7 @@ export class Inbox {
     this.saveMessages(this.packed.take(channel), new Arrivals());
   }
 
-  /**
-   * Keeps the history for later, and returns only the last visible message, which the chat list needs at
-   * once.
-   */
+  /** Keeps the history for later, and returns only the last visible message for the chat list. */
   private packHistory(info: ConversationInfo): MessageInfo[] {
     if (info.messages.length > 1) this.packed.add(info, info.messages);
     const last = [...info.messages]

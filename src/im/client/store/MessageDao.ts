@@ -113,10 +113,7 @@ export class MessageDao {
     );
   }
 
-  /**
-   * The user's messages that are being sent, or that can be sent again now or after a block has ended. Oldest
-   * first.
-   */
+  /** The user's messages that are being sent or may be sent again, now or after a block. Oldest first. */
   unsent(): MessageRecord[] {
     const { sending, failed, refusedByReceiver } = MessageStatus;
     return this.find(
@@ -168,8 +165,7 @@ export class MessageDao {
       this.saveResult(accepted);
       return { kind: 'accepted', message: accepted };
     }
-    // The server has the message twice. The second one is stored as deleted, so that `History` doesn't find a
-    // gap.
+    // The server has the message twice. Storing the second one as deleted prevents a gap in `History`.
     this.insert({ ...message, clientMsgNo: `${clientMsgNo}.${messageSeq}`, isDeleted: true });
     return { kind: 'duplicate', message: stored };
   }

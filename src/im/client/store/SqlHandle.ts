@@ -28,7 +28,7 @@ export class SqliteHandle implements SqlHandle {
     private readonly sqlite: Sqlite3Static,
     private readonly database: Database,
   ) {
-    database.createFunction('small_words', (_, text) => withoutMarkup(String(text)).toLowerCase());
+    database.createFunction('normalize_text', (_, text) => withoutMarkup(String(text)).toLowerCase());
   }
 
   exec(sql: string): void {

@@ -44,10 +44,7 @@ export class Columns<Row extends object> {
     });
   }
 
-  /**
-   * For INSERT: leaves out columns with the value of the empty record, because the table has the same
-   * defaults.
-   */
+  /** For INSERT: leaves out values of the empty record, which are also the table's defaults. */
   insertFilled(record: Row): { sql: string; args: SqlValue[] } {
     const names: string[] = [];
     const args: SqlValue[] = [];

@@ -91,8 +91,7 @@ function applyPayload(uid: string, message: MessageRecord): MessageRecord {
   const type = readIntFromJson(json, 'type') || UNREADABLE_TYPE;
   const body = readBody(type, json);
   const fromUid = message.fromUid || readStringFromJson(json, 'from_uid');
-  // The server sends a private message with the receiver as its channel. The phone stores it in the sender's
-  // chat.
+  // The channel of a private message is its receiver. The phone stores it in the sender's chat.
   const isToUser = message.channelType === ChannelType.person && message.channelId === uid && fromUid !== '';
   return {
     ...message,

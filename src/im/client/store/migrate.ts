@@ -1,10 +1,7 @@
 import type { SqlHandle } from './SqlHandle';
 import type { SchemaScript } from './sql';
 
-/**
- * Statements that add something to the schema. They capture its name, and for a column first the table's
- * name.
- */
+/** Statements that add to the schema. They capture the name, and for columns first the table. */
 const additions = {
   column: /^ALTER\s+TABLE\s+['"]?(\w+)['"]?\s+ADD\s+(?:COLUMN\s+)?['"]?(\w+)['"]?/i,
   table: /^CREATE\s+TABLE(?:\s+IF\s+NOT\s+EXISTS)?\s+[`'"]?(\w+)[`'"]?/i,

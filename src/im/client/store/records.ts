@@ -1,10 +1,7 @@
 import type { MessageContent } from '@/im/contents';
 import type { JsonMap } from '@/im/contents/json';
 
-/**
- * A message from the database, with data from other tables. Records are immutable: a change creates a new
- * one.
- */
+/** A message with data from other tables. Records are immutable: a change creates a new one. */
 export interface MessageRecord extends MessageRow {
   /** Bits of `MessageFlag`. They are part of the packet and aren't stored. */
   flags: number;

@@ -72,10 +72,7 @@ async function run(name: Request['name'], args: unknown[]): Promise<unknown> {
   }
 }
 
-/**
- * SQLite reports a full disk like any other failed write, but `writeWithEviction` needs a
- * `QuotaExceededError`.
- */
+/** Turns SQLite's general error for a full disk into the one that `writeWithEviction` expects. */
 const writeToDisk = <Result>(write: () => Result | Promise<Result>) =>
   writeWithEviction(async () => {
     hasDiskFullError = false;

@@ -3,10 +3,7 @@ import { FormatError } from './FormatError';
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/';
 const PADDING = 61; // '='
 const DIGIT_CODES = Uint8Array.from(ALPHABET, (digit) => digit.charCodeAt(0));
-/**
- * The value of each character code. Invalid characters are -1, which makes `groupAt` return a negative
- * number.
- */
+/** The value of each character code, or -1, which makes the result of `groupAt` negative. */
 const DIGIT_VALUES = new Int8Array(256).fill(-1);
 DIGIT_CODES.forEach((code, value) => {
   DIGIT_VALUES[code] = value;

@@ -61,8 +61,7 @@ it('decodes or rejects a million random and damaged frames without crashing or l
   };
 
   for (let i = 0; i < FRAMES; i++) {
-    // After a damaged length, the splitter may wait for megabytes. Replacing it often gives more frames a
-    // chance.
+    // After a damaged length, the splitter may wait for megabytes, so it is replaced often.
     if (random(8) === 0 && i % 100_000 > 10_000) splitter = new FrameSplitter(fromServer);
     splitter.push(damaged());
     try {
