@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
 import { expectVisible } from './support/expectVisible';
@@ -8,121 +8,122 @@ import { newPhone } from './support/phone';
 import { findPostWithVideo, newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 
-/** A window in which the app is used with a mouse and real keys. */
+/** A window on a computer with a mouse and a keyboard. */
 const desktop = { hasTouch: false, deviceScaleFactor: 1, viewport: { width: 1440, height: 900 } };
-/** Messages travel in no time; a busy machine may need some. */
-const soon = { timeout: 20_000 };
+/** For steps that take long on a busy machine, such as receiving a message. */
+const longTimeout = { timeout: 20_000 };
 
-/** A mouse on its way to the side, its button still down. */
-async function pull(page: Page, x: number, y: number, way: number) {
+/** Drags the mouse sideways and keeps its button pressed. */
+async function startDrag(page: Page, x: number, y: number, distance: number) {
   await page.mouse.move(x, y);
   await page.mouse.down();
-  await page.mouse.move(x + way, y, { steps: 8 });
+  await page.mouse.move(x + distance, y, { steps: 8 });
 }
 
-it('a mouse moves what goes on to the side, without a click on it, and lets go of it however its button came up', async () => {
+const openChat = (page: Page, { userId }: { userId: number }) =>
+  openLink(page, `quonapp://convo/chat?imid=quon-${userId}&type=1`);
+
+it('dragging a horizontal list with the mouse scrolls it and clicks nothing', async () => {
   const { page } = await signedInPhone({ ...desktop, language: 'en' });
-  await page.getByTestId('main').waitFor();
   await openLink(page, '/me_vip_pop');
   const chip = page.getByRole('button', { name: 'Privacy Protection' });
-  const place = async () => (await chip.boundingBox())!.x;
-  // Waits until the page has come to rest, and may move the row meanwhile.
+  const left = async () => (await chip.boundingBox())!.x;
+  const scrollToStart = () => chip.evaluate(({ parentElement }) => parentElement!.scrollTo(0, 0));
+  // Hovering waits until the page has stopped moving, but it can scroll the list.
   await chip.hover();
-  await chip.evaluate(({ parentElement }) => parentElement!.scrollTo(0, 0));
+  await scrollToStart();
   const { x, y, width, height } = (await chip.boundingBox())!;
-  const [middle, line] = [x + width / 2, y + height / 2];
-  await pull(page, middle, line, -60);
-  // A pressed button is a little smaller.
-  expect(await place()).toBeCloseTo(x - 60, -1);
-  // A menu has kept the button's way up to itself.
+  const [centerX, centerY] = [x + width / 2, y + height / 2];
+  await startDrag(page, centerX, centerY, -60);
+  // The precision is 5 pixels, because a pressed button shrinks a little.
+  expect(await left()).toBeCloseTo(x - 60, -1);
+
+  // The mouse button is released over a menu, so the page sees only that it is no longer pressed.
   await chip.dispatchEvent('pointermove', { pointerType: 'mouse', buttons: 0, bubbles: true });
   await page.waitForTimeout(300);
-  await page.mouse.move(middle, line);
-  expect(await place()).toBeCloseTo(x - 60, -1);
+  await page.mouse.move(centerX, centerY);
+  expect(await left()).toBeCloseTo(x - 60, -1);
   await page.mouse.up();
 
-  // Nor does it click where there is no way to go.
-  await chip.evaluate(({ parentElement }) => parentElement!.scrollTo(0, 0));
-  await pull(page, middle, line, 30);
+  // The list is at its start and can't scroll in this direction.
+  await scrollToStart();
+  await startDrag(page, centerX, centerY, 30);
   await page.mouse.up();
   expect(await chip.getAttribute('aria-pressed')).toBe('false');
 });
 
-it('a mouse marks the words of a post, and the page stays', async () => {
+it('dragging the mouse over the text of a post selects it, and does not swipe the page', async () => {
   const { postId } = await newPost('今晚的风很轻，适合沿着江边走一走');
   const { page } = await signedInPhone(desktop);
-  await page.getByTestId('main').waitFor();
   await openLink(page, `quonapp://post?id=${postId}`);
   const text = page.getByText('今晚的风很轻').last();
   await text.click();
   const { x, y } = (await text.boundingBox())!;
-  await pull(page, x + 2, y + 10, 150);
+  await startDrag(page, x + 2, y + 10, 150);
   expect((await text.boundingBox())!.x).toBe(x);
   await page.mouse.up();
   expect(await page.evaluate(() => String(getSelection()))).toContain('今晚的风');
 });
 
-it('whoever comments with keys goes on at the same place', async () => {
+it('the focus returns to the comment button after a comment is sent with the keyboard', async () => {
   const { postId } = await newPost('晚风');
   const { page } = await signedInPhone(desktop);
   await openLink(page, `quonapp://post?id=${postId}`);
-  const invitation = page.getByTestId('bottom').getByRole('button').first();
-  await invitation.press('Enter');
+  const commentButton = page.getByTestId('bottom').getByRole('button').first();
+  await commentButton.press('Enter');
   await page.getByTestId('comment_text_field').waitFor();
   await page.keyboard.type('好舒服');
   await page.keyboard.press('Enter');
   await page.getByText('好舒服').waitFor();
-  await expect.poll(() => invitation.evaluate((button) => button === document.activeElement)).toBe(true);
+  await expect.poll(() => commentButton.evaluate((button) => button === document.activeElement)).toBe(true);
 });
 
-it('Escape closes the comments over a video, and leaves the video', async () => {
+it('Escape closes the comments over a video, but never a page', async () => {
   const { postId } = await findPostWithVideo();
   const { page } = await signedInPhone(desktop);
-  // Nor do two in a row end the app.
+  // Two presses of the phone's back button would close the app here.
   for (let press = 1; press <= 2; press++) await page.keyboard.press('Escape');
   await openLink(page, `quonapp://post/video?id=${postId}`);
-  const open = page.getByTestId('post_video').getByRole('button', { name: /^评论/ }).first();
-  await open.click();
+  const commentButton = page.getByTestId('post_video').getByRole('button', { name: /^评论/ }).first();
+  await commentButton.click();
   const sheet = page.getByTestId('comments_sheet');
   await expectVisible(sheet.getByText('评论', { exact: true }));
   await page.keyboard.press('Escape');
   await expect.poll(() => sheet.getAttribute('inert')).not.toBeNull();
   await page.keyboard.press('Escape');
   await page.waitForTimeout(500);
-  await expectVisible(open);
+  await expectVisible(commentButton);
 });
 
-it('whoever has scrolled back to the end of a chat sees the next message', async () => {
+it('a chat shows each new message after the user has scrolled back to its end with the mouse wheel', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   await control('say', { from: ben.userId, to: ann.userId, text: '你好' });
   await control('more-messages', { from: ben.userId, to: ann.userId, count: 40 });
   const { page } = await signedInPhone(desktop, ann);
-  await page.getByTestId('main').waitFor();
-  await openLink(page, `quonapp://convo/chat?imid=quon-${ben.userId}&type=1`);
+  await openChat(page, ben);
   const list = page.getByRole('log');
-  await list.locator('article').nth(5).waitFor(soon);
-  // Where a list comes to rest depends on the fractions of a pixel in its size.
+  await list.locator('article').nth(5).waitFor(longTimeout);
+  // How close to its end a list can scroll depends on fractions of a pixel in its size, so try several sizes.
   for (let width = 391; width < 399; width++) {
     await page.setViewportSize({ width, height: 852 });
     await list.hover();
-    for (const way of [-700, 2000]) {
-      await page.mouse.wheel(0, way);
+    for (const distance of [-700, 2000]) {
+      await page.mouse.wheel(0, distance);
       await page.waitForTimeout(300);
     }
     await control('say', { from: ben.userId, to: ann.userId, text: `还在吗 ${width}` });
     const message = list.getByText(`还在吗 ${width}`);
-    await message.waitFor(soon);
+    await message.waitFor(longTimeout);
     await page.waitForTimeout(500);
-    const [seen, room] = await Promise.all([message.boundingBox(), list.boundingBox()]);
-    expect(seen!.y + seen!.height).toBeLessThan(room!.y + room!.height);
+    const [messageBox, listBox] = await Promise.all([message.boundingBox(), list.boundingBox()]);
+    expect(messageBox!.y + messageBox!.height).toBeLessThan(listBox!.y + listBox!.height);
   }
 });
 
-it('whoever has keys types on, in a chat that has just opened, after an emoji and beside a panel', async () => {
+it('the keyboard types into a chat without a click, also while the emoji or attachment panel is open', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   const { page } = await signedInPhone(desktop, ann);
-  await page.getByTestId('main').waitFor();
-  await openLink(page, `quonapp://convo/chat?imid=quon-${ben.userId}&type=1`);
+  await openChat(page, ben);
   await page.getByTestId('chat_text').waitFor();
   await page.keyboard.type('one');
   await page.getByRole('button', { name: '表情' }).click();
@@ -132,10 +133,10 @@ it('whoever has keys types on, in a chat that has just opened, after an emoji an
   await page.getByRole('button', { name: '更多' }).last().click();
   await page.keyboard.type(' three');
   await page.keyboard.press('Enter');
-  await page.getByRole('log').getByText('one two three').waitFor(soon);
+  await page.getByRole('log').getByText('one two three').waitFor(longTimeout);
 });
 
-/** Pastes where the focus is, as a screenshot from another program. */
+/** Pastes a picture into the focused element, like a screenshot from another program. */
 const pastePicture = (page: Page) =>
   page.evaluate(async () => {
     const clipboardData = new DataTransfer();
@@ -145,17 +146,16 @@ const pastePicture = (page: Page) =>
     document.activeElement!.dispatchEvent(paste);
   });
 
-it('pictures that are pasted into a chat, or pasted and dropped on a new post, go with it', async () => {
+it('pictures can be pasted into a chat, and pasted or dropped into a new post', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   const { page } = await signedInPhone(desktop, ann);
-  await page.getByTestId('main').waitFor();
-  await openLink(page, `quonapp://convo/chat?imid=quon-${ben.userId}&type=1`);
+  await openChat(page, ben);
   await page.getByTestId('chat_text').click();
   await pastePicture(page);
   await page.getByTestId('permission_notice').getByRole('button').first().click();
   await page.getByText('完成 (1)').click();
   await page.getByTestId('image_preview').getByText('发送').click();
-  await page.getByRole('log').getByRole('button', { name: '图片' }).waitFor(soon);
+  await page.getByRole('log').getByRole('button', { name: '图片' }).waitFor(longTimeout);
 
   await page.goBack();
   await page.getByTestId('tab_post').click();
@@ -163,18 +163,18 @@ it('pictures that are pasted into a chat, or pasted and dropped on a new post, g
   await page.getByTestId('publish_text').click();
   await pastePicture(page);
   await page.getByText('完成 (1)').click();
-  // Beside the phone, as nobody aims there.
+  // Files can be dropped anywhere in the window, also beside the phone.
   const files = [fileURLToPath(new URL('../assets/app_icon.png', import.meta.url))];
-  const browser = await page.context().newCDPSession(page);
+  const devTools = await page.context().newCDPSession(page);
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
     const data = { items: [], files, dragOperationsMask: 1 };
-    await browser.send('Input.dispatchDragEvent', { type, x: 200, y: 400, data });
+    await devTools.send('Input.dispatchDragEvent', { type, x: 200, y: 400, data });
   }
   await page.getByText('完成 (2)').click();
   await expect.poll(() => page.getByTestId('publish').getByRole('button', { name: '删除' }).count()).toBe(2);
 });
 
-it('at a keyboard, the number, Tab, the password and Enter log in', async () => {
+it('the user can log in with the keyboard: phone number, Tab, password, Enter', async () => {
   const { phone: number, password } = await newUser();
   const { page } = await newPhone(desktop);
   await page.getByText('同意并继续').click();
@@ -185,23 +185,23 @@ it('at a keyboard, the number, Tab, the password and Enter log in', async () => 
   await page.keyboard.press('Tab');
   await page.keyboard.type(password);
   await page.keyboard.press('Enter');
-  await page.getByTestId('main').waitFor(soon);
+  await page.getByTestId('main').waitFor(longTimeout);
 });
 
-it('at a keyboard, Tab leads into another company’s screen, and Escape back from it', async () => {
+it('on the carrier’s login screen, Tab focuses a button and Escape closes the screen', async () => {
   const { page } = await newPhone(desktop);
   await page.getByText('同意并继续').click();
   await page.getByRole('checkbox').click();
   await page.getByRole('button', { name: '手机号登录' }).press('Enter');
-  const carrier = page.getByTestId('vendor_screen');
-  await carrier.waitFor();
+  const carrierScreen = page.getByTestId('vendor_screen');
+  await carrierScreen.waitFor();
   await page.keyboard.press('Tab');
-  await expectVisible(carrier.locator('button:focus'));
+  await expectVisible(carrierScreen.locator('button:focus'));
   await page.keyboard.press('Escape');
-  await carrier.waitFor({ state: 'detached' });
+  await carrierScreen.waitFor({ state: 'detached' });
 });
 
-it('whoever begins a post types at once', async () => {
+it('a new post accepts typing without a click on its text field', async () => {
   const { page } = await signedInPhone(desktop);
   await page.getByTestId('tab_post').click();
   await page.getByRole('button', { name: '发布' }).click();
@@ -210,28 +210,30 @@ it('whoever begins a post types at once', async () => {
   await expect.poll(() => page.getByTestId('publish_text').innerText()).toBe('hello');
 });
 
-it('a mouse gets at what can be done with a chat, and by its wheel at all of the phone in a low window', async () => {
+it('a right click on a chat shows its actions', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   await control('say', { from: ben.userId, to: ann.userId, text: '你好' });
-  const { page } = await signedInPhone({ ...desktop, viewport: { width: 900, height: 500 } }, ann);
+  const { page } = await signedInPhone(desktop, ann);
   await page.getByTestId('tab_chat').click();
-  const row = page.locator('[data-testid^=convo_item_]').first();
-  await row.click({ button: 'right' });
+  const chat = page.locator('[data-testid^=convo_item_]').first();
+  await chat.click({ button: 'right' });
   await expectVisible(page.getByRole('button', { name: '隐藏' }).first());
-  await row.click();
+});
 
-  const [top, foot] = [page.getByRole('heading', { name: '消息' }), page.getByTestId('tab_me')];
-  for (const [way, end] of [
-    [-3000, top],
-    [3000, foot],
-  ] as const) {
-    await row.hover();
-    await expect
-      .poll(async () => {
-        await page.mouse.wheel(0, way);
-        const { y, height } = (await end.boundingBox())!;
-        return y >= 0 && y + height <= 500;
-      }, soon)
-      .toBe(true);
-  }
+it('the mouse wheel scrolls to the top and bottom of the phone if the window is too low for it', async () => {
+  const windowHeight = 500;
+  const viewport = { width: 900, height: windowHeight };
+  const { page } = await signedInPhone({ ...desktop, viewport }, await newUser());
+  await page.getByTestId('tab_chat').click();
+  const wheelTo = async (element: Locator, distance: number) => {
+    await page.mouse.move(450, 250);
+    const isInWindow = async () => {
+      await page.mouse.wheel(0, distance);
+      const { y, height } = (await element.boundingBox())!;
+      return y >= 0 && y + height <= windowHeight;
+    };
+    await expect.poll(isInWindow, longTimeout).toBe(true);
+  };
+  await wheelTo(page.getByRole('heading', { name: '消息' }), -3000);
+  await wheelTo(page.getByTestId('tab_me'), 3000);
 });
