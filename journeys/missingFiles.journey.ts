@@ -1,0 +1,136 @@
+import { expect, it } from 'vitest';
+import { control, newUser } from './support/backEnd';
+import { newPost } from './support/posts';
+import { signedInPhone } from './support/signIn';
+import { storePreferences } from './support/storePreferences';
+
+it('a screen whose code fails to load offers a retry, which restarts the app, and other screens still work', async () => {
+  const { page, errors, restart } = await signedInPhone();
+  const startWithout = async (code: RegExp) => {
+    await page.route(code, (request) => request.abort());
+    await restart();
+  };
+  const retryButton = page.getByText('重试');
+  const retryWith = async (code: RegExp) => {
+    await retryButton.waitFor();
+    await page.unroute(code);
+    await Promise.all([page.waitForEvent('load'), retryButton.click()]);
+  };
+  const openChat = async () => {
+    await page.getByTestId('tab_chat').click();
+    await page
+      .getByTestId(/^convo_item_quon/)
+      .first()
+      .click();
+  };
+  const rootCode = /root-.*\.js/;
+  await startWithout(rootCode);
+  await retryWith(rootCode);
+
+  const chatCode = /chat-.*\.js/;
+  await startWithout(chatCode);
+  await openChat();
+  await retryWith(chatCode);
+  await openChat();
+  await page.getByTestId('chat').waitFor();
+
+  const feedCode = /postsTab.*\.js/;
+  await startWithout(feedCode);
+  await page.getByTestId('tab_post').click();
+  await retryButton.waitFor();
+  await page.getByTestId('tab_me').click();
+  await page.getByTestId('root_tab_me').waitFor();
+  await page.getByTestId('tab_post').click();
+  await retryWith(feedCode);
+  await page.getByTestId('tab_post').click();
+  await page.getByText('热门').waitFor();
+
+  await startWithout(/profile-.*\.js/);
+  await page.getByTestId('tab_me').click();
+  await page.getByTestId('me_main').getByRole('button', { name: '分享' }).click();
+  await retryButton.waitFor();
+  errors.length = 0;
+});
+
+it('a tab whose code or styles fail to load is complete when the user returns to it, without a restart', async () => {
+  const { page, errors, restart } = await signedInPhone();
+  await page.clock.install();
+  const [code, styles] = [/tabs-.*\.js/, /meTab.*\.css/];
+  // The request for the code gets no answer, and a public Wi-Fi answers the one for the styles with its login page.
+  await page.route(code, () => {}, { times: 1 });
+  const loginPage = { contentType: 'text/html', body: '<h1>Welcome</h1>' };
+  await page.route(styles, (request) => request.fulfill(loginPage));
+  const codeRequest = page.waitForRequest(code);
+  await restart();
+  await codeRequest;
+  await page.clock.fastForward(20_000);
+  await page.getByTestId('tab_me').tap();
+  await page.getByText('重试').waitFor();
+  await page.unroute(styles);
+  await page.getByTestId('tab_post').tap();
+  await page.getByTestId('tab_me').tap();
+  const edit = page.getByTestId('me_main').getByRole('button', { name: '编辑资料' });
+  // Without its styles, the button would be at the left edge.
+  expect((await edit.boundingBox())!.x).toBeGreaterThan(100);
+  errors.length = 0;
+});
+
+it('chats appear without a restart after the request for the message database’s code got no answer', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  const { page, errors, restart } = await signedInPhone({}, ann);
+  await control('say', { from: ben.userId, to: ann.userId, text: '在吗' });
+  const tab = page.getByTestId('tab_chat');
+  await tab.getByText('1').waitFor();
+  await page.clock.install();
+  let isAnswered = false;
+  await page.context().route(/worker-.*\.js/, (request) => (isAnswered ? request.continue() : undefined));
+  await restart();
+  await tab.tap();
+  await page.waitForTimeout(2000);
+  isAnswered = true;
+  await page.clock.fastForward(20_000);
+  await page.getByText('在吗').waitFor();
+  errors.length = 0;
+});
+
+it('a tab icon that failed to load appears later, even if the phone was never offline', async () => {
+  const { page, errors, restart } = await signedInPhone();
+  const screenshot = async () => (await page.getByTestId('tab_me').screenshot()).toString('base64');
+  const icon = /nav_me_false/;
+  const isIconLoaded = page.waitForResponse(icon);
+  // While a route is set, the browser loads the icon again instead of taking it from its cache.
+  await page.route(icon, (request) => request.continue());
+  await restart();
+  await isIconLoaded;
+  await page.evaluate(() => document.fonts.ready);
+  const withIcon = await screenshot();
+  await page.unroute(icon);
+  await page.route(icon, (request) => request.abort(), { times: 1 });
+  await restart();
+  await page.getByTestId('tab_me').waitFor();
+  expect(await screenshot()).not.toBe(withIcon);
+  await expect.poll(screenshot, { timeout: 20_000 }).toBe(withIcon);
+  errors.length = 0;
+});
+
+it('new messages arrive and an unsent comment is sent once the app’s code can be loaded again', async () => {
+  const [ann, { author, postId, comments }] = await Promise.all([newUser(), newPost('早')]);
+  const { page, errors, restart } = await signedInPhone({}, ann);
+  const unsentComment = { name: 'comment', what: { postId, content: '早安' }, since: Date.now() };
+  await storePreferences(page, { [`${ann.userId}_submissions`]: JSON.stringify([unsentComment]) });
+  const code = /tabs-.*\.js/;
+  await page.route(code, (request) => request.abort());
+  await restart();
+  const longTimeout = { timeout: 20_000 };
+  // Both the chats and the unsent comment need this code, and each reports that it couldn't be loaded.
+  const failures = () => errors.filter((error) => /^Crash report.* \/build\/tabs-/.test(error)).length;
+  await expect.poll(failures, longTimeout).toBeGreaterThan(1);
+  await control('say', { from: author.userId, to: ann.userId, text: '在吗' });
+  await page.unroute(code);
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await page.getByTestId('tab_chat').getByText('1').waitFor();
+  await expect
+    .poll(async () => (await comments()).map(({ content }) => content), longTimeout)
+    .toEqual(['早安']);
+  errors.length = 0;
+});
