@@ -1,4 +1,4 @@
-import { memoryStores } from '@/im/client/store/memoryStore';
+import { memoryStores } from '@/im/client/store/memoryStores';
 import { ME, packet, range } from '@/im/client/store/testRecords';
 import type { Measurement } from '../scripts/bench';
 import { median } from './median';

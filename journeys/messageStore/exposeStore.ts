@@ -1,7 +1,7 @@
 import { observable } from 'mobx';
+import { openWorkerStore } from '@/im/client/store/openWorkerStore';
 import type { StorePort } from '@/im/client/store/StorePort';
 import { packet, range } from '@/im/client/store/testRecords';
-import { openWorkerStore } from '@/im/client/store/workerStore';
 
 const lockFiles = () =>
   new Promise((resolve) => {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { emptyMessage } from '@/im/client/store/incoming';
+import { emptyMessage } from '@/im/client/store/messageFromServer';
 import type { MessageRecord } from '@/im/client/store/records';
 import { ImageContent, TextContent } from '@/im/contents';
 import type { ChatModel } from '../model/ChatModel';

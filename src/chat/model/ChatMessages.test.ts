@@ -1,6 +1,6 @@
 import { autorun } from 'mobx';
 import { expect, it } from 'vitest';
-import { emptyMessage } from '@/im/client/store/incoming';
+import { emptyMessage } from '@/im/client/store/messageFromServer';
 import { type MessageRecord, MessageStatus, MIN_SENDING_ORDER_SEQ } from '@/im/client/store/records';
 import { TextContent } from '@/im/contents';
 import { ChatMessages } from './ChatMessages';

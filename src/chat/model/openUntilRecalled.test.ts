@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
-import { emptyMessage } from '@/im/client/store/incoming';
+import { emptyMessage } from '@/im/client/store/messageFromServer';
 import { ChatMessages } from './ChatMessages';
 import { openUntilRecalled } from './openUntilRecalled';
 

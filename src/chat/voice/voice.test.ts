@@ -3,7 +3,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import { SessionScope } from '@/app/session/SessionScope';
 import type { PlayingSound } from '@/device/voice/playSound';
 import type { VoiceRecording } from '@/device/voice/recordVoice';
-import { emptyMessage } from '@/im/client/store/incoming';
+import { emptyMessage } from '@/im/client/store/messageFromServer';
 import { VoiceContent } from '@/im/contents';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';

@@ -6,8 +6,8 @@ import { TestPhone } from './connection/testPhone';
 import { ImClient } from './ImClient';
 import { ImOptions } from './ImOptions';
 import type { ImApi } from './messages/ImApi';
-import { openNodeSocket } from './nodeSocket';
-import { memoryStores } from './store/memoryStore';
+import { openNodeSocket } from './openNodeSocket';
+import { memoryStores } from './store/memoryStores';
 import { type MessageRecord, MessageStatus } from './store/records';
 import { conversation, info, ME, range } from './store/testRecords';
 

@@ -1,8 +1,8 @@
 import { type Services, useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { fetchCode } from '@/device/fetchCode';
+import { openWorkerStore } from '@/im/client/store/openWorkerStore';
 import { storeCode } from '@/im/client/store/storeCode';
-import { openWorkerStore } from '@/im/client/store/workerStore';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { CommandReceiver } from './CommandReceiver';
 import { ImController } from './ImController';

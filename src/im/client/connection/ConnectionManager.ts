@@ -12,7 +12,7 @@ import {
 import { type AttemptListener, ConnectionAttempt } from './ConnectionAttempt';
 import type { ConnectionHooks } from './ConnectionHooks';
 import { type ConnectionInfo, ConnectionStatus } from './ConnectionStatus';
-import { loadDeviceId } from './deviceId';
+import { loadDeviceId } from './loadDeviceId';
 import { errorType, logFailure } from './logFailure';
 import { Network } from './Network';
 import { ReceiveQueue } from './ReceiveQueue';

@@ -2,7 +2,7 @@ import { isMediaContent, type MessageContent, searchText } from '@/im/contents';
 import { encodeForSending, encodeMessagePayload } from '@/im/contents/payload';
 import { errorType } from '../connection/logFailure';
 import { randomUuid } from '../randomUuid';
-import { emptyMessage } from '../store/incoming';
+import { emptyMessage } from '../store/messageFromServer';
 import { type ChannelKey, type MessageRecord, MessageStatus, MIN_SENDING_ORDER_SEQ } from '../store/records';
 import type { StorePort } from '../store/StorePort';
 import { FileUploads, UploadFailure } from './FileUploads';

@@ -3,7 +3,7 @@ import { memoryPreferences } from '../connection/testPhone';
 import { ImOptions } from '../ImOptions';
 import { systemClock } from '../ports';
 import { ImDatabase } from '../store/ImDatabase';
-import { memoryStores } from '../store/memoryStore';
+import { memoryStores } from '../store/memoryStores';
 import type { MessageRecord } from '../store/records';
 import { ME } from '../store/testRecords';
 import { ChannelManager } from './ChannelManager';

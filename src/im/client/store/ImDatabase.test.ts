@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { memoryPreferences } from '../connection/testPhone';
 import { ImOptions } from '../ImOptions';
 import { ImDatabase } from './ImDatabase';
-import { memoryStores } from './memoryStore';
+import { memoryStores } from './memoryStores';
 import type { OpenedStore } from './StorePort';
 import { schemaScripts } from './sql';
 

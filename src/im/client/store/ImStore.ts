@@ -6,8 +6,8 @@ import { ChannelDao } from './ChannelDao';
 import { ConversationDao, NOTHING_UNREAD } from './ConversationDao';
 import { History, type HistoryPage, type HistoryRequest } from './History';
 import { Arrivals, Inbox } from './Inbox';
-import { extraFromServer } from './incoming';
 import { MessageDao, type SendResult } from './MessageDao';
+import { extraFromServer } from './messageFromServer';
 import { PackedHistories } from './PackedHistories';
 import {
   type ChannelChange,

@@ -3,9 +3,9 @@ import { CmdContent } from '@/im/contents';
 import { MessageFlag, type RecvPacket } from '../wire/packets';
 import type { ChannelDao } from './ChannelDao';
 import { type ConversationDao, parentOf } from './ConversationDao';
-import { extraFromServer, hasExtra, messageFromPacket, messageFromServer } from './incoming';
 import type { MessageDao } from './MessageDao';
 import { mergeConversation } from './mergeConversation';
+import { extraFromServer, hasExtra, messageFromPacket, messageFromServer } from './messageFromServer';
 import type { PackedHistories } from './PackedHistories';
 import {
   type ChannelKey,

@@ -1,7 +1,7 @@
 import { type MessageContent, searchText } from '@/im/contents';
 import { parseJsonMap } from '@/im/contents/json';
 import { encodeMessagePayload } from '@/im/contents/payload';
-import { emptyMessage, readBody } from './incoming';
+import { emptyMessage, readBody } from './messageFromServer';
 import {
   type ChannelKey,
   ChannelType,

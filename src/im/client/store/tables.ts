@@ -1,4 +1,4 @@
-import { Columns } from './columns';
+import { Columns } from './Columns';
 import type {
   ChannelRecord,
   ConversationRecord,

@@ -1,0 +1,63 @@
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
+import { encodeMessagePayload, TextContent } from '@/im/contents';
+import { ImStore } from './ImStore';
+import { emptyMessage } from './messageFromServer';
+import { migrate } from './migrate';
+import { type MessageRecord, MessageStatus } from './records';
+import { SqliteHandle } from './SqlHandle';
+import { schemaScripts } from './sql';
+import { ANN, ME } from './testRecords';
+
+const sqlite = await sqlite3InitModule();
+/** The chat with Ann. */
+export const chat = { channelId: ANN, channelType: 1 };
+/** The current database. Each call of `openStore` replaces it. */
+export let db: SqliteHandle;
+export let store: ImStore;
+
+export function openStore(): void {
+  db = new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:'));
+  migrate(db, schemaScripts, 0);
+  store = new ImStore(db, ME);
+}
+
+/** Opens the same database again, as after a restart of the app. */
+export function reopenStore(): void {
+  store = new ImStore(db, ME);
+}
+
+export const page = (orderSeq = 0, isInclusive = false, direction: 'older' | 'newer' = 'older') =>
+  store.getHistoryPage({ ...chat, orderSeq, isInclusive, direction });
+export const seqs = (messages: readonly MessageRecord[]) => messages.map((message) => message.messageSeq);
+export const unread = () => store.getConversation(chat)?.unreadCount;
+
+/** Stores a message from the user as if it were being sent. */
+export function write(
+  clientMsgNo: string,
+  content = TextContent.create({ text: clientMsgNo }),
+): MessageRecord {
+  const payload = { type: content.type, content: encodeMessagePayload(content), body: content };
+  const message = {
+    ...emptyMessage,
+    ...chat,
+    ...payload,
+    clientMsgNo,
+    fromUid: ME,
+    timestamp: 1_800_000_100,
+  };
+  return { ...message, ...store.storeOutgoing(message).assigned };
+}
+
+export const acknowledge = (message: MessageRecord, messageSeq: number) =>
+  store.saveSendResult({
+    ...message,
+    status: MessageStatus.sent,
+    messageId: `${1000 + messageSeq}`,
+    messageSeq,
+    orderSeq: messageSeq * 1000,
+  });
+
+export const markFailed = (message: MessageRecord) =>
+  store.saveSendResult({ ...message, status: MessageStatus.failed });
+export const clientMsgNos = (messages: readonly MessageRecord[]) =>
+  messages.map((message) => message.clientMsgNo);
