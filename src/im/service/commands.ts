@@ -25,8 +25,9 @@ const ignore: CommandHandler = () => {};
 const refreshProfile: CommandHandler = ({ services }) =>
   setTimeout(() => services.currentUser.refreshCurrentUserIfSet(), PROFILE_DELAY_MS);
 /**
- * The reply also contains recalls for which no command has arrived, such as those of notices about deleted
- * comments. Only the message that this command names is reported as recalled in a notification.
+ * Loads all changes to the channel's messages. They may include recalls for which no command has arrived,
+ * such as those of notices about deleted comments. Only the message that this command names is reported as
+ * recalled in a notification.
  */
 const syncExtras: ChannelCommandHandler = async ({ im }, channel, param) => {
   const changed = await im.messages.syncMessageExtras(channel);

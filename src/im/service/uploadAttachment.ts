@@ -26,7 +26,7 @@ type UploadServices = Pick<Services, 'device' | 'store' | 'currentUser' | 'repor
 
 /** For photos, in pixels. More detail isn't visible, but needs a slower upload or a stronger compression. */
 const MAX_SHORTER_SIDE = 3000;
-/** Chats show no wider photo. Panoramas would be compressed so much that their skies get stripes. */
+/** In pixels. Larger panoramas would be compressed so strongly that their skies get stripes. */
 const MAX_WIDTH = 4000;
 const SNAP_BOUNDS = { width: 1500, height: 1500 };
 const MAX_VIDEO_MB = 5;

@@ -4,7 +4,7 @@ import type { ChannelKey, ConversationItem } from '../store/records';
 import type { ManagerContext } from './ManagerContext';
 
 const SYNC_TIMEOUT_MS = 15_000;
-/** From this number on, new messages aren't announced while the app is open. */
+/** If a sync contains at least this many new messages, they aren't announced while the app is open. */
 const MIN_CATCH_UP = 20;
 
 /** The conversation list of the signed-in account. */

@@ -372,7 +372,7 @@ describe('onRecv', () => {
   });
 });
 
-it('messages that were skipped by a live message arrive with the next successful sync, and are announced', async () => {
+it('messages that are missing before a live message arrive with the next successful sync, and are announced', async () => {
   im.api.syncConversations.mockResolvedValueOnce([conversation([1])]);
   await im.conversations.syncConversations(() => {});
   await im.messages.onRecv([packet(4)]);

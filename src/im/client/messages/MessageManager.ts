@@ -113,8 +113,8 @@ export class MessageManager {
   }
 
   /**
-   * Stores the histories that the first sync has brought, also in an earlier run of the app. It stores one
-   * chat at a time, so that other database calls don't have to wait.
+   * Stores the chat histories from the first sync, even if the app was closed in between. Other calls of the
+   * database can run between two chats.
    */
   storeHistories(): Promise<void> {
     const { database, ports } = this.context;
@@ -179,7 +179,7 @@ export class MessageManager {
     events.refreshConversations([restored.conversation]);
   }
 
-  /** Deletes all messages up to a number, and those that aren't sent yet. */
+  /** Deletes all messages up to the number `newestSeq`, and those that aren't sent yet. */
   async clearChannelMessages(channel: ChannelKey, newestSeq?: number): Promise<void> {
     const { database, events } = this.context;
     const { channelId, channelType } = channel;

@@ -35,7 +35,7 @@ interface Turn {
   /** Resolves when this message and all before it have been handed to the connection. */
   readonly handedOff: Promise<unknown>;
   /** Resolves when texts may be sent: like `handedOff`, but without files that take too long. */
-  readonly passable: Promise<unknown>;
+  readonly textsAllowed: Promise<unknown>;
 }
 
 /**
@@ -180,12 +180,12 @@ export class Outbox {
     const key = `${message.channelId}:${message.channelType}`;
     const before = this.lastTurns.get(key);
     const isFile = isMediaContent(message.body);
-    const delivery = this.handOver(message, store, isFile ? before?.handedOff : before?.passable);
+    const delivery = this.handOver(message, store, isFile ? before?.handedOff : before?.textsAllowed);
     const settled = delivery.catch(() => {});
-    const isPassable = isFile ? Promise.race([settled, this.waitForFile(store)]) : settled;
+    const unblocked = isFile ? Promise.race([settled, this.waitForFile(store)]) : settled;
     const turn = {
       handedOff: Promise.all([before?.handedOff, settled]),
-      passable: Promise.all([before?.passable, isPassable]),
+      textsAllowed: Promise.all([before?.textsAllowed, unblocked]),
     };
     this.lastTurns.set(key, turn);
     void turn.handedOff.then(() => this.lastTurns.get(key) === turn && this.lastTurns.delete(key));

@@ -11,7 +11,7 @@ export type LogEntry = [message: MessageRecord, wasDraft?: boolean];
 export class WriteAheadLog {
   constructor(private readonly preferences: Preferences) {}
 
-  /** In the order in which they were sent, also in earlier runs of the app. */
+  /** Includes messages from earlier runs of the app. The oldest message comes first. */
   entriesOf(uid: string): readonly LogEntry[] {
     return this.preferences.readJson<LogEntry[]>(keyOf(uid), []);
   }
@@ -21,7 +21,7 @@ export class WriteAheadLog {
     this.write(fromUid, [...this.entriesOf(fromUid), entry]);
   }
 
-  /** Returns whether there were such messages. */
+  /** Returns whether any message was removed. */
   remove(shouldRemove: (message: MessageRecord) => boolean, uid: string): boolean {
     const entries = this.entriesOf(uid);
     const others = entries.filter(([message]) => !shouldRemove(message));

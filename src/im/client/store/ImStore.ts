@@ -259,7 +259,7 @@ export class ImStore {
     return { message, conversation: this.conversations.updateLastMessage(message)! };
   }
 
-  /** Hides all messages up to a number, and those that aren't sent yet. */
+  /** Hides all messages up to the number `newestSeq`, and messages that have no number yet. */
   clearChannelMessages(
     channel: ChannelKey,
     newestSeq = Number.MAX_SAFE_INTEGER,

@@ -24,7 +24,7 @@ describe('the conversation sync', () => {
     expect(store.getSyncKey()).toBe('');
   });
 
-  describe('after live messages', () => {
+  describe('after messages have arrived live', () => {
     beforeEach(() => {
       store.saveConversationSync([conversation([57])]);
     });

@@ -36,7 +36,7 @@ export function packet(messageSeq: number, changes: Partial<RecvPacket> = {}): R
   };
 }
 
-/** The same message, as it arrives in a sync reply. */
+/** A message from Ann to the user, as it arrives in a sync reply. */
 export function info(
   messageSeq: number,
   changes: MessageInitShape<typeof MessageInfoSchema> = {},
