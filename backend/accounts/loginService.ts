@@ -25,7 +25,7 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
   ]);
 
   /** The user with this phone number. A new number is registered. */
-  const userWithPhone = (phone: string) => users.withPhone(phone) ?? users.create(now(), { phone });
+  const findOrCreateUser = (phone: string) => users.withPhone(phone) ?? users.create(now(), { phone });
 
   const logIn = (user: User, context: HandlerContext) => {
     const status = statusOf(backend, user);
@@ -42,7 +42,7 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
   const loginBySms = async ({ phone, code }: { phone: string; code: string }, context: HandlerContext) => {
     if (!isPhone(phone)) throw badPhone();
     await checkCode(phone, code, context);
-    return logIn(userWithPhone(phone), context);
+    return logIn(findOrCreateUser(phone), context);
   };
 
   /** Completes a login with QQ or WeChat. A new user has to link a phone number first. */
@@ -60,7 +60,7 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     const owner = kind === 'qq' ? users.withQq(openId) : users.withWechat(openId);
     if (owner && owner.phone !== phone) throw linkedToOtherUser();
     await checkCode(phone, code, context);
-    const user = userWithPhone(phone);
+    const user = findOrCreateUser(phone);
     if (user[kind] && user[kind] !== openId) {
       throw failedPrecondition('该手机号已绑定其他账号', 'This number is linked to another account');
     }
@@ -91,7 +91,7 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     loginBySec({ token }, context) {
       const phone = identityProviders.carrierNumber(token);
       if (!phone) throw notAuthorised();
-      return logIn(userWithPhone(phone), context);
+      return logIn(findOrCreateUser(phone), context);
     },
 
     loginByQQ({ openId }, context) {

@@ -93,15 +93,15 @@ function checkSize(
   unit: 'items' | 'characters',
 ): void {
   const most = limits[field.name] ?? usual;
-  if (size > most) throw refusal(field, `最多${most}`, `${most} ${unit} at most`);
+  if (size > most) throw fieldError(field, `最多${most}`, `${most} ${unit} at most`);
 }
 
 function checkNumber(message: DescMessage, field: DescField, value: number): void {
   const [least, most] =
     numberRanges[`${message.name}.${field.name}`] ?? numberRanges[field.name.toLowerCase()] ?? [];
   const isOutside = least !== undefined && most !== undefined && !(value >= least && value <= most);
-  if (isOutside || !Number.isFinite(value)) throw refusal(field, `${least}至${most}`, `${least} to ${most}`);
+  if (isOutside || !Number.isFinite(value)) throw fieldError(field, `${least}至${most}`, `${least} to ${most}`);
 }
 
-const refusal = ({ name }: DescField, zh: string, en: string): ApiError =>
+const fieldError = ({ name }: DescField, zh: string, en: string): ApiError =>
   invalidArgument(`${labels[name]?.zh ?? name}不符合要求（${zh}）`, `${labels[name]?.en ?? name}: ${en}`);

@@ -11,10 +11,10 @@ import type { Message } from './messageLog';
 /** A downloaded snap can be loaded again for this long, in case the phone failed to show it. */
 const VIEWING_PERIOD = 2 * minute;
 
-const addresses = new RegExp(`${webOrigins.chatMedia}/([\\w./@-]+)`, 'g');
+const mediaUrls = new RegExp(`${webOrigins.chatMedia}/([\\w./@-]+)`, 'g');
 
 const pathsIn = ({ content }: Message) =>
-  [...content.matchAll(addresses)].map(([, key]) => `${chatBucket}/${key}`);
+  [...content.matchAll(mediaUrls)].map(([, key]) => `${chatBucket}/${key}`);
 
 /** Decides who may open the files of a chat: users who received a message with the file, while that message exists. */
 export class ChatFiles {

@@ -37,11 +37,11 @@ export interface ConnectionHost {
   /** Returns ACCEPTED, or the reason code for rejecting the client. */
   authenticate(packet: ConnectPacket): number;
   /** The handshake is complete, so packets can be written. */
-  connected(connection: Connection, packet: ConnectPacket): void;
+  onConnected(connection: Connection, packet: ConnectPacket): void;
   /** Receives the decrypted message. */
-  received(connection: Connection, packet: SendPacket): void;
-  acknowledged(connection: Connection, messageId: string): void;
-  closed(connection: Connection): void;
+  onMessage(connection: Connection, packet: SendPacket): void;
+  onAcknowledged(connection: Connection, messageId: string): void;
+  onClosed(connection: Connection): void;
 }
 
 /** A client's TCP connection: framing, handshake and encryption. The host handles the packets. */
@@ -63,7 +63,7 @@ export class Connection {
     socket.on('error', () => {});
     socket.on('close', () => {
       clearTimeout(this.idleTimer);
-      host.closed(this);
+      host.onClosed(this);
     });
   }
 
@@ -111,11 +111,11 @@ export class Connection {
 
   private onPacket(packet: PacketFromClient, cipher: SessionCipher): void {
     if (packet.type === PacketType.ping) this.write({ type: PacketType.pong });
-    if (packet.type === PacketType.recvack) this.host.acknowledged(this, packet.messageId);
+    if (packet.type === PacketType.recvack) this.host.onAcknowledged(this, packet.messageId);
     if (packet.type === PacketType.send) {
       const opened = decryptPacket(packet, cipher);
       if (!opened) throw new FormatError('Signed with another key');
-      this.host.received(this, opened);
+      this.host.onMessage(this, opened);
     }
   }
 
@@ -142,7 +142,7 @@ export class Connection {
     this.cipher = cipher;
     clearTimeout(this.idleTimer);
     this.idleTimer = setTimeout(() => this.socket.destroy(), IDLE_TIMEOUT_MS);
-    this.host.connected(this, packet);
+    this.host.onConnected(this, packet);
   }
 
   private countHandshakeBytes(count: number): void {

@@ -54,7 +54,7 @@ export class MessageLog {
   private readonly statesByRoom;
   private readonly rooms = new Map<string, Message[]>();
   private readonly partners = new Map<string, Set<string>>();
-  private readonly bySenderId = new Map<string, Message>();
+  private readonly byClientMsgNo = new Map<string, Message>();
   private lastId = 100_000;
   private lastVersion = 0;
 
@@ -85,7 +85,7 @@ export class MessageLog {
 
   /** Finds a message that is sent again. */
   findSent(from: string, clientMsgNo: string): Message | undefined {
-    return this.bySenderId.get(senderIdKey(from, clientMsgNo));
+    return this.byClientMsgNo.get(clientMsgNoKey(from, clientMsgNo));
   }
 
   /** The messages of a room. The message with number n has index n - 1. */
@@ -121,7 +121,7 @@ export class MessageLog {
     const room = this.rooms.get(message.room);
     if (room) room.push(message);
     else this.openRoom(message);
-    this.bySenderId.set(senderIdKey(message.from, message.clientMsgNo), message);
+    this.byClientMsgNo.set(clientMsgNoKey(message.from, message.clientMsgNo), message);
     this.lastId = Math.max(this.lastId, message.id);
   }
 
@@ -133,4 +133,4 @@ export class MessageLog {
   }
 }
 
-const senderIdKey = (from: string, clientMsgNo: string) => `${from} ${clientMsgNo}`;
+const clientMsgNoKey = (from: string, clientMsgNo: string) => `${from} ${clientMsgNo}`;

@@ -6,7 +6,7 @@ import type { Stores } from '../stores';
 import { createCard, isCard } from './cards';
 
 /** Keys that contain the addresses of pictures, voice messages and videos. */
-const addresses = new Set(['url', 'cover', 'coverUrl']);
+const urlKeys = new Set(['url', 'cover', 'coverUrl']);
 
 /**
  * Cleans the content of a user's message before others receive it. A card of a post, user or place is rebuilt from
@@ -32,7 +32,7 @@ function withKnownKind(content: JsonMap): JsonMap | undefined {
 function withoutQueries(content: JsonMap): JsonMap {
   const plain = (key: string, value: unknown) => {
     if (isJsonMap(value)) return withoutQueries(value);
-    return typeof value === 'string' && addresses.has(key) ? value.replace(/[?#].*/s, '') : value;
+    return typeof value === 'string' && urlKeys.has(key) ? value.replace(/[?#].*/s, '') : value;
   };
   return Object.fromEntries(Object.entries(content).map(([key, value]) => [key, plain(key, value)]));
 }

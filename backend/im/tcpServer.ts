@@ -56,7 +56,7 @@ export class TcpServer implements ConnectionHost {
       if (!this.tokens.userOf(token)) device.close();
   }
 
-  connected(connection: Connection, { uid, token, deviceID, deviceFlag }: ConnectPacket): void {
+  onConnected(connection: Connection, { uid, token, deviceID, deviceFlag }: ConnectPacket): void {
     if (!this.claimAccount(uid, deviceFlag, deviceID, token)) {
       connection.disconnect(LOGGED_IN_ELSEWHERE);
       return;
@@ -89,7 +89,7 @@ export class TcpServer implements ConnectionHost {
     return true;
   }
 
-  received(connection: Connection, packet: SendPacket): void {
+  onMessage(connection: Connection, packet: SendPacket): void {
     const { uid, device } = this.clients.get(connection)!;
     const { reasonCode, message } = this.store(uid, packet, device);
     connection.write({
@@ -101,11 +101,11 @@ export class TcpServer implements ConnectionHost {
     });
   }
 
-  acknowledged(connection: Connection, messageId: string): void {
+  onAcknowledged(connection: Connection, messageId: string): void {
     this.clients.get(connection)?.device.acknowledge(messageId);
   }
 
-  closed(connection: Connection): void {
+  onClosed(connection: Connection): void {
     this.connections.delete(connection);
     this.clients.get(connection)?.device.detach(connection);
     this.clients.delete(connection);

@@ -46,7 +46,7 @@ export async function upload({ backend, request, response, path: key }: HttpRequ
       // Synchronous, so that no other upload can use this path in between.
       renameSync(unfinished, file);
       const review = forChat ? 'approved' : 'waiting';
-      media.objects.put(path, { owner, contentType, size, review, restricted: isEvidence.test(key) });
+      media.objects.put(path, { owner, contentType, size, review, restricted: evidenceKeys.test(key) });
       if (!forChat) reviews.submit('picture', path);
     }
   } finally {
@@ -180,7 +180,7 @@ function contentTypeOf(media: Media, path: string): string {
 }
 
 /** Photos of face checks and screenshots in reports. Only their senders may open them. */
-const isEvidence = /^[ir]i\//;
+const evidenceKeys = /^[ir]i\//;
 
 /** Letters, digits, "_", ".", "@" and "-", separated by slashes. No part may begin with a dot. */
 const isKey = (key: string) => /^(?!\.)[\w.@-]+(\/(?!\.)[\w.@-]+)*$/.test(key) && key.length < 500;

@@ -32,7 +32,7 @@ export function likeService(backend: Backend): Partial<ServiceImpl<typeof Like>>
       const caller = callerOf(context);
       const likes = likesReceived(backend, caller.userId).sort((a, b) => b.at - a.at);
       const page = pageOf(likes, ({ at }) => at, last, size);
-      const readAt = notices.unreadSince(caller.userId, 'like', last);
+      const readAt = notices.recordReading(caller.userId, 'like', last);
       return {
         last: page.last,
         list: page.list.map((activity) => noticeCard(backend, caller, activity, readAt)),
@@ -66,7 +66,7 @@ export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply
         .filter(isVisibleActivity(backend, caller.userId))
         .sort((a, b) => b.at - a.at);
       const page = pageOf(shown, ({ at }) => at, last, size);
-      const readAt = notices.unreadSince(caller.userId, 'reply', last);
+      const readAt = notices.recordReading(caller.userId, 'reply', last);
       const list = page.list.map((activity) => ({
         ...noticeCard(backend, caller, activity, readAt),
         isLiking: activity.comment

@@ -83,7 +83,7 @@ export class Notices {
    * Notices after this time are unread in the list that the user is loading. Its first page marks all of them as
    * read, but for the next pages, the earlier time still applies.
    */
-  unreadSince(userId: number, kind: NoticeKind, last: number): number {
+  recordReading(userId: number, kind: NoticeKind, last: number): number {
     const since = (last > 0 ? this.previousReadTimes : this.readTimes).get(userId)?.[kind] ?? 0;
     if (last <= 0) {
       this.previousReadTimes.put(userId, { ...this.previousReadTimes.get(userId), [kind]: since });

@@ -62,14 +62,14 @@ export class Sparkles {
     return bizId !== '' && this.byUser.of(userId).some((sparkle) => sparkle.bizId === bizId);
   }
 
-  start(userId: number, bizId: string, length: number, startedAt = this.now()): Sparkle {
+  start(userId: number, bizId: string, durationMs: number, startedAt = this.now()): Sparkle {
     const id = this.store.nextNumber('sparkle', 301);
     return this.sparkles.put(id, {
       id,
       userId,
       bizId,
       startedAt,
-      endsAt: startedAt + length,
+      endsAt: startedAt + durationMs,
       announced: false,
     });
   }

@@ -63,7 +63,7 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
       const caller = callerOf(context);
       const links = follows.to(caller.userId).map(({ from, at }) => ({ other: from, at }));
       const page = people(caller, links, request);
-      const readAt = notices.unreadSince(caller.userId, 'follow', request.last);
+      const readAt = notices.recordReading(caller.userId, 'follow', request.last);
       const list = page.list.map(({ at, ...card }) => ({
         ...card,
         followTime: Math.floor(at / second),

@@ -47,9 +47,9 @@ export class Support {
   }
 
   greet(userId: number): void {
-    const visit = this.chatOf(userId);
-    if (visit.takenOver || this.backend.now() - visit.greetedAt < 12 * hour) return;
-    this.chats.put(userId, { ...visit, greetedAt: this.backend.now() });
+    const chat = this.chatOf(userId);
+    if (chat.takenOver || this.backend.now() - chat.greetedAt < 12 * hour) return;
+    this.chats.put(userId, { ...chat, greetedAt: this.backend.now() });
     this.send(userId, {
       zh: '你好，我是 Quon 客服，请问有什么可以帮你？',
       en: 'Hi, this is Quon Support. How can we help?',
