@@ -20,8 +20,8 @@ export interface Address {
 }
 
 /**
- * The product's data contains public web addresses: https://NAME.quon.test/PATH. On a single machine, the web server
- * serves all of them as http://QUON_STORE/NAME/PATH, with the same query. For example, the host fetches
+ * The product's data contains public URLs: https://NAME.quon.test/PATH. On a single machine, the web server serves all
+ * of them as http://QUON_STORE/NAME/PATH, with the same query. For example, the host fetches
  * "https://quon-im.oss.quon.test/a.jpg" from "http://127.0.0.1:9000/quon-im.oss/a.jpg".
  *
  *   BUCKET.oss     uploads: PUT /KEY
@@ -35,7 +35,7 @@ export interface Address {
  */
 const webDomain = 'quon.test';
 
-/** The app recognises by the address whether a picture is still under review. */
+/** The app recognises by the origin of a picture's URL whether the picture is still under review. */
 export const webOrigins = {
   /** Pictures that aren't approved yet. Requests need a signature. */
   underReview: `https://oss.${webDomain}`,

@@ -1,6 +1,5 @@
 import { randomInt } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { DescService } from '@bufbuild/protobuf';
@@ -8,11 +7,13 @@ import { type Client, createClient, type Interceptor } from '@connectrpc/connect
 import { createGrpcTransport } from '@connectrpc/connect-node';
 import { encryptRsa } from '@/account/password/encryptRsa';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
-import type { User } from './accounts/users';
+import { imUidOf, type User } from './accounts/users';
 import { Backend } from './backend';
 import { startGateway } from './gateway/gateway';
+import type { Message } from './im/messageLog';
 import { startImServer } from './im/server';
-import { type Listener, listen } from './listen';
+import type { Listener } from './listen';
+import type { ReviewKind } from './moderation/reviews';
 import { startWebServer } from './web/webServer';
 
 /** A back end with its own ports, data folder and clock. Tests call it over real sockets. */
@@ -85,6 +86,21 @@ export class TestBackend {
     return response.json();
   }
 
+  /** Approves something that waits for a review, as a reviewer would. */
+  approve(kind: ReviewKind, id: string | number): void {
+    this.backend.reviews.decide(kind, id, true);
+  }
+
+  reject(kind: ReviewKind, id: string | number): void {
+    this.backend.reviews.decide(kind, id, false);
+  }
+
+  /** The messages in a user's chat with a system account, another user or a group, including recalled ones. */
+  chatOf(userId: number, channelId: string): readonly Message[] {
+    const { chats } = this.backend.messenger;
+    return chats.log.messagesIn(chats.roomOf(imUidOf(userId), channelId));
+  }
+
   /** Encrypts a password in the same way as the app. */
   async encryptPassword(password: string): Promise<string> {
     const { value } = await this.client(Login).getPublicKey({});
@@ -97,9 +113,11 @@ export class TestBackend {
     this.backend = new Backend(this.folder, this.now);
     const servers = [startGateway, startWebServer, startImServer];
     this.listeners = await Promise.all(
-      servers.map(async (start, n) =>
-        start(this.backend, { host: '127.0.0.1', port: ports[n] ?? (await freePort()) }),
-      ),
+      servers.map((start, index) => {
+        const port = ports[index];
+        const startOn = (port: number) => start(this.backend, { host: '127.0.0.1', port });
+        return port === undefined ? startOnFreePort(startOn) : startOn(port);
+      }),
     );
   }
 
@@ -109,16 +127,13 @@ export class TestBackend {
   }
 }
 
-/** Returns a port below the range that the system assigns by itself, so that it is still free after a restart. */
-async function freePort(): Promise<number> {
+/** Chooses a port below the range that the system assigns by itself, so that it is still free after a restart. */
+async function startOnFreePort(startOn: (port: number) => Promise<Listener>): Promise<Listener> {
   for (;;) {
-    const port = randomInt(10_000, 32_000);
-    const server = createServer();
-    const isFree = await listen(server, { host: '127.0.0.1', port }).then(
-      () => true,
-      () => false,
-    );
-    await new Promise((resolve) => server.close(resolve));
-    if (isFree) return port;
+    try {
+      return await startOn(randomInt(10_000, 32_000));
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
+    }
   }
 }

@@ -22,23 +22,31 @@ export interface AttemptSource {
  */
 type Scope = 'source' | 'account' | 'address';
 
+interface AttemptLimit {
+  scope: Scope;
+  max: number;
+  /** By default, ten minutes. */
+  windowMs?: number;
+}
+
 /**
  * Limits how often passwords and codes can be guessed. Trusted devices have a limit of their own, so that strangers
  * can't lock the owner out by guessing.
  */
 export class AttemptLimiter {
-  private readonly limits: [RateLimiter, Scope][];
+  private readonly limits: { scope: Scope; limiter: RateLimiter }[];
 
-  constructor(now: Clock, limits: [Scope, limit: number, windowMs?: number][]) {
-    this.limits = limits.map(([scope, limit, windowMs = 10 * minute]) => [
-      new RateLimiter(now, limit, windowMs),
+  constructor(now: Clock, limits: AttemptLimit[]) {
+    this.limits = limits.map(({ scope, max, windowMs = 10 * minute }) => ({
       scope,
-    ]);
+      limiter: new RateLimiter(now, max, windowMs),
+    }));
   }
 
   /**
-   * Resolves to whether the attempt was successful. Failed attempts count, and so do pending ones: many parallel
-   * attempts can't exceed the limit. `account` is a phone number or a user id.
+   * Runs `isRight` and resolves to its result. Throws an error if a limit is reached. Only failed attempts count, and
+   * pending ones until their result is known, so that parallel attempts can't exceed the limit. `account` is a phone
+   * number or a user id.
    */
   async try(
     account: string,
@@ -48,7 +56,7 @@ export class AttemptLimiter {
     const keys: Partial<Record<Scope, string>> = trustedDevice
       ? { source: `${account} ${trustedDevice}` }
       : { source: `${account} ${address}`, account, address };
-    const counters = this.limits.flatMap(([limiter, scope]) => {
+    const counters = this.limits.flatMap(({ limiter, scope }) => {
       const key = keys[scope];
       return key === undefined ? [] : [{ limiter, key }];
     });
@@ -68,7 +76,7 @@ export function attemptSourceOf(context: HandlerContext, owner: User | undefined
 
 const MAX_TRUSTED_DEVICES = 10;
 
-/** Call this once the caller has proved that the account is theirs. */
+/** Remembers the caller's device. Call this once the caller has proved that the account is theirs. */
 export function trustDevice({ users }: Stores, { id, phones = [] }: User, context: HandlerContext): void {
   const device = deviceIdOf(context);
   if (device === undefined || phones.includes(device)) return;

@@ -18,13 +18,13 @@ const notAuthorised = () =>
 export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login>> {
   const { users, sessions, passwords, smsCodes, identityProviders, newLoginMethods, now } = backend;
   const attempts = new AttemptLimiter(now, [
-    ['source', 10],
-    ['account', 50],
-    // Also limits somebody who tries one common password at many accounts.
-    ['address', 100],
+    { scope: 'source', max: 10 },
+    { scope: 'account', max: 50 },
+    // Stops somebody who tries one common password with many phone numbers.
+    { scope: 'address', max: 100 },
   ]);
 
-  /** The user with this phone number. A new number is registered. */
+  /** Returns the user with this phone number. If there is none, registers a new user. */
   const findOrCreateUser = (phone: string) => users.withPhone(phone) ?? users.create(now(), { phone });
 
   const logIn = (user: User, context: HandlerContext) => {
@@ -45,8 +45,8 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     return logIn(findOrCreateUser(phone), context);
   };
 
-  /** Completes a login with QQ or WeChat. A new user has to link a phone number first. */
-  const logInWith = (user: User | undefined, openId: string, context: HandlerContext) =>
+  /** Completes a login with QQ or WeChat. Users who log in this way for the first time must enter a phone number. */
+  const logInWithOpenId = (user: User | undefined, openId: string, context: HandlerContext) =>
     user ? { ...logIn(user, context), openId } : { status: UserStatus.UnsetPhoneNumber, openId };
 
   const loginAndBind = async (
@@ -96,13 +96,13 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
 
     loginByQQ({ openId }, context) {
       if (!identityProviders.confirms(ConnectChannel.QQ, openId)) throw notAuthorised();
-      return logInWith(users.withQq(openId), openId, context);
+      return logInWithOpenId(users.withQq(openId), openId, context);
     },
 
     loginByWechat({ code }, context) {
       const openId = identityProviders.wechatIdentity(code);
       if (!openId) throw notAuthorised();
-      return logInWith(users.withWechat(openId), openId, context);
+      return logInWithOpenId(users.withWechat(openId), openId, context);
     },
 
     loginAndBind,
@@ -110,6 +110,7 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
   };
 }
 
+/** Has the format of a stored password's hash, but no password matches it. */
 const UNMATCHABLE_HASH = `${Buffer.alloc(16).toString('base64')}:${Buffer.alloc(32).toString('base64')}`;
 
 export function statusOf({ bans }: Backend, user: User): UserStatus {

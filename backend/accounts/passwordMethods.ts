@@ -18,7 +18,7 @@ export function passwordMethods(backend: Backend): Partial<ServiceImpl<typeof Us
   const { users, sessions, passwords, messenger, now } = backend;
 
   /** Somebody who holds the user's unlocked phone could otherwise guess the password. */
-  const attempts = new AttemptLimiter(now, [['account', MAX_ATTEMPTS]]);
+  const attempts = new AttemptLimiter(now, [{ scope: 'account', max: MAX_ATTEMPTS }]);
 
   const isCurrentPassword = (userId: number, encrypted: string): Promise<boolean> =>
     verifyPassword(passwords.decrypt(encrypted) ?? '', users.get(userId)!.password);

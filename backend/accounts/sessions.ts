@@ -5,7 +5,7 @@ import type { Collection, Store } from '../storage/store';
 interface Session {
   userId: number;
   at: number;
-  /** Id of the session that started this one. Both end together. */
+  /** Id of the parent session. If that has ended, this session is no longer valid. */
   within?: string;
 }
 
@@ -17,15 +17,19 @@ export class Sessions {
     store: Store,
     private readonly now: Clock,
     collection = 'sessions',
-    private readonly parent?: Sessions,
+    private readonly parentSessions?: Sessions,
   ) {
     this.sessions = store.collection(collection);
   }
 
-  /** Starts a session. Older ones stay valid, because a phone may still use its old token after an automatic login. */
-  start(userId: number, within?: string): string {
+  /**
+   * Starts a session and returns its token. Older sessions stay valid, because a phone may still use its old token
+   * after an automatic login.
+   */
+  start(userId: number, parentToken?: string): string {
     const token = randomBytes(24).toString('base64url');
-    this.sessions.put(sessionId(token), { userId, at: this.now(), within: within && sessionId(within) });
+    const within = parentToken && sessionId(parentToken);
+    this.sessions.put(sessionId(token), { userId, at: this.now(), within });
     return token;
   }
 
@@ -51,8 +55,8 @@ export class Sessions {
 
   private find(id: string): Session | undefined {
     const session = this.sessions.get(id);
-    const isOver = session?.within && !this.parent?.sessions.has(session.within);
-    return isOver ? undefined : session;
+    const hasParentEnded = session?.within && !this.parentSessions?.sessions.has(session.within);
+    return hasParentEnded ? undefined : session;
   }
 }
 

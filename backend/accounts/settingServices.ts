@@ -10,11 +10,10 @@ import { presentFields } from '../gateway/presentFields';
 import { isSettingOn, type Switches } from './switches';
 import type { User } from './users';
 
-/** The same methods for both services: they differ only in the group of settings. */
+/** Returns the methods that read and change one group of the caller's settings. */
 function settingMethods<Group extends 'settings' | 'privacy'>(backend: Backend, group: Group) {
   const { users, memberships } = backend;
   return {
-    /** Returns the settings that are in effect: without a membership, some of them are always off. */
     get(_: Message, context: HandlerContext): User[Group] {
       const user = users.get(callerOf(context).userId)!;
       const names = Object.keys(user[group]) as (keyof Switches)[];
@@ -40,7 +39,7 @@ export function userSettingService(backend: Backend): Partial<ServiceImpl<typeof
   return { getUserSetting: get, updateUserSetting: update };
 }
 
-/** Who may send messages to the user, and whether the user's visits and read receipts are visible. */
+/** Settings for who may send messages to the user, and for incognito visits and read receipts. */
 export function snsSettingService(backend: Backend): Partial<ServiceImpl<typeof Setting>> {
   const { get, update } = settingMethods(backend, 'privacy');
   return { getUserPrivacySetting: get, updateUserPrivacySetting: update };

@@ -12,7 +12,7 @@ import type { Collection, Index, Store } from '../storage/store';
 
 type Plain<T extends Message> = Omit<T, keyof Message>;
 
-/** The user's data about themselves. Pictures are object paths ("bucket/key"), not addresses. */
+/** The user's data about themselves. Pictures are object paths ("bucket/key"), not URLs. */
 export type Profile = Omit<Plain<GetInfoReply>, 'zodiac' | 'openPrivateAlbum'>;
 
 export type UserSettings = Plain<GetUserSettingResp>;
@@ -114,7 +114,7 @@ export class Users {
     return this.presences.get(id);
   }
 
-  /** Records that a user is active. Without a place, the last position stays. `nowhere` deletes it. */
+  /** Records that a user is active. Without a place, the last position stays. `unknownPosition` deletes it. */
   setPresence(id: number, at: number, place?: { lat: number; lng: number }, language?: Language): void {
     const last = this.presence(id);
     const { lat, lng } = positionOrUnknown(place ?? last ?? unknownPosition);

@@ -1,8 +1,8 @@
-/** `address` is the address of the control page. */
-export function helpText(address: string): string {
+/** `url` is the URL of the control page. */
+export function helpText(url: string): string {
   return `Controls of the simulated back end, for tests and developers. Send a JSON object with POST:
 
-  curl ${address}/say -d '{"from": 1003, "to": 1001, "text": "Hello"}'
+  curl ${url}/say -d '{"from": 1003, "to": 1001, "text": "Hello"}'
 
 Users, posts and places are given by their ids. To find them, open the lists at the end of this page.
 
@@ -20,7 +20,7 @@ What users do
                                                   to: also the id of a group
                                                   from: also a system account such as "quon-30"
                  {from, to, content}              send any other content, such as {type: 16, location: {...}}
-  visit          {from, to, byPin}                visit the homepage of user "to"; byPin: from a pin on the map
+  visit          {from, to, byPin}                visit the profile of user "to"; byPin: from a pin on the map
   follow         {from, to}                       follow user "to"
   like           {from, post}                     like a post
   group          {name, members}                  create a group chat of these users; returns its id
@@ -49,7 +49,7 @@ Everything else
                                                   count: how many calls are affected; without it, all of them
   no-faults      {}                               remove all faults
 
-Read these lists with GET, as in curl ${address}/people:
+Read these lists with GET, as in curl ${url}/people:
 
   people, posts, places, groups                   ids and names or texts
   reviews                                         everything that waits for a review

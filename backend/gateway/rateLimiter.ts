@@ -2,7 +2,7 @@ import { type Clock, minute } from '../clock';
 
 /** Limits how often something may happen within a time window, such as attempts to guess a password. */
 export class RateLimiter {
-  private readonly counts = new Map<string, { count: number; since: number }>();
+  private readonly windows = new Map<string, { start: number; count: number }>();
 
   constructor(
     private readonly now: Clock,
@@ -11,19 +11,25 @@ export class RateLimiter {
   ) {}
 
   allows(key: string): boolean {
-    const counted = this.counts.get(key);
-    if (counted && counted.since + this.windowMs < this.now()) this.counts.delete(key);
-    return (this.counts.get(key)?.count ?? 0) < this.limit;
+    return this.windowOf(key).count < this.limit;
   }
 
   count(key: string): void {
-    const counted = this.counts.get(key) ?? { count: 0, since: this.now() };
-    this.counts.set(key, { ...counted, count: counted.count + 1 });
+    this.windowOf(key).count += 1;
   }
 
   /** Reverts `count`, for example after the right password. */
   uncount(key: string): void {
-    const counted = this.counts.get(key);
-    if (counted) this.counts.set(key, { ...counted, count: counted.count - 1 });
+    const window = this.windowOf(key);
+    window.count = Math.max(window.count - 1, 0);
+  }
+
+  /** The current window of a key. If the last one has expired, a new one starts. */
+  private windowOf(key: string): { start: number; count: number } {
+    const current = this.windows.get(key);
+    if (current && current.start + this.windowMs >= this.now()) return current;
+    const next = { start: this.now(), count: 0 };
+    this.windows.set(key, next);
+    return next;
   }
 }

@@ -30,14 +30,14 @@ const maxItemCounts: Record<string, number> = {
 };
 
 /** Allowed ranges by field name, or by "message.field" if the name has different meanings. */
-const numberRanges: Record<string, [least: number, most: number]> = {
-  'UpdateInfoReq.height': [0, 250],
-  'UpdateInfoReq.weight': [0, 300],
-  lat: [-90, 90],
-  lng: [-180, 180],
-  latitude: [-90, 90],
-  longitude: [-180, 180],
-  videoDuration: [0, 3600],
+const numberRanges: Record<string, { min: number; max: number }> = {
+  'UpdateInfoReq.height': { min: 0, max: 250 },
+  'UpdateInfoReq.weight': { min: 0, max: 300 },
+  lat: { min: -90, max: 90 },
+  lng: { min: -180, max: 180 },
+  latitude: { min: -90, max: 90 },
+  longitude: { min: -180, max: 180 },
+  videoDuration: { min: 0, max: 3600 },
 };
 
 /** Labels of these fields in the app. Errors about other fields contain their technical name. */
@@ -71,7 +71,10 @@ function checkMessage(message: ReflectMessage): void {
     } else if (field.fieldKind === 'map') {
       const map = message.get(field);
       checkSize(field, map.size, maxItemCounts, MAX_ITEMS, 'items');
-      for (const [key, value] of map) for (const text of [key, value]) checkValue(message.desc, field, text);
+      for (const [key, value] of map) {
+        checkValue(message.desc, field, key);
+        checkValue(message.desc, field, value);
+      }
     } else {
       checkValue(message.desc, field, message.get(field));
     }
@@ -89,18 +92,18 @@ function checkSize(
   field: DescField,
   size: number,
   limits: Record<string, number>,
-  usual: number,
+  defaultLimit: number,
   unit: 'items' | 'characters',
 ): void {
-  const most = limits[field.name] ?? usual;
-  if (size > most) throw fieldError(field, `最多${most}`, `${most} ${unit} at most`);
+  const max = limits[field.name] ?? defaultLimit;
+  if (size > max) throw fieldError(field, `最多${max}`, `${max} ${unit} at most`);
 }
 
 function checkNumber(message: DescMessage, field: DescField, value: number): void {
-  const [least, most] =
-    numberRanges[`${message.name}.${field.name}`] ?? numberRanges[field.name.toLowerCase()] ?? [];
-  const isOutside = least !== undefined && most !== undefined && !(value >= least && value <= most);
-  if (isOutside || !Number.isFinite(value)) throw fieldError(field, `${least}至${most}`, `${least} to ${most}`);
+  const range = numberRanges[`${message.name}.${field.name}`] ?? numberRanges[field.name.toLowerCase()];
+  if (range && !(value >= range.min && value <= range.max))
+    throw fieldError(field, `${range.min}至${range.max}`, `${range.min} to ${range.max}`);
+  if (!Number.isFinite(value)) throw fieldError(field, '必须是数字', 'must be a number');
 }
 
 const fieldError = ({ name }: DescField, zh: string, en: string): ApiError =>

@@ -49,11 +49,15 @@ export class Actions {
     this.notify(this.chats.members(message), message, CmdType.MessageRevoke, { message_id: messageId });
   }
 
-  /** Removes system messages without a trace, however old they are. Devices get only one command for each chat. */
+  /**
+   * Removes system messages completely, however old they are. Messages that users recall leave a note instead. Each
+   * chat's devices get a single command, because they reload all changes of the chat after each one.
+   */
   withdrawSystemMessages(messages: readonly Message[]): void {
     const visible = messages.filter(({ id }) => !this.chats.log.stateOf(id)?.revokedBy);
     for (const message of visible) this.withdraw(message);
-    for (const message of new Map(visible.map((one) => [one.room, one])).values())
+    const messageByRoom = new Map(visible.map((message) => [message.room, message]));
+    for (const message of messageByRoom.values())
       this.notify(this.chats.members(message), message, CmdType.SyncMessageExtra);
   }
 

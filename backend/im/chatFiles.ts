@@ -9,7 +9,7 @@ import { type Chats, isMeantFor } from './chats';
 import type { Message } from './messageLog';
 
 /** A downloaded snap can be loaded again for this long, in case the phone failed to show it. */
-const VIEWING_PERIOD = 2 * minute;
+const VIEWING_PERIOD_MS = 2 * minute;
 
 const mediaUrls = new RegExp(`${webOrigins.chatMedia}/([\\w./@-]+)`, 'g');
 
@@ -62,11 +62,11 @@ export class ChatFiles {
   private add(message: Message): void {
     const { from } = message;
     for (const path of pathsIn(message)) {
-      const maySend = (received: Message) =>
+      const isForwardable = (received: Message) =>
         received.kind !== FlameContent.type && !this.isUnansweredOffer(from, received);
-      if (!this.backend.media.isOwn(path, userIdOf(from)) && !this.messagesWith(from, path).some(maySend))
-        continue;
-      this.messages.set(path, [...(this.messages.get(path) ?? []), message]);
+      const mayShare =
+        this.backend.media.isOwn(path, userIdOf(from)) || this.messagesWith(from, path).some(isForwardable);
+      if (mayShare) this.messages.set(path, [...(this.messages.get(path) ?? []), message]);
     }
   }
 
@@ -82,7 +82,7 @@ export class ChatFiles {
 
   private isExpired(path: string): boolean {
     const { fetchedAt } = this.backend.media.objects.get(path) ?? {};
-    return fetchedAt !== undefined && this.backend.now() - fetchedAt > VIEWING_PERIOD;
+    return fetchedAt !== undefined && this.backend.now() - fetchedAt > VIEWING_PERIOD_MS;
   }
 
   private isGone({ id }: Message): boolean {

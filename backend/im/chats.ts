@@ -72,7 +72,7 @@ export class Chats {
     return { reasonCode: SendReason.accepted, message: this.publish(draft, origin) };
   }
 
-  /** Sends a message without checking it: from a system account, or from a user after a check. */
+  /** Sends a message from a system account, or generated for a demo user. The rules for users don't apply. */
   sendUnchecked(from: string, outgoing: OutgoingMessage): Message {
     const draft = this.draft(from, outgoing);
     if (!draft) throw new Error(`"${from}" can't write this to "${outgoing.to}"`);
@@ -92,8 +92,8 @@ export class Chats {
   }
 
   /**
-   * A message's content as its readers get it. The quoted text is added here, from the stored message that it quotes.
-   * So no sender can forge a quote, and recalled messages disappear from quotes as well.
+   * A message's content as its readers get it, including the quoted message. The server adds the quoted text itself, so
+   * that no sender can forge a quote, and recalled messages disappear from quotes as well.
    */
   contentOf(message: Pick<Message, 'content' | 'kind' | 'quotes'>): string {
     const quoted = message.quotes && this.log.get(message.quotes);
@@ -119,16 +119,20 @@ export class Chats {
     return countsAsUnread ? flags : flags & ~MessageFlag.unread;
   }
 
+  /** Returns undefined if the content is malformed, or the sender isn't a member of the group. */
   private draft(
     from: string,
     outgoing: OutgoingMessage,
     content = parseJsonMap(outgoing.content),
   ): Draft | undefined {
     const group = this.groups.get(outgoing.to);
-    if (!Number.isInteger(content?.type) || (group && !group.members.includes(from))) return undefined;
+    const isOutsider = group && !group.members.includes(from);
+    if (!content || !Number.isInteger(content.type) || isOutsider) return undefined;
     const room = this.roomOf(from, outgoing.to);
-    const { reply, ...own } = content!;
+    const { reply, ...ownContent } = content;
+    const { type, visibles } = ownContent;
     const quoted = isJsonMap(reply) ? this.log.get(String(reply.message_id)) : undefined;
+    const mayQuote = quoted?.room === room && isMeantFor(from, quoted);
     return {
       room,
       from,
@@ -136,10 +140,10 @@ export class Chats {
       channelType: group ? ChannelType.ChannelTypeGroup : ChannelType.ChannelTypePerson,
       clientMsgNo: outgoing.clientMsgNo || randomUUID(),
       time: outgoing.time ?? Math.floor(this.backend.now() / 1000),
-      kind: Number(own.type),
-      content: stringify(own),
-      ...(quoted?.room === room && isMeantFor(from, quoted) && { quotes: quoted.id }),
-      ...(Array.isArray(own.visibles) && { visibles: own.visibles.filter((uid) => typeof uid === 'string') }),
+      kind: Number(type),
+      content: stringify(ownContent),
+      quotes: mayQuote ? quoted.id : undefined,
+      visibles: Array.isArray(visibles) ? visibles.filter((uid) => typeof uid === 'string') : undefined,
       flags: outgoing.flags ?? MessageFlag.unread,
       setting: outgoing.setting ?? 0,
       topic: outgoing.topic ?? '',
@@ -163,7 +167,10 @@ export class Chats {
   }
 }
 
-/** Earlier versions accepted texts of any length, which can keep all chats from loading. Such a text is left out. */
+/**
+ * The content of a message, without its text if that is too long. Earlier versions accepted texts of any length, and
+ * the app can't load its chats if one of them is huge.
+ */
 const storedContent = (message: Pick<Message, 'content' | 'kind'>): string =>
   isTooLong(message) ? stringify({ type: message.kind }) : message.content;
 

@@ -34,11 +34,11 @@ const MAX_UNSENT_BYTES = 8 * 1024 * 1024;
 const CLOSE_TIMEOUT_MS = 2000;
 
 export interface ConnectionHost {
-  /** Returns ACCEPTED, or the reason code for rejecting the client. */
+  /** Returns `ACCEPTED`, or the reason code for rejecting the client. */
   authenticate(packet: ConnectPacket): number;
-  /** The handshake is complete, so packets can be written. */
+  /** Called after the handshake. From now on, packets can be written. */
   onConnected(connection: Connection, packet: ConnectPacket): void;
-  /** Receives the decrypted message. */
+  /** Called with each message, which is already decrypted. */
   onMessage(connection: Connection, packet: SendPacket): void;
   onAcknowledged(connection: Connection, messageId: string): void;
   onClosed(connection: Connection): void;

@@ -36,7 +36,7 @@ export class Device {
 
   attach(connection: Connection): void {
     clearTimeout(this.removalTimer);
-    // The old connection is probably dead. If it belongs to another window, that one must not reconnect by itself.
+    // The old connection is probably dead. If it belongs to another window, that window must not reconnect by itself.
     this.connection?.disconnect(LOGGED_IN_ELSEWHERE);
     this.connection = connection;
     this.queue.unshift(...this.unacknowledged.values());
@@ -83,7 +83,7 @@ export class Device {
     connection?.close();
   }
 
-  /** The user has switched to another device of this kind. */
+  /** Logs this device out, because the user has switched to another device of the same kind. */
   yieldToOtherDevice(): void {
     this.connection?.disconnect(LOGGED_IN_ELSEWHERE);
     this.close();

@@ -12,7 +12,7 @@ import type { Message, MessageState } from './messageLog';
 
 const PAGE_SIZE = 20;
 const MAX_PAGE_SIZE = 200;
-/** In characters, for all conversations together. The app loads older messages when it opens a chat. */
+/** Limits a sync of all conversations together. The app loads older messages when it opens a chat. */
 const MAX_SYNC_CHARACTERS = 16 * 1024 * 1024;
 
 export interface Range {
@@ -33,14 +33,15 @@ export class History {
     const room = this.chats.log.messagesIn(this.chats.roomOf(viewer, channelId));
     const { clearedTo } = this.chats.views.of(viewer, channelId);
     const size = Math.min(limit > 0 ? limit : PAGE_SIZE, MAX_PAGE_SIZE);
-    if (pullMode === PullMode.PullModeUp && start > 0) {
+    const isTowardsNewer = pullMode === PullMode.PullModeUp && start > 0;
+    if (isTowardsNewer) {
       const first = Math.max(start, clearedTo + 1);
       const last = Math.min(end > 0 ? end - 1 : room.length, first + size - 1);
-      return room.slice(first - 1, Math.max(last, first - 1));
+      return messagesFromTo(room, first, last);
     }
     const last = start > 0 ? Math.min(start, room.length) : room.length;
     const first = Math.max(end + 1, clearedTo + 1, last - size + 1, 1);
-    return room.slice(first - 1, Math.max(last, first - 1));
+    return messagesFromTo(room, first, last);
   }
 
   /** The user's conversations, latest first. Each contains the messages that are newer than the device's latest one. */
@@ -54,16 +55,11 @@ export class History {
       .flatMap((channelId) => this.conversation(viewer, channelId, lastKnownSeqs.get(channelId), limit) ?? [])
       .sort((a, b) => Number(b.timestamp) - Number(a.timestamp));
     let remaining = MAX_SYNC_CHARACTERS;
-    const exceedsLimit = ({ payloadJson }: { payloadJson: string }) => {
-      remaining -= payloadJson.length;
-      return remaining < 0;
-    };
-    return conversations.map((conversation) => {
-      const { messages } = conversation;
-      // Drops the oldest messages. The list of chats shows the last one, so that is always included.
-      const first = Math.min(messages.findLastIndex(exceedsLimit) + 1, messages.length - 1);
-      return { ...conversation, messages: messages.slice(first) };
-    });
+    for (const conversation of conversations) {
+      conversation.messages = newestWithin(remaining, conversation.messages);
+      for (const { payloadJson } of conversation.messages) remaining -= payloadJson.length;
+    }
+    return conversations;
   }
 
   info(viewer: string, message: Message) {
@@ -93,10 +89,10 @@ export class History {
   private conversation(viewer: string, channelId: string, lastKnownSeq: number | undefined, limit: number) {
     const room = this.chats.log.messagesIn(this.chats.roomOf(viewer, channelId));
     const view = this.chats.views.of(viewer, channelId);
-    // The app treats a conversation as deleted if its last message is.
+    // The app deletes a conversation if its last message is marked as deleted.
     const last = room.findLast((message) => !this.isHidden(viewer, message));
     if (!last) return undefined;
-    // The chat was cleared on another device, and this device still has its messages.
+    // This device still has the messages of a chat that was cleared on another device.
     const wasClearedElsewhere = lastKnownSeq !== undefined && last.seq <= view.clearedTo;
     if (!wasClearedElsewhere && last.seq <= Math.max(view.clearedTo, view.removedAt)) return undefined;
     const first = Math.max(lastKnownSeq ?? 0, view.clearedTo, last.seq - limit);
@@ -133,6 +129,21 @@ export class History {
     const isWithdrawn = leavesNoTrace(log.stateOf(message.id));
     return isWithdrawn || !isMeantFor(viewer, message) || views.hasDeleted(viewer, message.id);
   }
+}
+
+/** The messages with these numbers, which begin with 1. Empty if `first` is greater than `last`. */
+const messagesFromTo = (room: readonly Message[], first: number, last: number): Message[] =>
+  room.slice(first - 1, Math.max(last, first - 1));
+
+/** Leaves out the oldest messages. The newest one is always included, because the list of chats shows it. */
+function newestWithin<T extends { payloadJson: string }>(maxCharacters: number, messages: T[]): T[] {
+  let characters = 0;
+  let first = messages.length;
+  while (first > 0 && characters + messages[first - 1]!.payloadJson.length <= maxCharacters) {
+    first -= 1;
+    characters += messages[first]!.payloadJson.length;
+  }
+  return messages.slice(Math.min(first, messages.length - 1));
 }
 
 /** A message that a user recalls is replaced by a note. Recalled system messages disappear completely. */

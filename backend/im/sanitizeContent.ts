@@ -5,13 +5,13 @@ import { contactKindOf } from '../people/contactCards';
 import type { Stores } from '../stores';
 import { createCard, isCard } from './cards';
 
-/** Keys that contain the addresses of pictures, voice messages and videos. */
+/** Keys that contain the URLs of pictures, voice messages and videos. */
 const urlKeys = new Set(['url', 'cover', 'coverUrl']);
 
 /**
  * Cleans the content of a user's message before others receive it. A card of a post, user or place is rebuilt from
- * the id that it contains, so that it can't be forged. If there is nothing with this id, the result is undefined.
- * Media addresses lose their query, with which the sender could change how others see the file.
+ * the id that it contains, so that it can't be forged. If there is nothing with this id, the result is undefined. The
+ * URLs of media lose their query, because the sender could use it to change how others see the file.
  */
 export function sanitizeContent(stores: Stores, content: JsonMap): JsonMap | undefined {
   const type = Number(content.type);
@@ -22,7 +22,10 @@ export function sanitizeContent(stores: Stores, content: JsonMap): JsonMap | und
   return card && { ...content, ...card };
 }
 
-/** Replaces the contact's name and icon by those of a known kind. Undefined for others, such as "Quon Support". */
+/**
+ * Replaces the name and icon of a contact, such as a WeChat id, by those of its kind. Returns undefined for an unknown
+ * kind: it could pretend to be an official contact.
+ */
 function withKnownKind(content: JsonMap): JsonMap | undefined {
   const { name, icon, text } = decodeContent(ContactContent.type, content) as ContactContent;
   const kind = contactKindOf(name, icon);

@@ -2,10 +2,12 @@ import { randomBytes, randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { connect, type Socket } from 'node:net';
 import type { JsonObject } from '@bufbuild/protobuf';
+import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { toBase64 } from '@/im/client/wire/base64';
 import { decodePacket, encodeFrame, fromServer } from '@/im/client/wire/codec';
 import { FrameSplitter } from '@/im/client/wire/FrameSplitter';
 import {
+  ACCEPTED,
   type ConnackPacket,
   MessageFlag,
   type PacketFromClient,
@@ -20,6 +22,7 @@ import {
   makeKeyPair,
   type SessionCipher,
 } from '@/im/client/wire/SessionCipher';
+import { CmdContent, TextContent } from '@/im/contents';
 
 export interface Login {
   uid: string;
@@ -29,7 +32,7 @@ export interface Login {
   version?: number;
 }
 
-/** A client for tests. It sends only what the test tells it to, and collects all packets that it receives. */
+/** An IM client for tests. It sends only what the test requests, and collects all packets that it receives. */
 export class TestClient {
   readonly packets: PacketFromServer[] = [];
   isClosed = false;
@@ -75,7 +78,7 @@ export class TestClient {
   static async join(address: string, login: Login): Promise<TestClient> {
     const client = await TestClient.open(address, login);
     const { reasonCode } = await client.next(PacketType.connack);
-    if (reasonCode !== 1) throw new Error(`Login rejected with reason code ${reasonCode}`);
+    if (reasonCode !== ACCEPTED) throw new Error(`Login rejected with reason code ${reasonCode}`);
     return client;
   }
 
@@ -85,7 +88,12 @@ export class TestClient {
   }
 
   /** Sends a message without waiting for its acknowledgement. */
-  send(channelId: string, content: JsonObject, clientMsgNo: string = randomUUID(), flags = 2): void {
+  send(
+    channelId: string,
+    content: JsonObject,
+    clientMsgNo: string = randomUUID(),
+    flags: number = MessageFlag.unread,
+  ): void {
     this.write({
       type: PacketType.send,
       flags,
@@ -93,7 +101,7 @@ export class TestClient {
       clientSeq: 1,
       clientMsgNo,
       channelId,
-      channelType: 1,
+      channelType: ChannelType.ChannelTypePerson,
       expire: 0,
       msgKey: '',
       topic: '',
@@ -111,12 +119,12 @@ export class TestClient {
       const index = this.packets.findIndex((packet) => packet.type === type);
       if (index >= 0) return this.packets.splice(index, 1)[0] as Extract<PacketFromServer, { type: T }>;
       if (this.isClosed) throw new Error(`The connection closed before a packet of type ${type} arrived`);
-      await this.change();
+      await this.nextChange();
     }
   }
 
   async closed(): Promise<void> {
-    while (!this.isClosed) await this.change();
+    while (!this.isClosed) await this.nextChange();
   }
 
   /** Waits until everything that the server has already sent has arrived, and returns the remaining packets. */
@@ -126,7 +134,8 @@ export class TestClient {
     return this.packets;
   }
 
-  private change(): Promise<void> {
+  /** Resolves when something has been received, or the connection has closed. */
+  private nextChange(): Promise<void> {
     return new Promise((resolve) => {
       this.wake = resolve;
     });
@@ -143,13 +152,16 @@ export class TestClient {
   }
 
   private onConnack(packet: ConnackPacket): void {
-    if (packet.reasonCode !== 1) return;
+    if (packet.reasonCode !== ACCEPTED) return;
     this.version = Math.min(this.version, packet.serverVersion ?? this.version);
     this.cipher = deriveSessionCipher(this.keys.privateKey, packet.serverKey, packet.salt);
   }
 }
 
-export const textContent = (content: string): JsonObject => ({ type: 11, text: { content } });
+export const textContent = (content: string): JsonObject => ({
+  type: TextContent.type,
+  text: { content },
+});
 
 /** The texts of the received messages, in order. */
 export const textsOf = (packets: readonly PacketFromServer[]): string[] =>
@@ -163,5 +175,5 @@ export const textsOf = (packets: readonly PacketFromServer[]): string[] =>
 export const commandsOf = (packets: readonly PacketFromServer[]): { cmd: string; param: JsonObject }[] =>
   packets.flatMap((packet) => {
     const content = packet.type === PacketType.recv ? JSON.parse(packet.payload) : {};
-    return content.type === 99 ? [{ cmd: content.cmd, param: content.param }] : [];
+    return content.type === CmdContent.type ? [{ cmd: content.cmd, param: content.param }] : [];
   });

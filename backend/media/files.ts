@@ -17,7 +17,7 @@ export const fileOf = ({ dataFolder }: Pick<Stores, 'dataFolder'>, path: string)
 export const renditionsOf = ({ dataFolder }: Pick<Stores, 'dataFolder'>, path: string): string =>
   join(dataFolder, 'renditions', createHash('sha1').update(path).digest('hex'));
 
-/** Deletes an object and its files. Addresses that were signed for it stop working. */
+/** Deletes an object and its files. Signed URLs of the object stop working. */
 export function removeObject(backend: Pick<Stores, 'dataFolder' | 'media'>, path: string): void {
   backend.media.objects.delete(path);
   rmSync(fileOf(backend, path), { force: true });

@@ -11,7 +11,7 @@ export interface StoredObject {
   contentType: string;
   size: number;
   review: 'waiting' | 'approved' | 'refused';
-  /** The file always needs a signed address, even if it is approved: for example a photo in a private album. */
+  /** The file needs a signed URL even if it is approved: for example a photo in a private album. */
   restricted?: boolean;
   /** When the receiver of a snap had downloaded it completely. */
   fetchedAt?: number;
@@ -31,7 +31,7 @@ export const seedBucket = 'seed';
 
 export const isSeedFile = (path: string) => /^seed\/\w+\/[\w-]+\.(jpg|mp4|m4a)$/.test(path);
 
-/** Manages uploaded files: their addresses, who may open them, and the credentials for uploads. */
+/** Manages uploaded files: their URLs, their owners, and the credentials for uploads. */
 export class Media {
   readonly objects: Collection<StoredObject>;
   private readonly secret: Buffer;
@@ -45,24 +45,27 @@ export class Media {
   }
 
   /**
-   * Returns the address of an object for this viewer, or an empty text if `path` is empty. If the viewer may not open
-   * the object yet, the address has no signature.
+   * Returns the URL of an object for this viewer, or an empty text if `path` is empty. If the viewer may not open the
+   * object yet, the URL has no signature. Pictures are scaled down to `width`, if it is given.
    */
   urlOf(path: string, viewer: number, width = 0): string {
     if (!path) return '';
-    const [bucket, key] = splitPath(path);
     // Portraits and logos of the demo community are already small.
     const isSmall = /^seed\/(faces|logos)\//.test(path);
     const process = width > 0 && !isSmall ? `image/resize,w_${width}` : '';
+    const [bucket, key] = splitPath(path);
     if (bucket === seedBucket) return withQuery(`${webOrigins.approved}/${path}`, process);
     const object = this.objects.get(path);
-    const approved = object?.review === 'approved';
-    const address = `${approved ? webOrigins.approved : webOrigins.underReview}/${key}`;
-    const open = approved ? object.restricted : object?.owner === viewer;
-    return open ? this.signedUrlOf(path, viewer, width) : withQuery(address, process);
+    const isApproved = object?.review === 'approved';
+    const needsSignature = isApproved ? object.restricted : object?.owner === viewer;
+    if (needsSignature) return this.signedUrlOf(path, viewer, width);
+    return withQuery(`${isApproved ? webOrigins.approved : webOrigins.underReview}/${key}`, process);
   }
 
-  /** Address of a blurred version, for viewers who may not see the picture. The original can't be restored from it. */
+  /**
+   * The URL of a blurred version, for viewers who may not see the picture. It contains the encrypted path, so that
+   * nobody can find the original with it.
+   */
   blurredUrlOf(path: string): string {
     if (!path) return '';
     const iv = this.hmac(path).subarray(0, 16);
@@ -71,7 +74,7 @@ export class Media {
     return `${webOrigins.approved}/blurred/${name}.jpg`;
   }
 
-  /** The object behind a blurred address. `name` is the part between "blurred/" and ".jpg". */
+  /** The path of the original, for the URL of a blurred version. `name` is the part between "blurred/" and ".jpg". */
   pathOfBlurred(name: string): string | undefined {
     const bytes = Buffer.from(name, 'base64url');
     const iv = bytes.subarray(0, 16);
@@ -81,7 +84,7 @@ export class Media {
     return this.hmac(path).subarray(0, 16).equals(iv) ? path : undefined;
   }
 
-  /** Makes files require a signed address, even if they are approved. */
+  /** Makes files require a signed URL, even if they are approved. */
   restrict(paths: string[]): void {
     for (const path of paths) {
       const object = this.objects.get(path);
@@ -90,34 +93,34 @@ export class Media {
   }
 
   /**
-   * Returns a signed address. It works only while this viewer may open the object, and expires after two to three
-   * hours, because the viewer could pass it on. It stays the same for an hour, so that the app can cache the file.
+   * Returns a signed URL. It works only while this viewer may open the object, and expires after two to three hours,
+   * because the viewer could pass it on. The URL stays the same for an hour, so that the app can cache the file.
    */
   signedUrlOf(path: string, viewer: number, width = 0): string {
     const [bucket, key] = splitPath(path);
-    const approved = this.objects.get(path)?.review === 'approved';
-    const host = approved ? webOrigins.approved : webOrigins.underReview;
+    const webOrigin = this.isApproved(path) ? webOrigins.approved : webOrigins.underReview;
+    const origin = bucket === chatBucket ? webOrigins.chatMedia : webOrigin;
     const expires = String(((Math.floor(this.now() / hour) + 3) * hour) / 1000);
     const process = width > 0 ? `image/resize,w_${width}` : '';
     const query = new URLSearchParams({ 'x-oss-expires': expires, 'x-oss-viewer': String(viewer) });
     if (process) query.set('x-oss-process', process);
     query.set('x-oss-signature', this.signature(path, query));
-    return `${bucket === chatBucket ? webOrigins.chatMedia : host}/${key}?${query}`;
+    return `${origin}/${key}?${query}`;
   }
 
-  /** The viewer for whom an address was signed. Undefined if the signature is wrong or has expired. */
+  /** The viewer for whom a URL was signed. Undefined if the signature is wrong or has expired. */
   viewerOf(path: string, query: URLSearchParams): number | undefined {
     const isSigned = isSameText(this.signature(path, query), query.get('x-oss-signature') ?? '');
-    const isOver = Number(query.get('x-oss-expires')) * 1000 <= this.now();
-    return isSigned && !isOver ? Number(query.get('x-oss-viewer')) : undefined;
+    const hasExpired = Number(query.get('x-oss-expires')) * 1000 <= this.now();
+    return isSigned && !hasExpired ? Number(query.get('x-oss-viewer')) : undefined;
   }
 
-  /** The object path for a reference from the app, which is either a path or an address. */
+  /** The object path for a reference from the app, which is either a path or a URL. */
   pathOf(reference: string): string {
     if (!reference.startsWith('http') || !URL.canParse(reference)) return reference;
     const { origin, pathname } = new URL(reference);
     const key = pathname.slice(1);
-    // Blurred addresses aren't resolved: the result would reveal the original.
+    // The URL of a blurred picture isn't resolved, because the result would reveal the original.
     if (key.startsWith(`${seedBucket}/`)) return key;
     return `${origin === webOrigins.chatMedia ? chatBucket : uploadBucket}/${key}`;
   }
@@ -136,7 +139,7 @@ export class Media {
     return isSeedFile(path) || (userId !== undefined && this.objects.get(path)?.owner === userId);
   }
 
-  /** Whether others could open a shared file. False if it was deleted or rejected, or waits for its review. */
+  /** Whether a user can show this file to others. False if it was rejected, waits for its review, or is private. */
   isShareable(path: string): boolean {
     if (path.startsWith(`${chatBucket}/`)) return !this.objects.get(path)?.restricted;
     return this.isApproved(path) && !this.objects.get(path)?.restricted;
@@ -160,8 +163,8 @@ export class Media {
     securityToken: string,
   ): { userId: number; secret: string } | undefined {
     const [, userId, expiration] = accessKeyId.match(/^STS\.(\d+)\.(\d+)$/) ?? [];
-    const genuine = isSameText(this.hmac(`token ${accessKeyId}`).toString('base64'), securityToken);
-    if (!genuine || Number(expiration) < this.now()) return undefined;
+    const isGenuine = isSameText(this.hmac(`token ${accessKeyId}`).toString('base64'), securityToken);
+    if (!isGenuine || Number(expiration) < this.now()) return undefined;
     return { userId: Number(userId), secret: this.secretOf(accessKeyId) };
   }
 
@@ -194,5 +197,5 @@ export function isSameText(a: string, b: string): boolean {
   return left.length === right.length && timingSafeEqual(left, right);
 }
 
-const withQuery = (address: string, process: string) =>
-  process ? `${address}?x-oss-process=${encodeURIComponent(process)}` : address;
+const withQuery = (url: string, process: string) =>
+  process ? `${url}?x-oss-process=${encodeURIComponent(process)}` : url;

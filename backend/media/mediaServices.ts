@@ -7,14 +7,14 @@ import { notFound } from '../gateway/errors';
 import { uploadBucket } from './media';
 import { mayOpen } from './permissions';
 
-/** Signed addresses of files that aren't public. */
+/** Returns signed URLs of files that aren't public. */
 export function ossService(backend: Backend): Partial<ServiceImpl<typeof Oss>> {
   const { media, messenger } = backend;
   return {
     getSignedURL({ objectKey, width, bucketName }, context) {
       const path = `${bucketName || uploadBucket}/${objectKey}`;
       const { userId } = callerOf(context);
-      // This isn't an error, because the app requests the address of every photo in a chat.
+      // Not an error: the app requests the URLs of all photos in a chat, even of those that it can't open yet.
       if (messenger.files.isOffered(imUidOf(userId), path)) return { signedUrl: '' };
       if (!mayOpen(backend, userId, path))
         throw notFound('文件不存在或正在审核', 'File not found or still under review');
@@ -23,7 +23,7 @@ export function ossService(backend: Backend): Partial<ServiceImpl<typeof Oss>> {
   };
 }
 
-/** Temporary credentials, with which phones upload files directly to the object store. */
+/** Returns temporary credentials, with which phones upload files directly to the object store. */
 export function stsService({ media }: Backend): Partial<ServiceImpl<typeof Sts>> {
   return {
     getAliCredential(_, context) {

@@ -42,12 +42,17 @@ export async function upload({ backend, request, response, path: key }: HttpRequ
       if (!isRepeated) throw new HttpError(409, 'Another file already has this path');
     } else {
       const contentType = request.headers['content-type'] ?? 'application/octet-stream';
-      const forChat = bucket === chatBucket;
+      const needsReview = bucket !== chatBucket;
       // Synchronous, so that no other upload can use this path in between.
       renameSync(unfinished, file);
-      const review = forChat ? 'approved' : 'waiting';
-      media.objects.put(path, { owner, contentType, size, review, restricted: evidenceKeys.test(key) });
-      if (!forChat) reviews.submit('picture', path);
+      media.objects.put(path, {
+        owner,
+        contentType,
+        size,
+        review: needsReview ? 'waiting' : 'approved',
+        restricted: evidenceKeys.test(key),
+      });
+      if (needsReview) reviews.submit('picture', path);
     }
   } finally {
     await rm(unfinished, { force: true });
@@ -61,7 +66,10 @@ async function hashOf(file: string): Promise<string> {
   return hash.digest('hex');
 }
 
-/** A file of a few kilobytes can contain a picture that needs a gigabyte of memory when it is displayed. */
+/**
+ * Throws an error if a picture has too many pixels. A file of a few kilobytes can contain a picture that needs a
+ * gigabyte of memory when it is displayed.
+ */
 async function checkDimensions(file: string): Promise<void> {
   const { width = 0, height = 0 } = await sharp(file)
     .metadata()
@@ -90,18 +98,18 @@ function checkSignature(media: Media, headers: IncomingHttpHeaders, path: string
 
 interface RequestedObject {
   path: string;
-  blurred?: boolean;
-  /** The user for whom the address was signed. */
+  isBlurred?: boolean;
+  /** The user for whom the URL was signed. */
   viewer?: number;
 }
 
-/** Sends a file. Files that aren't public need a signed address. */
+/** Sends a file. Files that aren't public need a signed URL. */
 export async function download(web: HttpRequest) {
   const { backend, request, response, query } = web;
   if (request.method !== 'GET' && request.method !== 'HEAD')
     throw new HttpError(405, 'Only GET and HEAD are supported');
   const requested = findObject(web);
-  const process = requested.blurred ? 'blur' : (query.get('x-oss-process') ?? '');
+  const process = requested.isBlurred ? 'blur' : (query.get('x-oss-process') ?? '');
   const file = await findVersion(backend, requested.path, process);
   const { size } = await stat(file).catch(() => {
     throw new HttpError(404, 'No such file');
@@ -130,14 +138,14 @@ function findObject({ backend, request, path: key, query }: HttpRequest): Reques
   if (key.startsWith('blurred/')) {
     const path = media.pathOfBlurred(key.slice('blurred/'.length, -'.jpg'.length));
     if (!path) throw new HttpError(404, 'No such picture');
-    return { path, blurred: true };
+    return { path, isBlurred: true };
   }
   if (isSeedFile(key)) return { path: key };
   const path = `${host === 'media' ? chatBucket : uploadBucket}/${key}`;
   const object = media.objects.get(path);
   if (!object || object.review === 'refused') throw new HttpError(404, 'No such file');
-  const open = host === 'cdn' && object.review === 'approved' && !object.restricted;
-  if (open) return { path };
+  const isPublic = host === 'cdn' && object.review === 'approved' && !object.restricted;
+  if (isPublic) return { path };
   const viewer = media.viewerOf(path, query);
   if (viewer === undefined || !mayOpen(backend, viewer, path))
     throw new HttpError(403, 'This address is not signed, or has expired');
@@ -179,10 +187,10 @@ function contentTypeOf(media: Media, path: string): string {
   return media.objects.get(path)?.contentType ?? 'application/octet-stream';
 }
 
-/** Photos of face checks and screenshots in reports. Only their senders may open them. */
+/** Matches photos for face checks and screenshots in reports. Only the users who sent them may open them. */
 const evidenceKeys = /^[ir]i\//;
 
-/** Letters, digits, "_", ".", "@" and "-", separated by slashes. No part may begin with a dot. */
+/** Keys consist of letters, digits, "_", ".", "@", "-" and slashes. No part between slashes may begin with a dot. */
 const isKey = (key: string) => /^(?!\.)[\w.@-]+(\/(?!\.)[\w.@-]+)*$/.test(key) && key.length < 500;
 
 function readRange(header: string | undefined, size: number): [start: number, end: number] {

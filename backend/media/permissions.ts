@@ -5,22 +5,28 @@ import { maySee, visiblePost } from '../posts/permissions';
 import { filesOf } from '../posts/posts';
 import { chatBucket } from './media';
 
-/** Whether a user may open a file now. Addresses that were signed earlier stop working when this becomes false. */
+/** Whether a user may open a file now. Earlier signed URLs of the file stop working when this becomes false. */
 export function mayOpen(backend: Backend, viewer: number, path: string): boolean {
-  const { media, messenger, users, posts } = backend;
-  const object = media.objects.get(path);
-  if (!object || object.owner === viewer) return object !== undefined;
-  // Files in chats are only for the people in the chat. All other files become public with their approval.
-  if (path.startsWith(`${chatBucket}/`)) return messenger.files.mayOpen(imUidOf(viewer), path);
-  if (object.review !== 'approved' || !object.restricted) return object.review === 'approved';
-  const owner = users.get(object.owner)!;
+  const object = backend.media.objects.get(path);
+  if (!object) return false;
+  if (object.owner === viewer) return true;
+  if (path.startsWith(`${chatBucket}/`)) return backend.messenger.files.mayOpen(imUidOf(viewer), path);
+  if (object.review !== 'approved') return false;
+  return !object.restricted || isShownTo(backend, viewer, path, object.owner);
+}
+
+/** Whether a user sees the file in the profile, posts or comments of its owner. */
+function isShownTo(backend: Backend, viewer: number, path: string, ownerId: number): boolean {
+  const { users, posts } = backend;
+  const owner = users.get(ownerId)!;
   const { avatar, backgroundImage, privateAlbum } = owner.profile;
-  return (
-    [avatar, backgroundImage].includes(path) ||
-    (privateAlbum.includes(path) && mayOpenAlbum(backend, viewer, owner)) ||
-    posts.of(owner.id).some((post) => filesOf(post).includes(path) && maySee(backend, viewer, post)) ||
-    posts
-      .commentsBy(owner.id)
-      .some(({ image, postId }) => image === path && visiblePost(backend, viewer, postId) !== undefined)
-  );
+  if (avatar === path || backgroundImage === path) return true;
+  if (privateAlbum.includes(path) && mayOpenAlbum(backend, viewer, owner)) return true;
+  const isInPost = posts
+    .of(ownerId)
+    .some((post) => filesOf(post).includes(path) && maySee(backend, viewer, post));
+  const isInComment = posts
+    .commentsBy(ownerId)
+    .some(({ image, postId }) => image === path && visiblePost(backend, viewer, postId) !== undefined);
+  return isInPost || isInComment;
 }

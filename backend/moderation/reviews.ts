@@ -24,9 +24,12 @@ interface Review {
   at: number;
 }
 
-/** Simulates the reviewers. They approve everything after a while, unless somebody uses the controls before. */
+/**
+ * Simulates the reviewers of uploaded pictures, posts, places and reports. They approve everything after a while, unless
+ * a test or developer decides earlier through `/control`.
+ */
 export class Reviews {
-  /** Without this, everything waits until somebody uses the controls. */
+  /** If this is undefined, everything waits for a decision through `/control`. */
   approveAfterMs: number | undefined = 15 * second;
   private readonly waiting: Collection<Review>;
   private readonly handlers: Record<ReviewKind, (id: string, approved: boolean) => void> = {
@@ -82,9 +85,7 @@ export class Reviews {
     if (!approved) this.rejectPostsWith(owner, path);
   }
 
-  /**
-   * If the posts stayed, a later approval would show the rejected picture again, and approved posts would have a gap.
-   */
+  /** Rejects the posts that contain a rejected picture. */
   private rejectPostsWith({ id }: User, path: string): void {
     for (const post of this.backend.posts.of(id)) {
       if (post.status !== PostStatus.SENSITIVE && filesOf(post).includes(path))
@@ -92,7 +93,10 @@ export class Reviews {
     }
   }
 
-  /** If the picture stayed, it would look as if it was still under review, and the user couldn't save other changes. */
+  /**
+   * Removes a rejected picture from its owner's profile. Otherwise, the picture would look as if it was still under
+   * review, and the user couldn't save other changes.
+   */
   private removeFromProfile({ id, profile, approvedAvatar = '' }: User, path: string): void {
     const { media, users } = this.backend;
     const { avatar, backgroundImage, privateAlbum } = profile;
@@ -147,12 +151,12 @@ export class Reviews {
     const club = clubs.get(clubId);
     if (!club) return;
     const { NORMAL: normal, FIRST_APPLY: first, OFFLINE: offline } = ClubStatus;
+    const isNew = club.status === first;
+    const reviewed = { ...club, ...(approved && club.changes), changes: undefined };
     // If a change is rejected, the place stays on the map without it.
-    const refused = club.status === first ? offline : normal;
-    const changed = { ...club, ...(approved && club.changes), changes: undefined };
-    clubs.all.put(clubId, { ...changed, status: approved ? normal : refused });
-    if (approved) this.approvePictures([changed.logo, changed.cover]);
-    if (approved && club.status === first) announceClub(this.backend, clubs.get(clubId)!);
+    clubs.all.put(clubId, { ...reviewed, status: approved || !isNew ? normal : offline });
+    if (approved) this.approvePictures([reviewed.logo, reviewed.cover]);
+    if (approved && isNew) announceClub(this.backend, clubs.get(clubId)!);
     this.notify(club.owner, placeReviewNotice(club, approved));
   }
 
@@ -198,13 +202,18 @@ export function placeReviewNotice(club: Club, approved: boolean): Record<Languag
   const { id } = club;
   const name = escapeMarkup(club.name);
   const link = `<uri=quonapp://club/create?id=${id}>`;
-  const [zh, en, areOnMap, notApproved] = isOpen(club)
-    ? [`你对地点“${name}”的修改`, `Your changes to “${name}”`, 'are on the map now', 'weren’t approved']
-    : [`你创建的地点“${name}”`, `Your place “${name}”`, 'is on the map now', 'wasn’t approved'];
+  if (isOpen(club)) {
+    return approved
+      ? { zh: `你对地点“${name}”的修改已通过审核。`, en: `Your changes to “${name}” are on the map now.` }
+      : {
+          zh: `你对地点“${name}”的修改未通过审核，${link}点击修改</uri>`,
+          en: `Your changes to “${name}” weren’t approved. ${link}Edit it</uri>`,
+        };
+  }
   return approved
-    ? { zh: `${zh}已通过审核。`, en: `${en} ${areOnMap}.` }
+    ? { zh: `你创建的地点“${name}”已通过审核。`, en: `Your place “${name}” is on the map now.` }
     : {
-        zh: `${zh}未通过审核，${link}点击修改</uri>`,
-        en: `${en} ${notApproved}. ${link}Edit it</uri>`,
+        zh: `你创建的地点“${name}”未通过审核，${link}点击修改</uri>`,
+        en: `Your place “${name}” wasn’t approved. ${link}Edit it</uri>`,
       };
 }

@@ -39,21 +39,23 @@ export function announcePost(backend: WithNotices, post: Post): void {
     en: `${name} posted something new. ${link}Take a look</uri>`,
   });
   for (const { from: follower } of relations.follows.to(post.author)) {
-    if (maySee(backend, follower, post)) notices.send('post', follower, post.author, post.id, news);
+    if (maySee(backend, follower, post))
+      notices.send({ kind: 'post', from: post.author, to: follower, about: post.id }, news);
   }
   const mention = (name: string) => ({
     zh: `${name} 在动态中提到了你`,
     en: `${name} mentioned you in a post`,
   });
   for (const userId of Object.values(post.mentions)) {
-    if (maySee(backend, userId, post)) notices.send('reply', userId, post.author, `post-${post.id}`, mention);
+    if (maySee(backend, userId, post))
+      notices.send({ kind: 'reply', from: post.author, to: userId, about: `post-${post.id}` }, mention);
   }
 }
 
-/** Notifies a user that somebody no longer follows them. The text contains the name, because no list does any more. */
-export function announceUnfollowing({ notices, now }: WithNotices, userId: number, former: number): void {
+/** Notifies a user that `userId` no longer follows them. The notice links to the profile, which no list shows any more. */
+export function announceUnfollowing({ notices, now }: WithNotices, userId: number, followed: number): void {
   const link = `<uri=quonapp://user?id=${userId}>`;
-  notices.send('unfollow', former, userId, dateText(now()), (name) => ({
+  notices.send({ kind: 'unfollow', from: userId, to: followed, about: dateText(now()) }, (name) => ({
     zh: `${link}${name}</uri> 取消了关注`,
     en: `${link}${name}</uri> unfollowed you`,
   }));
@@ -67,8 +69,9 @@ function notifyNearby(
   param: JsonObject,
 ): void {
   for (const { id, settings } of users.all.values()) {
-    const seen = users.presence(id);
-    const wants = id !== from && settings.pushNewNearby && !relations.eitherBlocks(id, from);
-    if (wants && seen && distanceKm(seen, where) < NEARBY_KM) messenger.command(id, command, param);
+    const presence = users.presence(id);
+    const isNearby = presence !== undefined && distanceKm(presence, where) < NEARBY_KM;
+    const isInterested = id !== from && settings.pushNewNearby && !relations.eitherBlocks(id, from);
+    if (isNearby && isInterested) messenger.command(id, command, param);
   }
 }

@@ -17,12 +17,21 @@ const kinds: Record<NoticeKind, { channel: SystemAccount; setting: keyof UserSet
   post: { channel: systemAccounts.admin, setting: 'pushPost' },
 };
 
+/** What a notice tells its receiver: `from` has done something that concerns `to`. */
+interface Notice {
+  kind: NoticeKind;
+  from: number;
+  to: number;
+  /** Identifies the action, for example by the id of the post. The same action isn't reported twice. */
+  about: string | number;
+}
+
 /** Notifies users of what others did with them and their posts. */
 export class Notices {
   private readonly sent: Collection<{ messageId?: number }>;
   /** When each user last opened the list of each kind. */
   private readonly readTimes: Collection<Partial<Record<NoticeKind, number>>>;
-  /** The value of `readTimes` before that. */
+  /** When each user had opened the list before that. */
   private readonly previousReadTimes: Collection<Partial<Record<NoticeKind, number>>>;
 
   constructor(private readonly backend: WithMessenger) {
@@ -32,70 +41,72 @@ export class Notices {
   }
 
   /**
-   * Sends a short notice about what a user did. The receiver sees the alias that they have given this user. `about`
-   * identifies the action, so that a repeated one, such as liking a post again, isn't reported twice. Users get no
-   * notices about somebody whom they block.
+   * Sends a notice, unless the receiver has turned off notices of this kind, or one of the two users blocks the other.
+   * `lineOf` gets the name of the user: the alias that the receiver has given them, or their nickname.
    */
-  send(
-    kind: NoticeKind,
-    to: number,
-    from: number,
-    about: string | number,
-    lineOf: (name: string) => Record<Language, string>,
-  ): void {
+  send(notice: Notice, lineOf: (name: string) => Record<Language, string>): void {
+    const { kind, from, to } = notice;
     const { users, relations, messenger } = this.backend;
     const receiver = users.get(to);
     const { channel, setting } = kinds[kind];
-    const key = `${kind} ${from}>${to} ${about}`;
-    if (
-      to === from ||
-      !receiver ||
-      !isSettingOn(this.backend, receiver, setting) ||
-      relations.eitherBlocks(to, from) ||
-      this.sent.has(key)
-    )
-      return;
+    const isWanted =
+      receiver !== undefined &&
+      to !== from &&
+      isSettingOn(this.backend, receiver, setting) &&
+      !relations.eitherBlocks(to, from);
+    if (!isWanted || this.sent.has(keyOf(notice))) return;
     const name = relations.remark(to, from) || users.get(from)!.profile.nickname;
-    this.sent.put(key, { messageId: messenger.sendSystemMessage(channel, to, lineOf(escapeMarkup(name))) });
+    const messageId = messenger.sendSystemMessage(channel, to, lineOf(escapeMarkup(name)));
+    this.sent.put(keyOf(notice), { messageId });
   }
 
   /**
-   * Removes notices, because the post or comment was deleted, or because the receiver has blocked the user. Without
-   * `about`, all notices of this kind are removed.
+   * Removes the notices that have all of these properties, because the post or comment was deleted, or because the
+   * receiver has blocked the user.
    */
-  withdraw(
-    kind: NoticeKind,
-    from: number,
-    { to, about }: { to?: number; about?: string | number } = {},
-  ): void {
-    const start = to === undefined ? `${kind} ${from}>` : `${kind} ${from}>${to} `;
-    const end = about === undefined ? '' : ` ${about}`;
-    const withdrawn = [...this.sent.entries()].filter(([key]) => key.startsWith(start) && key.endsWith(end));
-    this.backend.messenger.withdraw(withdrawn.flatMap(([, { messageId }]) => messageId ?? []));
+  withdraw(filter: Partial<Notice>): void {
+    const messageIds: number[] = [];
+    for (const [key, { messageId }] of this.sent.entries()) {
+      if (messageId !== undefined && matches(parseKey(key), filter)) messageIds.push(messageId);
+    }
+    this.backend.messenger.withdraw(messageIds);
   }
 
   /** Removes all notices about a user. Otherwise, their name and words would stay in the receivers' lists of chats. */
   withdrawAll(from: number, to?: number): void {
-    for (const kind of Object.keys(kinds) as NoticeKind[]) this.withdraw(kind, from, { to });
+    this.withdraw(to === undefined ? { from } : { from, to });
   }
 
   /**
-   * Notices after this time are unread in the list that the user is loading. Its first page marks all of them as
-   * read, but for the next pages, the earlier time still applies.
+   * Records that a user loads a page of the list of notices. Returns the time up to which they had read the list before:
+   * newer notices are shown as unread. The first page marks all notices as read, but this time still applies to the
+   * next pages.
    */
-  recordReading(userId: number, kind: NoticeKind, last: number): number {
-    const since = (last > 0 ? this.previousReadTimes : this.readTimes).get(userId)?.[kind] ?? 0;
-    if (last <= 0) {
-      this.previousReadTimes.put(userId, { ...this.previousReadTimes.get(userId), [kind]: since });
-      this.markRead(userId, kind);
-    }
-    return since;
+  recordReading(userId: number, kind: NoticeKind, cursor: number): number {
+    if (cursor > 0) return this.previousReadTimes.get(userId)?.[kind] ?? 0;
+    const readUntil = this.readTimes.get(userId)?.[kind] ?? 0;
+    this.previousReadTimes.put(userId, { ...this.previousReadTimes.get(userId), [kind]: readUntil });
+    this.markRead(userId, kind);
+    return readUntil;
   }
 
   markRead(userId: number, kind: NoticeKind, at = this.backend.now()): void {
     this.readTimes.put(userId, { ...this.readTimes.get(userId), [kind]: at });
   }
 }
+
+const keyOf = ({ kind, from, to, about }: Notice): string => `${kind} ${from}>${to} ${about}`;
+
+function parseKey(key: string): Notice {
+  const [, kind, from, to, about = ''] = key.match(/^(\w+) (\d+)>(\d+) (.*)$/) ?? [];
+  return { kind: kind as NoticeKind, from: Number(from), to: Number(to), about };
+}
+
+const matches = (notice: Notice, { kind, from, to, about }: Partial<Notice>): boolean =>
+  (kind === undefined || notice.kind === kind) &&
+  (from === undefined || notice.from === from) &&
+  (to === undefined || notice.to === to) &&
+  (about === undefined || notice.about === String(about));
 
 /** For code that also sends notices. */
 export interface WithNotices extends WithMessenger {

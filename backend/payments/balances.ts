@@ -30,7 +30,7 @@ export class Balances {
     return this.flowsOf(userId)[0]?.balance ?? 0;
   }
 
-  /** Newest first. */
+  /** The changes of a user's Sparks. The newest comes first. */
   flowsOf(userId: number): CoinFlow[] {
     return this.byUser.of(userId).reverse();
   }

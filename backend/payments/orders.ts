@@ -19,42 +19,45 @@ export interface Order {
 
 interface Product {
   titles: { zh: string; en: string };
-  /** In yuan. */
-  price: number;
+  priceInYuan: number;
   membership?: { months: number; level: number };
   coins?: number;
-  pin?: boolean;
+  hasPin?: boolean;
 }
 
 /** A special offer for new users. Each user can buy it once. */
 export const NEW_USER_OFFER = 'Quon_vip_disc_1';
 const OFFER_PERIOD_MS = 7 * day;
 
-/** The number of coins in each pack, and its price. */
-const coinPacks = { 1: 1, 6: 6, 49: 45, 74: 68, 130: 118, 222: 198 };
+const coinPack = (coins: number, priceInYuan: number): Product => ({
+  titles: { zh: '充值火花', en: 'Sparks top-up' },
+  priceInYuan,
+  coins,
+});
 
-const member = (months: number, level: number, coins: number, price: number): Product => ({
-  price,
+const membership = (months: number, level: number, coins: number, priceInYuan: number): Product => ({
   titles: { zh: `开通会员${months}个月`, en: months === 1 ? 'One month of VIP' : `${months} months of VIP` },
+  priceInYuan,
   membership: { months, level },
   coins,
 });
 
-const memberships: Record<string, Product> = {
-  Quon_vip_auto_1: member(1, 1, 12, 28),
-  Quon_vip_auto_2: member(3, 2, 42, 72),
-  Quon_vip_auto_3: member(12, 3, 180, 218),
-  [NEW_USER_OFFER]: member(1, 1, 0, 9.9),
+const products: Record<string, Product> = {
+  quon_coin_1: coinPack(1, 1),
+  quon_coin_6: coinPack(6, 6),
+  quon_coin_49: coinPack(49, 45),
+  quon_coin_74: coinPack(74, 68),
+  quon_coin_130: coinPack(130, 118),
+  quon_coin_222: coinPack(222, 198),
+  Quon_vip_auto_1: membership(1, 1, 12, 28),
+  Quon_vip_auto_2: membership(3, 2, 42, 72),
+  Quon_vip_auto_3: membership(12, 3, 180, 218),
+  [NEW_USER_OFFER]: membership(1, 1, 0, 9.9),
+  quon_shadow: { titles: { zh: '购买Quon线索', en: 'Quon Pin' }, priceInYuan: 15, hasPin: true },
 };
 
-/** The name of a product determines what it contains. */
-function findProduct(name: string): Product | undefined {
-  const pack = Object.entries(coinPacks).find(([coins]) => name === `quon_coin_${coins}`);
-  if (pack)
-    return { titles: { zh: '充值火花', en: 'Sparks top-up' }, price: pack[1], coins: Number(pack[0]) };
-  if (name === 'quon_shadow') return { titles: { zh: '购买Quon线索', en: 'Quon Pin' }, price: 15, pin: true };
-  return Object.hasOwn(memberships, name) ? memberships[name] : undefined;
-}
+const findProduct = (name: string): Product | undefined =>
+  Object.hasOwn(products, name) ? products[name] : undefined;
 
 /** Orders for products that cost money. The payments themselves are handled by the payment services. */
 export class Orders {
@@ -78,18 +81,19 @@ export class Orders {
   }
 
   /** What the payment service shows to the buyer. Undefined for an unknown order. */
-  getBill(num: string): Pick<Product, 'titles' | 'price'> | undefined {
+  getBill(num: string): { titles: Product['titles']; price: number } | undefined {
     const order = this.orders.get(num);
     const product = order && findProduct(order.product);
-    return product && { titles: product.titles, price: product.price };
+    return product && { titles: product.titles, price: product.priceInYuan };
   }
 
-  /** How long the special offer is still valid. 0 for members, and for users who have ever bought a membership. */
+  /** How long a user can still buy the special offer. 0 for members, and for users who have ever bought a membership. */
   offerTimeLeftMs(userId: number): number {
     const { memberships, users, now } = this.backend;
-    const wasBought = ({ paidAt, product }: Order) => paidAt && findProduct(product)?.membership;
-    const earlier = [...this.byUser.of(userId), ...this.byBuyer.of(this.buyerHash(userId))];
-    if (memberships.current(userId) || earlier.some(wasBought)) return 0;
+    const isPaidMembership = ({ paidAt, product }: Order) =>
+      paidAt !== undefined && findProduct(product)?.membership !== undefined;
+    const earlierOrders = [...this.byUser.of(userId), ...this.byBuyer.of(this.buyerHash(userId))];
+    if (memberships.current(userId) || earlierOrders.some(isPaidMembership)) return 0;
     return Math.max(users.get(userId)!.registeredAt + OFFER_PERIOD_MS - now(), 0);
   }
 
@@ -99,9 +103,9 @@ export class Orders {
   }
 
   /**
-   * Delivers an order after the payment service has received the money. Repeated calls have no effect. Throws an
-   * error if the user may no longer buy the product: of several open orders for a limited product, only the first one
-   * paid counts. Returns false for an unknown order.
+   * Delivers an order after the payment service has received the money. Repeated calls have no effect. Returns false
+   * for an unknown order. Throws an error if the user may no longer buy the product: somebody could open several orders
+   * for the special offer, and then pay all of them.
    */
   confirmPayment(num: string): boolean {
     const order = this.orders.get(num);
@@ -119,23 +123,30 @@ export class Orders {
     return createHmac('sha256', this.secret).update(phone).digest('base64url');
   }
 
-  private checkMayBuy(userId: number, product: string): void {
-    const goods = findProduct(product);
-    if (!goods) throw invalidArgument('商品不存在', 'Product not found');
-    if (product === NEW_USER_OFFER && !this.offerTimeLeftMs(userId))
+  /** Throws an error if the product doesn't exist, or the user may not buy it (any more). */
+  private checkMayBuy(userId: number, productName: string): void {
+    const product = findProduct(productName);
+    if (!product) throw invalidArgument('商品不存在', 'Product not found');
+    if (productName === NEW_USER_OFFER && !this.offerTimeLeftMs(userId))
       throw failedPrecondition('该优惠仅限新人购买一次', 'New users can buy this offer once');
-    if (goods.pin && this.backend.pins.countOf(userId) >= MAX_PINS)
+    if (product.hasPin && this.backend.pins.countOf(userId) >= MAX_PINS)
       throw failedPrecondition(`最多拥有${MAX_PINS}个Quon线索`, `You can own up to ${MAX_PINS} Quon Pins`);
   }
 
   private deliver({ userId, product }: Order): void {
     const { memberships, balances, pins, messenger } = this.backend;
-    const { titles, membership, coins, pin } = findProduct(product)!;
-    if (membership) memberships.extend(userId, membership.months, membership.level, product);
-    if (coins) balances.change(userId, coins, titles);
-    if (pin) pins.add(userId);
-    if (membership) messenger.command(userId, CmdType.PayMember);
-    if (coins) messenger.command(userId, CmdType.PayCoin);
-    if (pin) messenger.command(userId, CmdType.PayShadow);
+    const { titles, membership, coins, hasPin } = findProduct(product)!;
+    if (membership) {
+      memberships.extend(userId, membership.months, membership.level, product);
+      messenger.command(userId, CmdType.PayMember);
+    }
+    if (coins) {
+      balances.change(userId, coins, titles);
+      messenger.command(userId, CmdType.PayCoin);
+    }
+    if (hasPin) {
+      pins.add(userId);
+      messenger.command(userId, CmdType.PayShadow);
+    }
   }
 }

@@ -26,7 +26,7 @@ export class Pins {
     this.byOwner = this.pins.indexBy((pin) => pin.owner);
   }
 
-  /** In the order in which they were bought. */
+  /** The owner's pins, in the order in which they were bought. */
   of(owner: number): Pin[] {
     return this.byOwner.of(owner).sort((a, b) => a.number - b.number);
   }

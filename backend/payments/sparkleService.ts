@@ -14,7 +14,7 @@ import { type Sparkle, sparkleOffers } from './sparkles';
 export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>> {
   const { sparkles, balances, visits, users, media, messenger } = backend;
 
-  const results = (sparkle: Sparkle, viewer: number) => {
+  const resultOf = (sparkle: Sparkle, viewer: number) => {
     const { id, userId, viewers = [] } = sparkle;
     const visitors = visits.during(sparkle);
     const faceOf = ({ visitor, alias }: Visit) =>
@@ -52,7 +52,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       const { userId } = callerOf(context);
       const sparkle = sparkles.runningOf(userId);
       if (!sparkle) return { hasCalling: false };
-      return { ...results(sparkle, userId), hasCalling: true, endTime: timestampFromMs(sparkle.endsAt) };
+      return { ...resultOf(sparkle, userId), hasCalling: true, endTime: timestampFromMs(sparkle.endsAt) };
     },
 
     getCallResult({ callId }, context) {
@@ -60,12 +60,12 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       const sparkle = sparkles.get(callId);
       if (sparkle?.userId !== userId) throw notFound('没有找到结果', 'Result not found');
       const visitors = visits.during(sparkle);
-      const others = visitors.filter(({ visitor }) => !sparkle.viewers?.includes(visitor)).length;
+      const uninfluenced = visitors.filter(({ visitor }) => !sparkle.viewers?.includes(visitor)).length;
       return {
-        ...results(sparkle, userId),
+        ...resultOf(sparkle, userId),
         startTime: dateTimeText(sparkle.startedAt),
-        // All visitors, divided by those who came without having seen the Sparkle.
-        multiple: Math.round(visitors.length / (others || 1)) || 1,
+        // Compares all visitors with those who came without having seen the Sparkle.
+        multiple: Math.round(visitors.length / (uninfluenced || 1)) || 1,
       };
     },
 

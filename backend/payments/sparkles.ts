@@ -1,4 +1,4 @@
-import type { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
+import { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { type Clock, hour } from '../clock';
 import type { Language } from '../formatting';
 import type { Collection, Index, Store } from '../storage/store';
@@ -24,11 +24,23 @@ interface SparkleOffer {
   titles: Record<Language, string>;
 }
 
-export const sparkleOffers: Record<CallDuration, SparkleOffer> = [
-  { durationMs: hour / 2, price: 2, titles: { zh: '呼唤 30分钟', en: 'Sparkle, 30 minutes' } },
-  { durationMs: 2 * hour, price: 6, titles: { zh: '呼唤 2小时', en: 'Sparkle, 2 hours' } },
-  { durationMs: 24 * hour, price: 18, titles: { zh: '呼唤 24小时', en: 'Sparkle, 24 hours' } },
-];
+export const sparkleOffers: Record<CallDuration, SparkleOffer> = {
+  [CallDuration.HalfHour]: {
+    durationMs: hour / 2,
+    price: 2,
+    titles: { zh: '呼唤 30分钟', en: 'Sparkle, 30 minutes' },
+  },
+  [CallDuration.TwoHours]: {
+    durationMs: 2 * hour,
+    price: 6,
+    titles: { zh: '呼唤 2小时', en: 'Sparkle, 2 hours' },
+  },
+  [CallDuration.TwentyFourHours]: {
+    durationMs: 24 * hour,
+    price: 18,
+    titles: { zh: '呼唤 24小时', en: 'Sparkle, 24 hours' },
+  },
+};
 
 /** The longest Sparkle stands out from the others. */
 export const isHighlighted = ({ startedAt, endsAt }: Sparkle) => endsAt - startedAt >= 24 * hour;
@@ -53,7 +65,7 @@ export class Sparkles {
     return this.byUser.of(userId).find(({ startedAt, endsAt }) => startedAt <= at && endsAt > at);
   }
 
-  /** Latest started first. */
+  /** The Sparkles that are running now. The latest comes first. */
   running(): Sparkle[] {
     return [...this.sparkles.values()].filter(({ endsAt }) => endsAt > this.now()).reverse();
   }

@@ -14,7 +14,7 @@ export function follow(backend: Backend, userId: number, other: number): void {
     throw permissionDenied('无法关注该用户', 'You can’t follow this user');
   if (userId === other || !relations.follows.add(userId, other)) return;
   // One notice a day is enough, even if somebody unfollows and follows again.
-  notices.send('follow', other, userId, dateText(now()), (name) => ({
+  notices.send({ kind: 'follow', from: userId, to: other, about: dateText(now()) }, (name) => ({
     zh: `${name} 关注了你`,
     en: `${name} followed you`,
   }));

@@ -11,8 +11,8 @@ import { nearestVisible } from './visiblePosition';
 const avatarWidth = 480;
 
 /**
- * What a user may see of another one. All lists of users consist of these cards. Their fields have the same names in
- * all response messages, and each message uses those that it contains.
+ * The data about a user that the caller may see. All lists of users consist of these cards. The response messages have
+ * different fields, but use the same names for the same data, so each message takes the fields that it has.
  */
 export function personCard(backend: Stores, caller: Caller, user: User) {
   const { users, relations, memberships, media, now } = backend;
@@ -44,7 +44,7 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
     isFollowing: relations.follows.has(caller.userId, user.id),
     isFollower: relations.follows.has(user.id, caller.userId),
     remark: relations.remark(caller.userId, user.id),
-    // Empty if one of the two doesn't share their position.
+    // Empty if the user or the caller doesn't share their position.
     distance: nearest && !hiddenLocation ? distanceLabel(nearest.km) : '',
     shadowNumber: nearest?.pin ?? 0,
     hiddenLocation,
@@ -55,7 +55,7 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
   };
 }
 
-/** The membership level for others: 0 if the user hides it. For response messages without a field that says so. */
+/** The VIP level that others see: 0 if the user hides it. Use this for response messages without a `showVip` field. */
 export const visibleVipLevel = ({ memberships }: Stores, { id, settings }: User): number =>
   settings.showVip ? memberships.levelOf(id) : 0;
 
@@ -94,27 +94,27 @@ export function ageOn(birthday: string, at: number): number {
   return today.getFullYear() - year - (before ? 1 : 0);
 }
 
-/** For each month, the sign with which it begins, and the last day of that sign. */
-const signs: [lastDay: number, name: string, key: string][] = [
-  [19, '摩羯座', 'capricorn'],
-  [18, '水瓶座', 'aquarius'],
-  [20, '双鱼座', 'pisces'],
-  [19, '白羊座', 'aries'],
-  [20, '金牛座', 'taurus'],
-  [21, '双子座', 'gemini'],
-  [22, '巨蟹座', 'cancer'],
-  [22, '狮子座', 'leo'],
-  [22, '处女座', 'virgo'],
-  [23, '天秤座', 'libra'],
-  [22, '天蝎座', 'scorpio'],
-  [21, '射手座', 'sagittarius'],
+/** The zodiac sign with which each month begins, and the last day of that sign. */
+const signs: { lastDay: number; name: string; key: string }[] = [
+  { lastDay: 19, name: '摩羯座', key: 'capricorn' },
+  { lastDay: 18, name: '水瓶座', key: 'aquarius' },
+  { lastDay: 20, name: '双鱼座', key: 'pisces' },
+  { lastDay: 19, name: '白羊座', key: 'aries' },
+  { lastDay: 20, name: '金牛座', key: 'taurus' },
+  { lastDay: 21, name: '双子座', key: 'gemini' },
+  { lastDay: 22, name: '巨蟹座', key: 'cancer' },
+  { lastDay: 22, name: '狮子座', key: 'leo' },
+  { lastDay: 22, name: '处女座', key: 'virgo' },
+  { lastDay: 23, name: '天秤座', key: 'libra' },
+  { lastDay: 22, name: '天蝎座', key: 'scorpio' },
+  { lastDay: 21, name: '射手座', key: 'sagittarius' },
 ];
 
 /** The Chinese name of the zodiac sign, for profiles, and the key that search filters use. */
 export function zodiacOf(birthday: string): { name: string; key: string } {
   const [, month, day] = birthday.split('-').map(Number);
-  const sign = month && day ? signs[month - 1] : undefined;
-  if (!sign || !month || !day) return { name: '', key: '' };
-  const [, name, key] = day <= sign[0] ? sign : signs[month % 12]!;
+  const firstSign = month ? signs[month - 1] : undefined;
+  if (!firstSign || !month || !day) return { name: '', key: '' };
+  const { name, key } = day <= firstSign.lastDay ? firstSign : signs[month % 12]!;
   return { name, key };
 }

@@ -38,6 +38,7 @@ export class Relations {
   }
 }
 
+/** Links from users to other users or to posts, with the time of their creation. */
 export class Links {
   private readonly links: Collection<Link>;
   private readonly byFrom: Index<Link>;
@@ -57,7 +58,7 @@ export class Links {
     return this.links.has(`${from}>${to}`);
   }
 
-  /** Returns false if the link already exists. It then keeps its time. */
+  /** Adds a link. If it already exists, it keeps its time, and the result is false. */
   add(from: number, to: number, at = this.now()): boolean {
     if (this.has(from, to)) return false;
     this.links.put(`${from}>${to}`, { from, to, at });
@@ -68,21 +69,21 @@ export class Links {
     return this.links.delete(`${from}>${to}`);
   }
 
-  /** Links that start at a user, newest first. */
+  /** The links from a user, newest first. */
   from(userId: number): Link[] {
     return this.byFrom.of(userId).sort((a, b) => b.at - a.at);
   }
 
-  /** Links that end at a user, newest first. */
-  to(userId: number): Link[] {
-    return this.byTo.of(userId).sort((a, b) => b.at - a.at);
+  /** The links to a user or post, newest first. */
+  to(id: number): Link[] {
+    return this.byTo.of(id).sort((a, b) => b.at - a.at);
   }
 
   countFrom(userId: number): number {
     return this.byFrom.count(userId);
   }
 
-  countTo(userId: number): number {
-    return this.byTo.count(userId);
+  countTo(id: number): number {
+    return this.byTo.count(id);
   }
 }

@@ -21,19 +21,18 @@ import { contactCards, isContactKind } from './contactCards';
 import { checkNickname } from './nickname';
 import { ageOn, isDeleted, isVerified, personCard, zodiacOf } from './personCard';
 
-/** Maximum number of photos. */
 const MAX_ALBUM_PHOTOS = { member: 12, other: 6 };
 
 const unknownUser = () => notFound('该用户不存在', 'User not found');
 
-/** The caller's own profile, and the homepages of others. */
+/** The caller's own profile, and the profiles of others. */
 export function userService(backend: Backend): Partial<ServiceImpl<typeof User>> {
   const { users, media, memberships, relations, now } = backend;
 
-  /** Nobody reads so many profiles. This stops programs that request one id after the other. */
+  /** Stops programs that read all profiles by requesting one id after the other. No user reads so many. */
   const profileLimiter = new RateLimiter(now, 500, hour);
 
-  /** This limit is higher, because a new phone loads the names of everybody in the user's chats. */
+  /** Limits how many names a user can read. A new phone loads the names of everybody in the user's chats. */
   const nameLimiter = new RateLimiter(now, 10_000, hour);
 
   const countView = (limiter: RateLimiter, { userId }: Caller) => {
@@ -58,7 +57,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     return birthday;
   };
 
-  /** Keeps the old avatar, in case the new one is rejected. In the meantime, its address stops working for others. */
+  /** Keeps the old avatar, in case the new one is rejected. In the meantime, others can't open the old one. */
   const keepOldAvatar = ({ id, profile }: Account) => {
     if (media.isApproved(profile.avatar)) users.patch(id, { approvedAvatar: profile.avatar });
     media.restrict([profile.avatar]);
@@ -126,7 +125,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const user = findEditable(caller);
       const { profile } = user;
       const avatar = media.claim(request.avatar, caller.userId);
-      // This request never contains the album, which has a method of its own. So the stored one stays.
+      // The app changes the private album only with `updateAlbum`.
       const { $typeName, $unknown, ...changes } = request;
       users.patchProfile(caller.userId, {
         ...changes,

@@ -10,13 +10,13 @@ export interface Point {
   lng: number;
 }
 
-/** In degrees of latitude, about 400 metres. */
-const CELL = 0.004;
+/** Size of the grid that hides exact positions. In degrees of latitude, this is about 400 metres. */
+const CELL_DEGREES = 0.004;
 
 /**
- * The approximate position that others may know. Undefined if the user hides it. Everything that depends on a user's
- * position must use this one: distances, the order of lists, and searches on the map. Otherwise, somebody could find
- * the exact position by asking from many invented places.
+ * The approximate position of a user that others may know, or undefined if the user hides it. Distances, the order of
+ * lists and searches on the map must depend on this position only. Otherwise, somebody could find the exact position by
+ * comparing the distances from many invented places.
  */
 export function visiblePosition(stores: Stores, user: User): Point | undefined {
   const seen = stores.users.presence(user.id);
@@ -44,7 +44,7 @@ export const visiblePins = (stores: Stores, user: User): Pin[] =>
     ? []
     : stores.pins.of(user.id).filter((pin) => pin.valid && isPosition(pin));
 
-/** Where a user seems to be from a given place: near their own position, or at one of their pins if that is nearer. */
+/** The distance from `here` to a user or their nearest pin, and the number of that pin, or 0 if the user is nearer. */
 export function nearestVisible(
   backend: Stores,
   user: User,
@@ -52,8 +52,8 @@ export function nearestVisible(
 ): { km: number; pin: number } | undefined {
   const own = visiblePosition(backend, user);
   const places = [...(own ? [{ ...own, number: 0 }] : []), ...visiblePins(backend, user)];
-  const sights = places.map((place) => ({ km: distanceKm(here, place), pin: place.number }));
-  return sights.sort((a, b) => a.km - b.km)[0];
+  const distances = places.map((place) => ({ km: distanceKm(here, place), pin: place.number }));
+  return distances.sort((a, b) => a.km - b.km)[0];
 }
 
 /**
@@ -61,10 +61,13 @@ export function nearestVisible(
  * reveal nothing more. Each user has a different point in the cell, so that neighbours don't overlap on the map.
  */
 function approximate({ lat, lng }: Point, userId: number): Point {
-  const within = (value: number, cell: number, step: number) =>
-    (Math.floor(value / cell) + ((userId * step) % 97) / 97) * cell;
-  const row = Math.floor(lat / CELL) * CELL;
+  /** Moves a coordinate to a place in its cell that depends only on the user. */
+  const snap = (value: number, cellSize: number, multiplier: number) => {
+    const offset = ((userId * multiplier) % 97) / 97;
+    return (Math.floor(value / cellSize) + offset) * cellSize;
+  };
+  const southEdge = Math.floor(lat / CELL_DEGREES) * CELL_DEGREES;
   // Degrees of longitude become shorter towards the poles.
-  const width = CELL / Math.max(Math.cos((row * Math.PI) / 180), 0.01);
-  return { lat: within(lat, CELL, 31), lng: within(lng, width, 57) };
+  const cellWidth = CELL_DEGREES / Math.max(Math.cos((southEdge * Math.PI) / 180), 0.01);
+  return { lat: snap(lat, CELL_DEGREES, 31), lng: snap(lng, cellWidth, 57) };
 }

@@ -10,9 +10,9 @@ import { personCard } from './personCard';
 import { visiblePosition } from './visiblePosition';
 import { incognitoAvatarUrl, type Visit } from './visits';
 
-const nearbyKm = 50;
+const NEARBY_KM = 50;
 
-/** Who has visited the caller's homepage. */
+/** Returns the visitors of the caller's profile. */
 export function visitService(backend: Backend): Partial<ServiceImpl<typeof VisitService>> {
   const { users, visits, messenger, now } = backend;
 
@@ -24,7 +24,7 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
       isByShadow: byPin,
     };
     if (!alias) return { ...person, ...visit };
-    // Not even a blurred avatar: the host could recognise it among the users nearby.
+    // Not even a blurred avatar is sent, because the host could recognise it among the users nearby.
     const nickname = caller.language === 'zh' ? '隐身访客' : 'Incognito';
     return { ...visit, nickname, avatar: incognitoAvatarUrl(alias), stealthMode: true };
   };
@@ -37,7 +37,7 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
       const near = recent.filter(({ visitor, alias }) => {
         const there = visiblePosition(backend, users.get(visitor)!);
         // Incognito visitors don't count. Otherwise, the host could locate them by asking from invented places.
-        return !alias && position && there && distanceKm(position, there) < nearbyKm;
+        return !alias && position && there && distanceKm(position, there) < NEARBY_KM;
       });
       return { mthTotalCount: recent.length, mthActiveCount: near.length };
     },

@@ -12,20 +12,20 @@ export interface Visit {
   host: number;
   at: number;
   unread: boolean;
-  /** The visitor opened the homepage from one of the host's pins. */
+  /** The visitor opened the profile from one of the host's pins. */
   byPin: boolean;
-  /** A random name for an incognito visit. Each visit has another one, so that it reveals nothing about the visitor. */
+  /** Random text that identifies an incognito visit. It differs for each visit, so it reveals nothing about the visitor. */
   alias?: string;
   /** Ids of the host's Sparkles during which the visitor came earlier. */
   sparkles?: number[];
 }
 
-/** The avatar of an incognito visit. The app draws a neutral one instead, and identifies the visit by this address. */
+/** The avatar URL of an incognito visit. There is no such picture: the app only identifies the visit by the URL. */
 export const incognitoAvatarUrl = (alias: string) => `${webOrigins.approved}/${alias}/avatar.jpg`;
 
 /**
- * Visits to homepages. Each visitor counts once, with the last visit. An incognito visit counts separately: if it
- * replaced the visitor's earlier one, the host would see a name disappear, and know who it was.
+ * Visits to profiles. Each visitor counts once, with the last visit. An incognito visit doesn't replace an earlier
+ * normal visit of the same user: the host would see a name disappear, and know who it was.
  */
 export class Visits {
   private readonly visits: Collection<Visit>;
@@ -37,8 +37,8 @@ export class Visits {
   }
 
   /**
-   * Records a visit, unless it is the visitor's own homepage, or one of the two blocks the other. The host is
-   * notified of each visitor once, until they have seen the list of visitors.
+   * Records a visit, unless it is the visitor's own profile, or one of the two users blocks the other. A host who
+   * hasn't opened the list of visitors since is notified of each visitor only once.
    */
   record(visitor: number, host: number, byPin = false): void {
     const { users, relations, messenger } = this.backend;

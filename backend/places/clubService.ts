@@ -10,6 +10,7 @@ import { sharedPageUrl } from '../web/sharedPages';
 import { type Club, isOpen } from './clubs';
 import { cityAt, distanceKm, isPosition, positionOrUnknown } from './regions';
 
+/** The changes that differ from the stored place. */
 const differences = (club: Club, changes: Partial<Club>): Partial<Club> =>
   Object.fromEntries(
     Object.entries(changes).filter(
@@ -72,7 +73,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
       };
       if (club.owner !== userId) {
         const id = correctionId(userId, club);
-        // Only the fields that this user changed: the others may be newer when the correction is approved.
+        // Stores only the changed fields, because the others may be newer when the correction is approved.
         clubs.corrections.put(id, { clubId: club.id, by: userId, changes: differences(club, changes) });
         reviews.submit('correction', id);
         return {};

@@ -56,9 +56,7 @@ export class Clubs {
     return this.all.get(id);
   }
 
-  /**
-   * Adds a place. If its owner has already submitted the same place, and it is still under review, returns that one.
-   */
+  /** Adds a place. If the same place of this owner is already waiting for its first review, returns that one instead. */
   create(club: Omit<Club, 'id' | 'at'>): Club {
     const existing = [...this.all.values()].find(
       (known) => known.status === FIRST_APPLY && hasValues(known, club),
@@ -76,12 +74,11 @@ export class Clubs {
   /** The pictures of all places that are on the map or under review. */
   pictures(): ReadonlySet<string | undefined> {
     const places = [...this.all.values()].filter(({ status }) => status !== OFFLINE);
-    const corrections = [...this.corrections.values()];
-    const versions = [...places, ...[...places, ...corrections].map(({ changes }) => changes)];
-    return new Set(versions.flatMap((version) => [version?.logo, version?.cover]));
+    const changesUnderReview = [...places, ...this.corrections.values()].map(({ changes }) => changes);
+    return new Set([...places, ...changesUnderReview].flatMap((version) => [version?.logo, version?.cover]));
   }
 
-  /** The place that is shown below a post. Undefined if the viewer can't see it: the author may have sent any id. */
+  /** The place that is shown below a post. Undefined if the viewer can't see it: a post can contain the id of any place. */
   card(id: number, viewer: number) {
     const club = id ? this.all.get(id) : undefined;
     if (!club || !(isOpen(club) || club.owner === viewer)) return undefined;

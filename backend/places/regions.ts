@@ -29,7 +29,7 @@ export const unknownPosition = { lat: 0, lng: 0 };
 export const isPosition = ({ lat, lng }: { lat: number; lng: number }): boolean =>
   (lat !== 0 || lng !== 0) && Math.abs(lat) <= 90 && Math.abs(lng) <= 180;
 
-/** The position in a request, or `nowhere` if it isn't valid. */
+/** The position in a request, or `unknownPosition` if it isn't valid. */
 export const positionOrUnknown = ({ lat, lng }: { lat: number; lng: number }) =>
   isPosition({ lat, lng }) ? { lat, lng } : unknownPosition;
 

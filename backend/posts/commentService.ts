@@ -39,13 +39,14 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
     return comment;
   };
 
-  /** Notifies the author of the post or comment, and everybody who is mentioned, if they may see the post. */
-  const notifyUsers = (comment: Comment, post: Post, receiver: number) => {
+  /** Notifies the user whose post or comment was answered, and everybody who is mentioned, if they may see the post. */
+  const notifyUsers = (comment: Comment, post: Post, answeredUser: number) => {
     const notify = (userId: number, lineOf: (name: string) => Record<Language, string>) => {
-      if (maySee(backend, userId, post)) notices.send('reply', userId, comment.author, comment.id, lineOf);
+      if (maySee(backend, userId, post))
+        notices.send({ kind: 'reply', from: comment.author, to: userId, about: comment.id }, lineOf);
     };
     const content = escapeMarkup(comment.content);
-    notify(receiver, (name) => ({
+    notify(answeredUser, (name) => ({
       zh: `${name} 回复了你：${content || '[图片]'}`,
       en: `${name} replied to you: ${content || '[Image]'}`,
     }));
@@ -82,9 +83,9 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       const caller = callerOf(context);
       const comment = findComment(commentId);
       const post = findPost(backend, caller.userId, comment.postId);
-      // Replies are sorted from old to new, but cursors must decrease. So the cursor is a constant minus the id.
       const comments = visibleComments(backend, caller.userId, post.id);
       const replies = comments.filter(({ threadId }) => threadId === commentId);
+      // Replies are sorted from old to new, but cursors must decrease. So the cursor is a constant minus the id.
       const page = pageOf(replies, ({ id }) => REPLY_CURSOR_START - id, last, size);
       return { last: page.last, list: page.list.map((reply) => commentCard(backend, caller, reply, post)) };
     },
@@ -121,7 +122,13 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       const post = findPost(backend, userId, findComment(commentId).postId);
       const comment = findVisibleComment(userId, post, commentId);
       posts.commentLikes.add(userId, commentId);
-      notices.send('like', comment.author, userId, `comment ${commentId}`, (name) => ({
+      const notice = {
+        kind: 'like',
+        from: userId,
+        to: comment.author,
+        about: `comment ${commentId}`,
+      } as const;
+      notices.send(notice, (name) => ({
         zh: `${name} 赞了你的评论`,
         en: `${name} liked your comment`,
       }));
@@ -141,7 +148,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
         throw permissionDenied('只能删除自己的评论', 'You can only delete your own comments');
       }
       for (const { author, id } of [comment, ...posts.repliesTo(comment)])
-        notices.withdraw('reply', author, { about: id });
+        notices.withdraw({ kind: 'reply', from: author, about: id });
       posts.deleteComment(comment);
       return {};
     },

@@ -4,12 +4,12 @@ import { isDeleted, isReachable } from '../people/personCard';
 import type { Stores } from '../stores';
 import { type Comment, isAvailable, type Post } from './posts';
 
-/** The post with the content, likes and comments. A forward has none itself, so this is the post that it forwards. */
+/** The post that has the content, likes and comments: for a forward, that is the forwarded post. */
 export function sourceOf({ posts }: Stores, post: Post): Post | undefined {
   return post.sourceId ? posts.all.get(post.sourceId) : post;
 }
 
-/** Whether a post may be sent to a user at all. If only the app hid it, users could still find its data. */
+/** Whether a user may see a post. The server never sends other posts, because the app's users could read their data. */
 export function maySee(backend: Stores, viewer: number, post: Post): boolean {
   const { users, relations } = backend;
   const author = users.get(post.author);
@@ -55,7 +55,7 @@ export function findSharable(backend: Stores, viewer: number, postId: number): P
   return post;
 }
 
-/** Whether a post is hidden only because of the visibility that its author has chosen. The app shows this reason. */
+/** Whether a post is hidden only because its author chose so. The app then tells the viewer who can see the post. */
 export const isHiddenByVisibility = (backend: Stores, viewer: number, post: Post): boolean =>
   !maySee(backend, viewer, post) && maySee(backend, viewer, { ...post, visible: PostVisible.PUBLIC });
 

@@ -8,6 +8,7 @@ import type { Stores } from '../stores';
 import { seesActivityOf, sourceOf, visibleComments } from './permissions';
 import { type Comment, type Picture, type Post, typeOf } from './posts';
 
+/** The width of pictures in lists, in pixels. */
 const listWidth = 750;
 
 /** A post as it appears in lists and on its own page. A forward has its own id and the forwarded content. */

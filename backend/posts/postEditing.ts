@@ -136,8 +136,8 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
       // Other users may have stored the URLs of the files. These must stop working.
       media.restrict(filesOf(post));
       // Followers and mentioned users got notices that link to the post.
-      notices.withdraw('post', post.author, { about: post.id });
-      notices.withdraw('reply', post.author, { about: `post-${post.id}` });
+      notices.withdraw({ kind: 'post', from: post.author, about: post.id });
+      notices.withdraw({ kind: 'reply', from: post.author, about: `post-${post.id}` });
       return {};
     },
 

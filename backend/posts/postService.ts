@@ -15,11 +15,11 @@ import type { Post } from './posts';
 export function postService(backend: Backend): Partial<ServiceImpl<typeof PostService>> {
   const { posts, users, relations, media } = backend;
 
-  /** A page of the posts that the caller may see. Lists of one user use `pageOf`, and feeds `feedPageOf`. */
-  const list = (caller: Caller, found: Post[], last: number, size: number, page: typeof pageOf) => {
+  /** Returns a page of those posts that the caller may see. Feeds need `feedPageOf`, and all other lists `pageOf`. */
+  const list = (caller: Caller, found: Post[], last: number, size: number, getPage: typeof pageOf) => {
     const visible = found.filter((post) => maySee(backend, caller.userId, post));
-    const part = page(visible, ({ at }) => at, last, size);
-    return { last: part.last, list: part.list.map((post) => postCard(backend, caller, post)) };
+    const page = getPage(visible, ({ at }) => at, last, size);
+    return { last: page.last, list: page.list.map((post) => postCard(backend, caller, post)) };
   };
 
   const inRegion: ServiceImpl<typeof PostService>['getListByCodeAll'] = ({ last, size, code }, context) => {
@@ -77,12 +77,12 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
       const found = posts.newest().filter((post) => post.clubId === clubId && !post.sourceId);
       const page = list(caller, found, cursor, size, pageOf);
       // This list shows only the first picture, and the number of pictures.
-      const one = page.list.map((card) => ({
+      const cards = page.list.map((card) => ({
         ...card,
         images: card.images[0],
         imageCount: card.images.length,
       }));
-      return { cursor: page.last, posts: one };
+      return { cursor: page.last, posts: cards };
     },
 
     getDetail({ postId }, context) {

@@ -48,7 +48,7 @@ export interface Comment {
 }
 
 /** If the response to a request got lost, the app repeats the request within this time. */
-const REPEAT_PERIOD = 10 * second;
+const REPEAT_PERIOD_MS = 10 * second;
 
 export class Posts {
   readonly all: Collection<Post>;
@@ -76,7 +76,7 @@ export class Posts {
     this.commentsByAuthor = this.comments.indexBy((comment) => comment.author);
   }
 
-  /** Newest first. */
+  /** All posts, newest first. */
   newest(): Post[] {
     return [...this.all.values()].sort(byNewest);
   }
@@ -89,10 +89,10 @@ export class Posts {
     return this.bySource.of(postId).filter(isAvailable).length;
   }
 
-  /** Adds a post. If the author has just published the same one, returns that instead. */
+  /** Adds a post. If the author has just published the same post, returns that one instead. */
   publish(post: Omit<Post, 'id' | 'at'>, at = this.now()): Post {
     const latest = this.of(post.author)[0];
-    const isRecent = latest && isAvailable(latest) && at - latest.at < REPEAT_PERIOD;
+    const isRecent = latest && isAvailable(latest) && at - latest.at < REPEAT_PERIOD_MS;
     if (isRecent && hasValues({ ...latest, status: post.status }, post)) return latest;
     const id = this.store.nextNumber('post', 10_001);
     return this.all.put(id, { ...post, id, at });
@@ -110,10 +110,10 @@ export class Posts {
     return this.commentsOf(comment.postId).filter((reply) => reply.threadId === comment.id);
   }
 
-  /** Adds a comment. If the author has just written the same one, returns that instead. */
+  /** Adds a comment. If the author has just written the same comment, returns that one instead. */
   addComment(comment: Omit<Comment, 'id' | 'at'>, at = this.now()): Comment {
     const latest = this.commentsByAuthor.of(comment.author).at(-1);
-    if (latest && at - latest.at < REPEAT_PERIOD && hasValues(latest, comment)) return latest;
+    if (latest && at - latest.at < REPEAT_PERIOD_MS && hasValues(latest, comment)) return latest;
     const id = this.store.nextNumber('comment', 50_001);
     return this.comments.put(id, { ...comment, id, at });
   }

@@ -49,7 +49,10 @@ export function queryMap(
   return { userList: userList.slice(0, MAX_USERS), clubList, postList };
 }
 
-/** The user can scroll the map around the world, so its edges may be beyond 180 degrees. */
+/**
+ * Returns a function that tests whether a point is in the visible part of the map. Users can scroll the map around the
+ * world, so its edges may be beyond 180 degrees.
+ */
 function isInside({ latMin, latMax, lngMin, lngMax }: QueryMapHomeReq) {
   const width = lngMax - lngMin;
   return ({ lat, lng }: Point) => {

@@ -58,7 +58,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       return isOpen && (roles.length === 0 || roles.includes(user.profile.role));
     });
 
-  /** Also counts the caller as a viewer, because the result of a Sparkle contains the number of viewers. */
+  /** Creates the cards of Sparkles, and counts the caller as a viewer: the result of a Sparkle contains their number. */
   const sparkleCards = (caller: Caller, shown: Sparkle[]) =>
     shown.map((sparkle) => {
       sparkles.addViewer(sparkle, caller.userId);
@@ -80,12 +80,8 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
           km: (position && nearestVisible(backend, user, position)?.km) ?? Number.POSITIVE_INFINITY,
         }))
         .sort((a, b) => (a.km === b.km ? lastSeen(b.user) - lastSeen(a.user) : a.km - b.km));
-      return {
-        list: cards(
-          caller,
-          pageByNumber(found, request).map(({ user }) => user),
-        ),
-      };
+      const page = pageByNumber(found, request).map(({ user }) => user);
+      return { list: cards(caller, page) };
     },
 
     queryUserByCode(request, context) {

@@ -152,10 +152,10 @@ export class Collection<T extends object> {
 
   /** Creates an index that stays up to date: `const byAuthor = posts.indexBy((post) => post.authorId)`. */
   indexBy(keyOf: (record: Readonly<T>) => Key | undefined): Index<T> {
-    const group = new Index(keyOf);
-    for (const [key, record] of this.records) group.update(key, undefined, record);
-    this.indexes.push(group);
-    return group;
+    const index = new Index(keyOf);
+    for (const [key, record] of this.records) index.update(key, undefined, record);
+    this.indexes.push(index);
+    return index;
   }
 
   /** Applies a change that is already in the journal. */
@@ -164,31 +164,35 @@ export class Collection<T extends object> {
     const after = record as T | undefined;
     if (after) this.records.set(key, after);
     else this.records.delete(key);
-    for (const group of this.indexes) group.update(key, before, after);
+    for (const index of this.indexes) index.update(key, before, after);
   }
 }
 
+/** Groups the records of a collection, for example posts by their author. */
 export class Index<T extends object> {
-  private readonly members = new Map<string, Map<string, Readonly<T>>>();
+  private readonly groups = new Map<string, Map<string, Readonly<T>>>();
 
-  constructor(private readonly keyOf: (record: Readonly<T>) => Key | undefined) {}
+  constructor(private readonly groupOf: (record: Readonly<T>) => Key | undefined) {}
 
-  /** The records with this key, in the order in which they received it. */
+  /** The records in a group, in the order in which they joined it. */
   of(group: Key): Readonly<T>[] {
-    return [...(this.members.get(String(group))?.values() ?? [])];
+    return [...(this.groups.get(String(group))?.values() ?? [])];
   }
 
   count(group: Key): number {
-    return this.members.get(String(group))?.size ?? 0;
+    return this.groups.get(String(group))?.size ?? 0;
   }
 
+  /** Moves a record that has changed from its old group to the new one. */
   update(key: string, before: Readonly<T> | undefined, after: Readonly<T> | undefined): void {
-    const from = before && this.keyOf(before);
-    const to = after && this.keyOf(after);
-    if (from !== undefined && String(from) !== String(to)) this.members.get(String(from))?.delete(key);
-    if (to === undefined || !after) return;
-    const members = this.members.get(String(to)) ?? new Map<string, Readonly<T>>();
-    this.members.set(String(to), members.set(key, after));
+    const oldGroup = before && this.groupOf(before);
+    const newGroup = after && this.groupOf(after);
+    // A record that stays in its group also keeps its place there.
+    if (oldGroup !== undefined && String(oldGroup) !== String(newGroup))
+      this.groups.get(String(oldGroup))?.delete(key);
+    if (newGroup === undefined || !after) return;
+    const records = this.groups.get(String(newGroup)) ?? new Map<string, Readonly<T>>();
+    this.groups.set(String(newGroup), records.set(key, after));
   }
 }
 

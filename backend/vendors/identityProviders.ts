@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { ConnectChannel } from '@/api/schema/gen/user/v1/user_pb';
 import { type Clock, minute } from '../clock';
-import { REPEAT_PERIOD } from './smsCodes';
+import { REPEAT_PERIOD_MS } from './smsCodes';
 
-const LOGIN_VALIDITY = 10 * minute;
+const PROOF_VALIDITY_MS = 10 * minute;
 
 /**
  * The simulated login servers of WeChat, QQ and the phone's carrier. A user who logs in there gets a proof that is
@@ -34,7 +34,7 @@ export class IdentityProviders {
     return { openid };
   }
 
-  /** Whether the owner of this open id has just logged in there. */
+  /** Whether the owner of this open id has just logged in with WeChat or QQ. */
   confirms(channel: ConnectChannel, openId: string): boolean {
     return (this.proofs.get(`${channel} ${openId}`)?.until ?? 0) > this.now();
   }
@@ -50,14 +50,14 @@ export class IdentityProviders {
   }
 
   private addProof(key: string, identity: string): void {
-    this.proofs.set(key, { identity, until: this.now() + LOGIN_VALIDITY });
+    this.proofs.set(key, { identity, until: this.now() + PROOF_VALIDITY_MS });
   }
 
   /** Uses up a one-time code. It can be repeated for a short time, because the first response may have got lost. */
   private redeem(key: string): string | undefined {
     const proof = this.proofs.get(key);
     if (!proof || proof.until <= this.now()) return undefined;
-    proof.until = Math.min(proof.until, this.now() + REPEAT_PERIOD);
+    proof.until = Math.min(proof.until, this.now() + REPEAT_PERIOD_MS);
     return proof.identity;
   }
 }

@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { second } from '../clock';
 import { HttpError, type HttpRequest, readJson, sendJson } from '../web/http';
 
-const LATE_NOTICE_DELAY = 15 * second;
+const LATE_NOTICE_DELAY_MS = 15 * second;
 
 /**
  * The server side of the simulated vendor SDKs, at https://sdk.quon.test/NAME. Each returns what the real SDK would
@@ -46,7 +46,7 @@ export async function sdk({ backend, request, response, path }: HttpRequest): Pr
     pay: () => {
       const num = readOrderNum();
       if (num && body.notice === 'late')
-        wait(LATE_NOTICE_DELAY, undefined, { ref: false })
+        wait(LATE_NOTICE_DELAY_MS, undefined, { ref: false })
           .then(() => backend.orders.confirmPayment(num))
           .catch(console.error);
       else if (!num || !backend.orders.confirmPayment(num)) throw new HttpError(404, 'No such order');

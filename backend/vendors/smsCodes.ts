@@ -6,13 +6,13 @@ interface SentCode {
   phone: string;
   code: string;
   at: number;
-  /** The network address that used the code first. */
+  /** The first use of the code. `by` is the network address. */
   used?: { by: string; at: number };
 }
 
-const VALIDITY = 10 * minute;
+const VALIDITY_MS = 10 * minute;
 /** For this long, the same caller may use a one-time code again, because the first response may have got lost. */
-export const REPEAT_PERIOD = minute;
+export const REPEAT_PERIOD_MS = minute;
 
 /**
  * Login codes. They aren't sent as SMS: developers read them on the control page. Codes exist only in memory, because
@@ -25,10 +25,10 @@ export class SmsCodes {
   constructor(private readonly now: Clock) {
     // Four digits are easy to guess, so wrong attempts count across all codes that were sent to a number.
     this.attempts = new AttemptLimiter(now, [
-      ['source', 5],
-      ['source', 20, day],
-      ['account', 20, day],
-      ['address', 30],
+      { scope: 'source', max: 5 },
+      { scope: 'source', max: 20, windowMs: day },
+      { scope: 'account', max: 20, windowMs: day },
+      { scope: 'address', max: 30 },
     ]);
   }
 
@@ -43,13 +43,10 @@ export class SmsCodes {
     const { address } = source;
     return this.attempts.try(phone, source, () => {
       const sent = this.sent.get(phone);
-      const isRight =
-        sent !== undefined &&
-        sent.at + VALIDITY >= this.now() &&
-        sent.code === code &&
-        (!sent.used || (sent.used.by === address && sent.used.at + REPEAT_PERIOD > this.now()));
-      if (isRight) sent.used ??= { by: address, at: this.now() };
-      return isRight;
+      const isRight = sent?.code === code && sent.at + VALIDITY_MS >= this.now();
+      if (!isRight) return false;
+      sent.used ??= { by: address, at: this.now() };
+      return sent.used.by === address && sent.used.at + REPEAT_PERIOD_MS > this.now();
     });
   }
 

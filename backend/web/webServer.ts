@@ -50,7 +50,7 @@ async function answer(backend: Backend, request: IncomingMessage, response: Serv
   if (!site) throw new HttpError(404, 'No such site');
   if ((site === sdk || site === control) && !isLocal(request))
     throw new HttpError(403, 'Only for this machine');
-  // The host marks requests from the app. Otherwise, the address of a picture in a chat could use the controls.
+  // The host adds this header to the app's requests. Somebody could send a message with a control as its picture's URL.
   if (site === control && request.headers.via) throw new HttpError(403, 'Not for the app');
   await site({ backend, request, response, path: decode(path), query });
 }
@@ -67,7 +67,7 @@ function decode(path: string): string {
   try {
     return decodeURIComponent(path);
   } catch {
-    throw new HttpError(400, 'This address can’t be read');
+    throw new HttpError(400, 'This URL can’t be read');
   }
 }
 

@@ -31,7 +31,10 @@ export function conversationService({ messenger, store }: Backend): ServiceImpl<
   };
 }
 
-/** Parses "channel:type:number" for each conversation on the device, joined by "|". */
+/**
+ * Returns the number of the device's latest message in each conversation. The key contains "channel:type:number" for
+ * each of them, joined by "|".
+ */
 function readSyncKey(key: string): Map<string, number> {
   const entries = key.split('|').map((entry) => entry.split(':'));
   return new Map(entries.map(([channelId = '', , seq]) => [channelId, Number(seq) || 0]));

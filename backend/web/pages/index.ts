@@ -15,12 +15,12 @@ const visitor = 0;
 export function pages({ backend, request, response, path, query }: HttpRequest): void {
   const [kind = '', name = ''] = path.split('/');
   const language = readerLanguage(request.headers['accept-language']);
-  const content =
-    kind === ''
-      ? home(language)
-      : kind === 'terms'
-        ? termsPage(name.replace(/\.html$/, ''), language)
-        : shared(backend, kind, Number(name), query.get('key'), language);
+  const findPage = () => {
+    if (kind === '') return home(language);
+    if (kind === 'terms') return termsPage(name.replace(/\.html$/, ''), language);
+    return shared(backend, kind, Number(name), query.get('key'), language);
+  };
+  const content = findPage();
   if (!content) throw new HttpError(404, 'No such page');
   const headers = { 'content-type': 'text/html; charset=utf-8', vary: 'accept-language' };
   response.writeHead(200, headers).end(content.text);
@@ -55,7 +55,7 @@ interface Card {
   link: string;
 }
 
-/** These return only what everybody may see. */
+/** Return the content of shared pages. They return undefined for anything that isn't public. */
 const cards: Record<SharedKind, (backend: Backend, id: number) => Card | undefined> = {
   user(backend, id) {
     const user = backend.users.get(id);
@@ -85,7 +85,10 @@ const cards: Record<SharedKind, (backend: Backend, id: number) => Card | undefin
 const isHidden = ({ settings: { hiddenNearby, hiddenMap, hiddenIncity } }: User) =>
   hiddenNearby || hiddenMap || hiddenIncity;
 
-/** A page for people without the app. It looks the same for everything that is missing or hidden, to reveal nothing. */
+/**
+ * The page for a shared user, post or place. If it is hidden or doesn't exist, the page has the same general text, so
+ * that strangers can't find out which ids exist.
+ */
 function shared(
   backend: Backend,
   kind: string,

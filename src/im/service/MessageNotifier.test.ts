@@ -241,12 +241,15 @@ describe('after a phone was offline in the background', () => {
     await eventually(() => expect(app.notifications).toHaveLength(1));
     const second = world.say(ben, ann, 'oops again');
     await eventually(() => expect(app.notifications).toHaveLength(2));
-    notices.send('reply', ann.id, ben.id, 7, (name) => ({ zh: `${name} 回复了你：oops`, en: '' }));
+    notices.send({ kind: 'reply', from: ben.id, to: ann.id, about: 7 }, (name) => ({
+      zh: `${name} 回复了你：oops`,
+      en: '',
+    }));
     await eventually(() => expect(app.notifications).toHaveLength(3));
     await loseNetwork();
     for (const { message } of [first, second])
       messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
-    notices.withdraw('reply', ben.id, { about: 7 });
+    notices.withdraw({ kind: 'reply', from: ben.id, about: 7 });
     app.phone.network = ['wifi'];
     // A notification replaces an earlier one with the same id.
     const shown = () => [...new Map(app.notifications.map(({ id, body }) => [id, body])).values()];

@@ -161,12 +161,15 @@ it('a notice conversation shows the previous notice when the last one is withdra
   const list = await listOf(app);
   const { notices } = world.backend;
   const notify = (comment: number) =>
-    notices.send('reply', ann.id, ben.id, comment, () => ({ zh: `评论${comment}`, en: '' }));
+    notices.send({ kind: 'reply', from: ben.id, to: ann.id, about: comment }, () => ({
+      zh: `评论${comment}`,
+      en: '',
+    }));
   const replies = systemAccounts.forwards;
   notify(1);
   notify(2);
   await eventually(() => expect(shown(list)).toEqual([[replies, '评论2', 2]]));
-  notices.withdraw('reply', ben.id, { about: 2 });
+  notices.withdraw({ kind: 'reply', from: ben.id, about: 2 });
   await eventually(() => expect(shown(list)).toEqual([[replies, '评论1', 1]]));
   notices.withdrawAll(ben.id);
   await eventually(() => expect(shown(list)).toEqual([]));
