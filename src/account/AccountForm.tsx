@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { prefetchPictures } from '@/ui_kit/images/assets';
+import { preloadPictures } from '@/ui_kit/images/assets';
 import { Page } from '@/ui_kit/layout/Page';
 import styles from './AccountForm.module.css';
 
 const smallLogo = 'assets/images/logo_small_black.svg';
-prefetchPictures(smallLogo);
+preloadPictures(smallLogo);
 
 export interface AccountFormProps {
   title: string;

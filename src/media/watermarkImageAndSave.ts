@@ -1,11 +1,11 @@
 import type { Services } from '@/app/services';
 import { mediaAddress } from '@/device/mediaFile';
 import { stampImage } from '@/device/pictures/pictures';
-import { assetUrl, prefetchPictures } from '@/ui_kit/images/assets';
+import { assetUrl, preloadPictures } from '@/ui_kit/images/assets';
 import { saveToAlbum } from './saveToAlbum';
 
 const logoPicture = 'assets/source/watermark.svg';
-prefetchPictures(logoPicture);
+preloadPictures(logoPicture);
 
 /** In design units. The picture is 375 units wide, like the screen. */
 const LOGO_SIZE = { width: 31, height: 18 };

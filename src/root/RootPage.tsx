@@ -9,7 +9,7 @@ import { texts } from '@/app/texts/texts';
 import { releaseChineseFont } from '@/app/theme/chineseFont';
 import { prefetchScreens } from '@/media/prefetchScreens';
 import { CityGuide, FeedGuide, MapGuide, NearGuide } from '@/ui_kit/guides/GuideOverlay';
-import { loadIcons, prefetchPictures } from '@/ui_kit/images/assets';
+import { loadIconSources, preloadPictures } from '@/ui_kit/images/assets';
 import { PageBoundary } from '@/ui_kit/layers/PageBoundary';
 import { SlidingPanel } from '@/ui_kit/panels/SlidingPanel';
 import { registerTopicPage } from '@/ui_kit/richtext/openTopic';
@@ -38,9 +38,9 @@ export default observer(function RootPage() {
       // Avatars appear on most screens, and each opens this page.
       navigator.pages.preload('/user_user_home');
       // These placeholders replace pictures that can't be loaded, so they must be available offline.
-      prefetchPictures('assets/source/placehold_light.svg', 'assets/source/placehold_dark.svg');
+      preloadPictures('assets/source/placehold_light.svg', 'assets/source/placehold_dark.svg');
       // Icons load first, all in one request. Otherwise each page would request its own.
-      void loadIcons()
+      void loadIconSources()
         .catch(() => {})
         .then(() => navigator.pages.preloadAll())
         .then(() => prefetchScreens())

@@ -5,7 +5,7 @@ import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { prefetchPictures } from '@/ui_kit/images/assets';
+import { preloadPictures } from '@/ui_kit/images/assets';
 import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
 import { Page } from '@/ui_kit/layout/Page';
 import { AgreementText } from './AgreementText';
@@ -15,7 +15,7 @@ import styles from './LoginMainPage.module.css';
 const background = 'assets/source/login_bg.webp';
 const logo = 'assets/source/login_logo.svg';
 const unchecked = 'assets/images/checkbox_false_white.svg';
-prefetchPictures(background, logo, unchecked);
+preloadPictures(background, logo, unchecked);
 
 export default observer(function LoginMainPage({ info }: PageProps<'/login_login_main'>) {
   const login = usePageController((services) => new LoginMainController(services, info));

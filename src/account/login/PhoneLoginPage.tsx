@@ -4,7 +4,7 @@ import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { prefetchIcons } from '@/ui_kit/images/assets';
+import { preloadIcons } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { AccountForm } from '../AccountForm';
@@ -14,7 +14,7 @@ import { PhoneLoginController } from './PhoneLoginController';
 import styles from './PhoneLoginPage.module.css';
 
 const switchIcon = 'assets/images/icon_switch_12.svg';
-prefetchIcons(switchIcon);
+preloadIcons(switchIcon);
 
 export default observer(function PhoneLoginPage({ loginByPassword }: PageProps<'/login_login_mobile'>) {
   const login = usePageController((services) => new PhoneLoginController(services, loginByPassword));

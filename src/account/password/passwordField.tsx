@@ -1,13 +1,13 @@
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { prefetchIcons } from '@/ui_kit/images/assets';
+import { preloadIcons } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import type { AppTextFieldProps } from '@/ui_kit/inputs/AppTextField';
 import { MAX_PASSWORD_LENGTH, type PasswordInput } from './PasswordInput';
 
 const eyeIcon = (isOpen: boolean) => `assets/images/button_eyes_${isOpen ? 'on' : 'off'}_20.svg`;
-prefetchIcons(eyeIcon(false), eyeIcon(true));
+preloadIcons(eyeIcon(false), eyeIcon(true));
 
 interface PasswordFieldOptions extends Pick<AppTextFieldProps, 'hint' | 'action' | 'onSubmit'> {
   /** Only for new passwords. An icon shows whether the typed password is valid. */

@@ -53,9 +53,15 @@ interface PictureFrameProps {
 export function PictureButton({ media, label, onTap, children }: PictureFrameProps) {
   const { local, url, isExpired } = media;
   const small = resizedImageUrl(url, 'small');
-  const { failed } = usePicture(isExpired ? local || small : undefined, small, true);
+  const cached = usePicture(isExpired ? local || small : undefined, { origin: small, fromCacheOnly: true });
   return (
-    <Pressable className={styles.frame} label={label} disabled={failed} onClick={onTap} data-picture>
+    <Pressable
+      className={styles.frame}
+      label={label}
+      disabled={cached.hasFailed}
+      onClick={onTap}
+      data-picture
+    >
       {children}
     </Pressable>
   );

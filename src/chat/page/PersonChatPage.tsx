@@ -7,7 +7,7 @@ import { t } from '@/app/texts/texts';
 import { OtherDeviceNotice } from '@/im/service/OtherDeviceNotice';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { prefetchIcons } from '@/ui_kit/images/assets';
+import { preloadIcons } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { TopBar } from '@/ui_kit/layout/TopBar';
@@ -23,7 +23,7 @@ import styles from './PersonChatPage.module.css';
 import { useOpenChat } from './useOpenChat';
 import { VerificationNotice } from './VerificationNotice';
 
-prefetchIcons(
+preloadIcons(
   'assets/images/common_left.svg',
   'assets/images/button_more_horizontal_44.svg',
   'assets/images/convo_report.svg',

@@ -5,7 +5,7 @@ import { t } from '@/app/texts/texts';
 import { regionName } from '@/regions/regionName';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { prefetchIcons } from '@/ui_kit/images/assets';
+import { preloadIcons } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { useStatusBarTone } from '@/ui_kit/layout/statusBarTone';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
@@ -13,7 +13,7 @@ import { type CityTabController, cityOf } from './CityTabController';
 import styles from './CityTabPage.module.css';
 import { RegionSkeleton, RegionView } from './RegionView';
 
-prefetchIcons('assets/images/button_down_14.svg', 'assets/images/arrow_right_10.svg');
+preloadIcons('assets/images/button_down_14.svg', 'assets/images/arrow_right_10.svg');
 
 export default observer(function CityTabPage() {
   const city = usePageController(cityOf);

@@ -40,7 +40,7 @@ export const RegionView = observer(function RegionView({ content }: ContentProps
       ref={scroller}
       className={styles.list}
       list={{ refresh, prependNew, loadMore, more, loaded: true, failed: loaded && failed }}
-      loads={hasPosts}
+      canLoadMore={hasPosts}
       testId="city"
     >
       <Places content={content} />

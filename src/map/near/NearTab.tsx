@@ -22,7 +22,7 @@ export const NearTab = observer(function NearTab({ home }: { home: HomeControlle
         ref={scroller}
         className={styles.list}
         list={nearbyList}
-        loads={mayBrowse}
+        canLoadMore={mayBrowse}
         skeleton={<NearbyPeopleSkeleton isList={isList} />}
         placeholder={
           <div className={styles.empty}>

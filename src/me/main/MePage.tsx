@@ -9,7 +9,7 @@ import { Cover } from '@/profile/home/Cover';
 import { shareUser } from '@/profile/share/shareUser';
 import { CoverPage } from '@/ui_kit/cover/CoverPage';
 import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
-import { prefetchIcons, prefetchPictures } from '@/ui_kit/images/assets';
+import { preloadIcons, preloadPictures } from '@/ui_kit/images/assets';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { meOf } from './MeController';
 import { MeHead } from './MeHead';
@@ -26,12 +26,12 @@ const share = {
 };
 const pictures = ['vip_bg', 'vip_icon', 'visit_17', 'like_17', 'call_17', 'near_17'];
 const icons = ['icon_calendar_16', 'button_right_9', 'me_post_add_13'];
-prefetchPictures(
+preloadPictures(
   drawer.iconOnCover,
   share.iconOnCover,
   ...pictures.map((name) => `assets/images/me_${name}.svg`),
 );
-prefetchIcons(drawer.icon, share.icon, ...icons.map((name) => `assets/images/${name}.svg`));
+preloadIcons(drawer.icon, share.icon, ...icons.map((name) => `assets/images/${name}.svg`));
 
 /** In design units. */
 const HEAD_HEIGHT = 126;

@@ -41,7 +41,7 @@ const RecentVisitors = observer(function RecentVisitors({ page: { visitors: rece
     <RefreshListView
       ref={scroller}
       list={recent}
-      loads={useServices().currentUser.isVip}
+      canLoadMore={useServices().currentUser.isVip}
       skeleton={<PostListSkeleton kind="user" count={10} edge={15} />}
       placeholder={<EmptyPlaceholder text={t('noRecentVisitors')} />}
     >

@@ -69,9 +69,9 @@ const FullSizeEntry = ({ entry, isVisible }: FullSizeEntryProps) =>
   );
 
 function FullSizeVideo({ path, isVisible }: { path: string; isVisible: boolean }) {
-  const { address } = usePicture(path);
+  const { src } = usePicture(path);
   const video = useRef<HTMLVideoElement>(null);
   usePauseWhenHidden(video, isVisible);
   // biome-ignore lint/a11y/useMediaCaption: the user's own video has none
-  return <video ref={video} className={styles.full} src={address} controls playsInline />;
+  return <video ref={video} className={styles.full} src={src} controls playsInline />;
 }

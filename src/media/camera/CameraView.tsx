@@ -36,9 +36,11 @@ export const CameraView = observer(function CameraView({ camera }: { camera: Cam
       onTap: ({ clientX, clientY }) => focus(clientX, clientY),
       onDoubleTap: () => void switchLens(),
     });
-    const stopHolds = addLongPressListener(surface, ({ x, y }) => {
-      focus(x, y);
-      settings.toggleLock();
+    const stopHolds = addLongPressListener(surface, {
+      onLongPress: ({ x, y }) => {
+        focus(x, y);
+        settings.toggleLock();
+      },
     });
     return () => {
       stopTaps();

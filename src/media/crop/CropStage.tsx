@@ -12,7 +12,7 @@ const percent = (share: number) => `${share * 100}%`;
 /** The picture with the crop frame over it. */
 export const CropStage = observer(function CropStage({ crop }: { crop: CropController }) {
   const { frame, options, aspectRatio } = crop;
-  const { address } = usePicture(options.picture.preview);
+  const { src } = usePicture(options.picture.preview);
   const stage = useRef<HTMLDivElement>(null);
   const box = useRef<HTMLDivElement>(null);
   useEffect(() => trackGestures(stage.current!, box.current!, frame), [frame]);
@@ -25,10 +25,10 @@ export const CropStage = observer(function CropStage({ crop }: { crop: CropContr
         data-round={options.isRound}
         style={{ '--aspect-ratio': aspectRatio } as CSSProperties}
       >
-        {address && (
+        {src && (
           <img
             className={styles.picture}
-            src={address}
+            src={src}
             alt=""
             decoding="async"
             draggable={false}

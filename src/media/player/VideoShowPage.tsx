@@ -28,9 +28,9 @@ export default observer(function VideoShowPage(props: PageProps<'/other_common_v
   const services = useServices();
   const playback = usePageController(() => new Playback());
   const localVideo = useVideo(path);
-  const isLocal = path !== undefined && !localVideo.failed;
+  const isLocal = path !== undefined && !localVideo.hasFailed;
   const webVideo = useVideo(isLocal ? undefined : url);
-  const { address, failed } = isLocal ? localVideo : webVideo;
+  const { src, hasFailed } = isLocal ? localVideo : webVideo;
   const stage = useRef<HTMLDivElement>(null);
   useEffect(
     () => addTapListener(stage.current!, { onTap: playback.toggle, onDoubleTap: playback.toggle }),
@@ -49,9 +49,9 @@ export default observer(function VideoShowPage(props: PageProps<'/other_common_v
       bottom={<footer className={styles.foot}>{playback.isFastForward && <FastForwardHint />}</footer>}
     >
       <div ref={stage} className={styles.stage}>
-        {address && <Video address={address} playback={playback} className={styles.video} />}
+        {src && <Video src={src} playback={playback} className={styles.video} />}
         <span className={styles.mark}>
-          {failed || playback.hasFailed ? (
+          {hasFailed || playback.hasFailed ? (
             t('loadFailed')
           ) : playback.isLoading ? (
             <LoadingLogo size={30} />

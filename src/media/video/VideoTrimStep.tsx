@@ -14,7 +14,7 @@ import styles from './VideoTrimStep.module.css';
 /** The first step for long videos: the user selects the part that will be posted. */
 export const VideoTrimStep = observer(function VideoTrimStep({ editor }: { editor: VideoEditController }) {
   const { asset, clip, isPlaying, isCutting, cutClip } = editor;
-  const { address } = useVideo(asset.path);
+  const { src } = useVideo(asset.path);
   const video = useRef<HTMLVideoElement>(null);
   usePauseWhenHidden(video);
   const close = useClose();
@@ -47,7 +47,7 @@ export const VideoTrimStep = observer(function VideoTrimStep({ editor }: { edito
         <video
           ref={video}
           className={styles.video}
-          src={address}
+          src={src}
           playsInline
           onPause={() => editor.setPlaying(false)}
         />

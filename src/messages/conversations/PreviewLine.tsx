@@ -6,13 +6,13 @@ import { isFromBlocked } from '@/im/service/isFromBlocked';
 import { listPreview, type Preview } from '@/im/service/previews';
 import type { Person } from '@/people/Person';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { prefetchIcons } from '@/ui_kit/images/assets';
+import { preloadIcons } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { PreviewText } from '@/ui_kit/richtext/PreviewText';
 import styles from './PreviewLine.module.css';
 
 // The icon is shown when the phone is offline, so it must be loaded before that.
-prefetchIcons('assets/images/convo_waiting_12.svg');
+preloadIcons('assets/images/convo_waiting_12.svg');
 
 interface PreviewLineProps {
   conversation: ConversationItem;

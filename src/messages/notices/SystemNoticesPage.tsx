@@ -46,7 +46,7 @@ const SystemNoticesPage = observer(function SystemNoticesPage(props: SystemNotic
       <RefreshListView
         ref={scroller}
         list={list}
-        refreshes={false}
+        canRefresh={false}
         skeleton={<PostListSkeleton kind="place" count={8} />}
         placeholder={<EmptyPlaceholder />}
       >

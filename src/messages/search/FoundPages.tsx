@@ -28,7 +28,7 @@ export const FoundPeoplePage = observer(function FoundPeoplePage({ list }: { lis
   const scroller = useRef<HTMLDivElement>(null);
   return (
     <Page title={t('moreUsers')} scrolls={false} testId="search_user">
-      <RefreshListView ref={scroller} list={list} refreshes={false}>
+      <RefreshListView ref={scroller} list={list} canRefresh={false}>
         <VirtualList rows={list.items} scroller={scroller}>
           {({ userId }) => <FoundPerson key={userId} userId={userId} />}
         </VirtualList>

@@ -22,7 +22,7 @@ export default observer(function VisitorsPage() {
   const scroller = useRef<HTMLDivElement>(null);
   return (
     <Page title={t('visitors')} scrolls={false} testId="message_visit">
-      <RefreshListView ref={scroller} list={list} loads={currentUser.isVip && !list.empty}>
+      <RefreshListView ref={scroller} list={list} canLoadMore={currentUser.isVip && !list.empty}>
         <Statistics visitors={visitors} />
         {list.empty && <EmptyPlaceholder text={t('noVisitors')} />}
         {list.loaded ? (

@@ -34,7 +34,7 @@ export default observer(function CoinHistoryPage() {
       <RefreshListView
         ref={scroller}
         list={flows}
-        isText
+        isFocusable
         className={styles.list}
         skeleton={<FlowsSkeleton />}
         placeholder={<EmptyPlaceholder />}

@@ -52,7 +52,7 @@ export const PeopleBrowserView = observer(function PeopleBrowserView(props: Peop
         key={filter.queryKey}
         ref={scroller}
         list={users}
-        loads={!explainLock}
+        canLoadMore={!explainLock}
         skeleton={<NearbyPeopleSkeleton isList={isList} />}
         placeholder={
           <div className={styles.empty}>

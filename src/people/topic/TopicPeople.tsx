@@ -61,7 +61,7 @@ export default observer(function TopicPeople({ tag }: { tag: string }) {
         <RefreshListView
           ref={scroller}
           list={people}
-          refreshes={false}
+          canRefresh={false}
           skeleton={<NearbyPeopleSkeleton isList={false} />}
           placeholder={<EmptyPlaceholder text={t('userNotFound')} />}
         >

@@ -62,8 +62,8 @@ export const CommentScroller = observer(function CommentScroller(props: CommentS
     <RefreshListView
       ref={props.ref}
       list={{ more, loadMore }}
-      loads={loaded ? !empty : items.length > 0}
-      lowFooter
+      canLoadMore={loaded ? !empty : items.length > 0}
+      hasLowFooter
     >
       {props.children}
     </RefreshListView>

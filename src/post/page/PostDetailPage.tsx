@@ -7,7 +7,7 @@ import { useLikeBursts } from '@/feed/cards/useLikeBursts';
 import { openPostMoreSheet } from '@/feed/more/openPostMoreSheet';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
-import { prefetchIcons, prefetchPictures } from '@/ui_kit/images/assets';
+import { preloadIcons, preloadPictures } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { SwipeBackView } from '@/ui_kit/panels/SwipeBackView';
@@ -31,8 +31,8 @@ const icons = [
   'comment_at_23',
   'comment_image_23',
 ];
-prefetchIcons(...icons.map((name) => `assets/images/${name}.svg`));
-prefetchPictures('assets/images/animate_like.svg', 'assets/images/icon_mark_vip.svg');
+preloadIcons(...icons.map((name) => `assets/images/${name}.svg`));
+preloadPictures('assets/images/animate_like.svg', 'assets/images/icon_mark_vip.svg');
 
 /** A post with its comments. */
 export default observer(function PostDetailPage(props: PageProps<'/community_post_image'>) {

@@ -125,7 +125,7 @@ const Stage = observer(function Stage({ ref, page, post }: StageProps) {
   const { playback, isTextExpanded } = page;
   const { coverUrl = '', coverWidth = 0, coverHeight = 0, videoUrl } = post.video ?? {};
   const cover = usePicture(coverUrl || undefined);
-  const { address, failed } = useVideo(videoUrl);
+  const { src, hasFailed } = useVideo(videoUrl);
   const { hearts, burst } = useLikeBursts();
   const like = useRef((_event: MouseEvent) => {});
   like.current = (event) => {
@@ -144,10 +144,10 @@ const Stage = observer(function Stage({ ref, page, post }: StageProps) {
   return (
     <div ref={ref} className={styles.stage} data-card>
       <div className={styles.frame} style={{ height: w(heightOf(coverWidth, coverHeight)) }}>
-        {cover.address && <img className={styles.cover} src={cover.address} alt="" draggable={false} />}
-        {address && <Video address={address} playback={playback} className={styles.video} isLooping />}
+        {cover.src && <img className={styles.cover} src={cover.src} alt="" draggable={false} />}
+        {src && <Video src={src} playback={playback} className={styles.video} isLooping />}
         {isTextExpanded && <span className={styles.shade} />}
-        <PlaybackIcon playback={playback} isBroken={failed || playback.hasFailed} />
+        <PlaybackIcon playback={playback} isBroken={hasFailed || playback.hasFailed} />
       </div>
       <AccessiblePlayButton playback={playback} />
       {hearts}

@@ -40,7 +40,7 @@ export default observer(function AlbumSettingsPage() {
   const hasPeople = allowedPeople.loaded && !allowedPeople.empty;
   return (
     <Page title={t('privateAlbum')} scrolls={false} testId="edit_album">
-      <RefreshListView list={hasPeople ? allowedPeople : {}} refreshes={false}>
+      <RefreshListView list={hasPeople ? allowedPeople : {}} canRefresh={false}>
         <Photos />
         <div className={styles.switches}>
           <SwitchRows rows={switches} />

@@ -1,9 +1,9 @@
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { prefetchPictures } from '@/ui_kit/images/assets';
+import { preloadPictures } from '@/ui_kit/images/assets';
 import styles from './Cover.module.css';
 
 const DEFAULT = 'assets/source/user_bg_default.webp';
-prefetchPictures(DEFAULT);
+preloadPictures(DEFAULT);
 
 /** The cover picture of a user's page, or the default one. */
 export const Cover = ({ picture }: { picture: string }) => (

@@ -10,7 +10,7 @@ import { regionName } from '@/regions/regionName';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { prefetchPictures } from '@/ui_kit/images/assets';
+import { preloadPictures } from '@/ui_kit/images/assets';
 import { DEFAULT_AVATAR } from '@/ui_kit/images/avatarSource';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
@@ -22,7 +22,7 @@ import { factsLine } from './factsLine';
 import styles from './UserHead.module.css';
 import type { UserHomeController } from './UserHomeController';
 
-prefetchPictures(DEFAULT_AVATAR);
+preloadPictures(DEFAULT_AVATAR);
 
 interface HeadProps {
   home: UserHomeController;

@@ -51,7 +51,7 @@ const Posts = observer(function Posts({ list, empty, authorId }: PostsProps) {
     <RefreshListView
       ref={scroller}
       list={list}
-      refreshes={false}
+      canRefresh={false}
       skeleton={<PostListSkeleton kind="post" count={8} />}
       placeholder={<EmptyPlaceholder text={empty} />}
     >

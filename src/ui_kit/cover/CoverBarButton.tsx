@@ -1,6 +1,6 @@
 import { Pressable } from '../buttons/Pressable';
 import { AppImage } from '../images/AppImage';
-import { prefetchIcons, prefetchPictures } from '../images/assets';
+import { preloadIcons, preloadPictures } from '../images/assets';
 import { Icon } from '../images/Icon';
 import styles from './CoverBarButton.module.css';
 
@@ -22,8 +22,8 @@ export const moreIcons = {
   icon: 'assets/images/button_more_horizontal_44.svg',
 };
 // The back button must also be visible if the phone has gone offline.
-prefetchPictures(backIcons.iconOnCover, moreIcons.iconOnCover);
-prefetchIcons(backIcons.icon, moreIcons.icon);
+preloadPictures(backIcons.iconOnCover, moreIcons.iconOnCover);
+preloadIcons(backIcons.icon, moreIcons.icon);
 
 interface CoverBarButtonProps extends BarAction {
   /** Whether the bar is opaque, because the page is scrolled. */

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react';
-import { addDragListener } from '../gestures/addDragListener';
+import { addPullListener } from '../gestures/addPullListener';
 
 /** In pixels. */
 const OPEN_DISTANCE = 137;
@@ -15,27 +15,24 @@ export function usePullToOpen(
   const latestOnOpen = useRef(onOpen);
   latestOnOpen.current = onOpen;
   useEffect(() => {
-    const [view, pulled] = [scroller.current!, content.current!];
+    const { style } = content.current!;
     let hasOpened = false;
-    const moveTo = (distance: number) => {
-      pulled.style.transform = distance > 0 ? `translateY(${distance}px)` : '';
-    };
     const moveBack = () => {
-      pulled.style.transition = '';
-      moveTo(0);
+      style.transition = '';
+      style.transform = '';
     };
-    return addDragListener(view, {
-      onStart: ({ x, y }) => view.scrollTop <= 0 && y > Math.abs(x),
-      onMove: ({ y }) => {
+    return addPullListener(scroller.current!, {
+      onPull: (fingerDistance) => {
         if (hasOpened) return;
-        pulled.style.transition = 'none';
-        moveTo(y * RESISTANCE);
-        if (y * RESISTANCE <= OPEN_DISTANCE) return;
+        const distance = fingerDistance * RESISTANCE;
+        style.transition = 'none';
+        style.transform = `translateY(${distance}px)`;
+        if (distance <= OPEN_DISTANCE) return;
         hasOpened = true;
         moveBack();
         latestOnOpen.current();
       },
-      onEnd: () => {
+      onRelease: () => {
         hasOpened = false;
         moveBack();
       },

@@ -1,117 +1,73 @@
-export interface Drag {
-  /** The distance from the start of the drag, in pixels. */
-  x: number;
-  y: number;
-  /** The current speed, in pixels per second. */
-  speedX: number;
-  speedY: number;
-}
-
-interface DragHandlers {
-  /**
-   * Called once the drag has a direction. Returns whether to handle it. If not, the page scrolls, or an element
-   * around this one can handle it.
-   */
-  onStart(drag: Drag, target: Element, isMouse: boolean): boolean;
-  onMove(drag: Drag): void;
-  /** Also called when the system interrupts the drag, for example for a phone call. The speed is 0 then. */
-  onEnd(drag: Drag): void;
-}
-
-/** In pixels. After a smaller movement it is still a tap or a click. */
-const TOUCH_SLOP = 6;
-/** The speed is measured over the last movements within this time. */
-const SPEED_WINDOW_MS = 80;
+import { type DragHandlers, DragRecognizer } from './DragRecognizer';
 
 /** Reports drags on an element, by touch or mouse. Returns a disposer. */
 export function addDragListener(element: HTMLElement, handlers: DragHandlers): () => void {
   const listeners = new AbortController();
-  const { signal } = listeners;
-  let drag: DragTrack | undefined;
-
-  const begin = (x: number, y: number) => {
-    drag = new DragTrack(x, y);
-  };
-  const move = (event: Event, x: number, y: number) => {
-    if (!drag) return;
-    // An element inside this one is handling the drag.
-    if (event.defaultPrevented && !drag.isHandled) drag = undefined;
-    else if (!drag.moveTo(x, y)) return;
-    else if (
-      drag.isHandled ||
-      handlers.onStart(drag.current, event.target as Element, event.type === 'pointermove')
-    ) {
-      drag.isHandled = true;
-      if (event.cancelable) event.preventDefault();
-      handlers.onMove(drag.current);
-    } else drag = undefined;
-  };
-  const end = (event?: Event) => {
-    const ended = drag;
-    drag = undefined;
-    if (ended?.isHandled)
-      handlers.onEnd(ended.end(event?.type === 'touchend' || event?.type === 'pointerup'));
-    return ended?.isHandled ?? false;
-  };
-
-  const onTouchMove = (event: TouchEvent) =>
-    move(event, event.touches[0]!.clientX, event.touches[0]!.clientY);
-  // If the touched element is removed from the page during a drag, its touch events no longer bubble up to this one.
-  const isRemoved = ({ target }: TouchEvent) => !element.contains(target as Node);
-  const moveIfRemoved = (event: TouchEvent) => isRemoved(event) && onTouchMove(event);
-  const endIfRemoved = (event: TouchEvent) => isRemoved(event) && end(event);
-  element.addEventListener(
-    'touchstart',
-    ({ touches, target }) => {
-      if (touches.length === 1) begin(touches[0]!.clientX, touches[0]!.clientY);
-      else end();
-      const touched = target as HTMLElement;
-      touched.addEventListener('touchmove', moveIfRemoved, { signal, passive: false });
-      touched.addEventListener('touchend', endIfRemoved, { signal });
-      touched.addEventListener('touchcancel', endIfRemoved, { signal });
-    },
-    { signal, passive: true },
-  );
-  element.addEventListener('touchmove', onTouchMove, { signal, passive: false });
-  element.addEventListener('touchend', end, { signal });
-  element.addEventListener('touchcancel', end, { signal });
-
-  element.addEventListener(
-    'pointerdown',
-    (event) => {
-      if (event.pointerType !== 'touch' && event.button === 0 && !isSelectable(event.target as Element))
-        begin(event.clientX, event.clientY);
-    },
-    { signal },
-  );
-  element.addEventListener(
-    'pointermove',
-    (event) => {
-      if (event.pointerType === 'touch') return;
-      // Browsers don't report that the button was released over a menu or another window.
-      if (event.buttons === 0) end(event);
-      else move(event, event.clientX, event.clientY);
-      if (drag?.isHandled) element.setPointerCapture(event.pointerId);
-    },
-    { signal },
-  );
-  const release = (event: PointerEvent) => {
-    if (event.pointerType !== 'touch' && end(event)) swallowClick(element);
-  };
-  // Listen on `window`, because the mouse may be released outside the element before the pointer is captured.
-  window.addEventListener('pointerup', release, { signal });
-  window.addEventListener('pointercancel', release, { signal });
-
+  const recognizer = new DragRecognizer(handlers);
+  listenToTouch(element, recognizer, listeners.signal);
+  listenToMouse(element, recognizer, listeners.signal);
   return () => {
-    end();
+    recognizer.release(false);
     listeners.abort();
   };
 }
 
-/** Whether dragging the mouse selects text there. */
-const isSelectable = (target: Element) =>
-  target.closest('input, textarea, [contenteditable]') !== null ||
-  getComputedStyle(target).userSelect === 'text';
+function listenToTouch(element: HTMLElement, recognizer: DragRecognizer, signal: AbortSignal): void {
+  const onMove = (event: TouchEvent) => {
+    const { clientX, clientY } = event.touches[0]!;
+    recognizer.move(event, clientX, clientY);
+  };
+  const onEnd = (event: TouchEvent) => {
+    recognizer.release(event.type === 'touchend');
+  };
+  const onStart = ({ touches, target }: TouchEvent) => {
+    if (touches.length === 1) recognizer.press(touches[0]!.clientX, touches[0]!.clientY);
+    else recognizer.release(false);
+    listenToRemovedTarget(target as HTMLElement);
+  };
+  /** If the touched element is removed from the page during a drag, its touch events no longer bubble up. */
+  const listenToRemovedTarget = (target: HTMLElement) => {
+    const ifRemoved = (listener: (event: TouchEvent) => void) => (event: TouchEvent) => {
+      if (!element.contains(target)) listener(event);
+    };
+    target.addEventListener('touchmove', ifRemoved(onMove), { signal, passive: false });
+    target.addEventListener('touchend', ifRemoved(onEnd), { signal });
+    target.addEventListener('touchcancel', ifRemoved(onEnd), { signal });
+  };
+  element.addEventListener('touchstart', onStart, { signal, passive: true });
+  element.addEventListener('touchmove', onMove, { signal, passive: false });
+  element.addEventListener('touchend', onEnd, { signal });
+  element.addEventListener('touchcancel', onEnd, { signal });
+}
+
+function listenToMouse(element: HTMLElement, recognizer: DragRecognizer, signal: AbortSignal): void {
+  const onDown = ({ pointerType, button, target, clientX, clientY }: PointerEvent) => {
+    const isMainButton = pointerType !== 'touch' && button === 0;
+    if (isMainButton && !isSelectable(target as Element)) recognizer.press(clientX, clientY);
+  };
+  const onMove = (event: PointerEvent) => {
+    if (event.pointerType === 'touch') return;
+    // Browsers don't report that the button was released over a menu or another window.
+    if (event.buttons === 0) recognizer.release(false);
+    else recognizer.move(event, event.clientX, event.clientY);
+    if (recognizer.isDragging) element.setPointerCapture(event.pointerId);
+  };
+  const onUp = (event: PointerEvent) => {
+    if (event.pointerType === 'touch') return;
+    const hasEndedDrag = recognizer.release(event.type === 'pointerup');
+    if (hasEndedDrag) swallowClick(element);
+  };
+  element.addEventListener('pointerdown', onDown, { signal });
+  element.addEventListener('pointermove', onMove, { signal });
+  // Listen on `window`, because the mouse may be released outside the element before the pointer is captured.
+  window.addEventListener('pointerup', onUp, { signal });
+  window.addEventListener('pointercancel', onUp, { signal });
+}
+
+/** Whether the user can select text in the element by dragging the mouse. */
+const isSelectable = (element: Element) =>
+  element.closest('input, textarea, [contenteditable]') !== null ||
+  getComputedStyle(element).userSelect === 'text';
 
 /** Suppresses the click event that follows a drag with the mouse. */
 function swallowClick(element: HTMLElement) {
@@ -121,32 +77,4 @@ function swallowClick(element: HTMLElement) {
   };
   element.addEventListener('click', swallow, { capture: true, once: true });
   setTimeout(() => element.removeEventListener('click', swallow, { capture: true }));
-}
-
-class DragTrack {
-  isHandled = false;
-  current: Drag = { x: 0, y: 0, speedX: 0, speedY: 0 };
-  private recent: { time: number; x: number; y: number }[] = [];
-
-  constructor(
-    private readonly startX: number,
-    private readonly startY: number,
-  ) {}
-
-  /** Records a new position. Returns false until the pointer has moved far enough for a drag. */
-  moveTo(clientX: number, clientY: number): boolean {
-    const [time, x, y] = [performance.now(), clientX - this.startX, clientY - this.startY];
-    if (!this.isHandled && Math.hypot(x, y) < TOUCH_SLOP) return false;
-    this.recent = [...this.recent.filter((point) => time - point.time < SPEED_WINDOW_MS), { time, x, y }];
-    const from = this.recent[0]!;
-    const seconds = Math.max(time - from.time, 1) / 1000;
-    this.current = { x, y, speedX: (x - from.x) / seconds, speedY: (y - from.y) / seconds };
-    return true;
-  }
-
-  /** Returns the final state. The speed is 0 if the pointer had stopped before it was released. */
-  end(isLifted: boolean): Drag {
-    const hasSpeed = isLifted && performance.now() - (this.recent.at(-1)?.time ?? 0) <= SPEED_WINDOW_MS;
-    return hasSpeed ? this.current : { ...this.current, speedX: 0, speedY: 0 };
-  }
 }

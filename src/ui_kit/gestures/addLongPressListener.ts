@@ -2,87 +2,102 @@ const LONG_PRESS_MS = 500;
 /** In pixels. A finger that moves further is dragging or scrolling. */
 const TOUCH_SLOP = 8;
 
+interface LongPressHandlers {
+  /** Can return false to ignore the press. */
+  onLongPress(down: PointerEvent): unknown;
+  /** `isLifted` is false if the press was interrupted. */
+  onEnd?(isLifted: boolean): void;
+}
+
 /**
- * Reports long presses on an element. `onLongPress` gets the `pointerdown` event and can return false to ignore the
- * press. `onEnd` is told whether the finger was lifted or the press was interrupted. Returns a disposer.
+ * The state of the latest press. It is "reporting" during `onLongPress`, and stays "released" after a long press until
+ * the next press begins.
  */
+type PressState = 'idle' | 'pressed' | 'reporting' | 'held' | 'released';
+
+/** Reports long presses on an element. Returns a disposer. */
 export function addLongPressListener(
   element: HTMLElement,
-  onLongPress: (down: PointerEvent) => unknown,
-  onEnd?: (isLifted: boolean) => void,
+  { onLongPress, onEnd }: LongPressHandlers,
 ): () => void {
   const listeners = new AbortController();
   const { signal } = listeners;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  /** The start of the current press. Undefined once the finger is lifted or moves away. */
+  let state: PressState = 'idle';
   let down: PointerEvent | undefined;
-  let isHeld = false;
-  let wasHeld = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
 
-  const hold = () => {
+  const startLongPress = () => {
     clearTimeout(timer);
-    // Set this first: `onLongPress` may dispatch a `contextmenu` event, which would start another long press below.
-    isHeld = true;
-    isHeld = onLongPress(down!) !== false;
-    wasHeld = isHeld;
+    state = 'reporting';
+    const isAccepted = onLongPress(down!) !== false;
+    state = isAccepted ? 'held' : 'pressed';
   };
-  const stop = (event?: Event) => {
+  const endPress = (isLifted: boolean) => {
     clearTimeout(timer);
     down = undefined;
-    if (isHeld) onEnd?.(event?.type === 'pointerup');
-    isHeld = false;
+    if (state === 'pressed') state = 'idle';
+    if (state !== 'held') return;
+    state = 'released';
+    onEnd?.(isLifted);
   };
-  element.addEventListener(
-    'pointerdown',
-    (event) => {
-      // A second touch, for example by the palm, doesn't end the long press.
-      if (isHeld && !event.isPrimary) return;
-      stop();
-      wasHeld = false;
-      if (event.button !== 0 || !event.isPrimary) return;
-      down = event;
-      timer = setTimeout(hold, LONG_PRESS_MS);
-    },
-    { signal, passive: true },
-  );
-  const follow = (event: PointerEvent) => {
-    if (!down || event.pointerId !== down.pointerId) return;
-    if (event.type !== 'pointermove') stop(event);
-    else if (!isHeld && Math.hypot(event.x - down.x, event.y - down.y) > TOUCH_SLOP) stop();
+  const wasLongPress = () => state === 'held' || state === 'released';
+
+  const onPointerDown = (event: PointerEvent) => {
+    // A second touch, for example by the palm, doesn't end the long press.
+    if (state === 'held' && !event.isPrimary) return;
+    endPress(false);
+    state = 'idle';
+    if (event.button !== 0 || !event.isPrimary) return;
+    state = 'pressed';
+    down = event;
+    timer = setTimeout(startLongPress, LONG_PRESS_MS);
   };
+  const onPointerMove = ({ pointerId, x, y }: PointerEvent) => {
+    if (state !== 'pressed' || pointerId !== down?.pointerId) return;
+    if (Math.hypot(x - down.x, y - down.y) > TOUCH_SLOP) endPress(false);
+  };
+  const onPointerEnd = ({ pointerId, type }: PointerEvent) => {
+    if (pointerId === down?.pointerId) endPress(type === 'pointerup');
+  };
+  element.addEventListener('pointerdown', onPointerDown, { signal, passive: true });
   // Listen on `window`, because the mouse may leave the element before it is released.
-  for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) {
-    window.addEventListener(type, follow, { signal, passive: true });
-  }
+  window.addEventListener('pointermove', onPointerMove, { signal, passive: true });
+  window.addEventListener('pointerup', onPointerEnd, { signal, passive: true });
+  window.addEventListener('pointercancel', onPointerEnd, { signal, passive: true });
+
   // During a long press, moving the finger must neither scroll the page nor start a drag.
-  element.addEventListener('touchmove', (event) => isHeld && event.preventDefault(), {
-    signal,
-    capture: true,
-    passive: false,
-  });
+  const onTouchMove = (event: TouchEvent) => {
+    if (state === 'held') event.preventDefault();
+  };
+  element.addEventListener('touchmove', onTouchMove, { signal, capture: true, passive: false });
+
   // Many phones also send `contextmenu` for a long press, some only at its end. Count the press once, and don't open
   // the browser's menu.
-  element.addEventListener(
-    'contextmenu',
-    (event) => {
-      if (event.pointerType === 'mouse') return;
-      if (down && !isHeld) hold();
-      if (!wasHeld) return;
-      swallow(event);
-      // The browser has selected the word under the finger.
-      getSelection()?.empty();
-    },
-    { signal, capture: true },
-  );
+  const onContextMenu = (event: PointerEvent) => {
+    if (event.pointerType === 'mouse') return;
+    if (state === 'pressed') startLongPress();
+    // While "reporting", `onLongPress` itself has sent the event, as in `openMenuOnLongPress`.
+    if (!wasLongPress()) return;
+    swallow(event);
+    // The browser has selected the word under the finger.
+    getSelection()?.empty();
+  };
+  element.addEventListener('contextmenu', onContextMenu, { signal, capture: true });
+
   // After a long press, lifting the finger must not move the focus, because that would close the keyboard.
-  element.addEventListener('mousedown', (event) => wasHeld && event.preventDefault(), { signal });
-  // Suppress the click that follows a long press, but not clicks by keyboard, whose `detail` is 0.
-  element.addEventListener('click', (event) => wasHeld && event.detail > 0 && swallow(event), {
-    signal,
-    capture: true,
-  });
+  const onMouseDown = (event: MouseEvent) => {
+    if (wasLongPress()) event.preventDefault();
+  };
+  element.addEventListener('mousedown', onMouseDown, { signal });
+
+  const onClick = (event: MouseEvent) => {
+    const isKeyboardClick = event.detail === 0;
+    if (wasLongPress() && !isKeyboardClick) swallow(event);
+  };
+  element.addEventListener('click', onClick, { signal, capture: true });
+
   return () => {
-    stop();
+    endPress(false);
     listeners.abort();
   };
 }
@@ -94,8 +109,11 @@ function swallow(event: Event): void {
 
 /** Sends a `contextmenu` event on a long press, like a right click with the mouse. Returns a disposer. */
 export const openMenuOnLongPress = (element: HTMLElement): (() => void) =>
-  addLongPressListener(element, ({ pointerType, clientX, clientY, target }) => {
-    if (pointerType === 'mouse') return false;
-    const options = { pointerType, clientX, clientY, bubbles: true, cancelable: true };
-    return !target!.dispatchEvent(new PointerEvent('contextmenu', options));
+  addLongPressListener(element, {
+    onLongPress: ({ pointerType, clientX, clientY, target }) => {
+      if (pointerType === 'mouse') return false;
+      const options = { pointerType, clientX, clientY, bubbles: true, cancelable: true };
+      const wasHandled = !target!.dispatchEvent(new PointerEvent('contextmenu', options));
+      return wasHandled;
+    },
   });

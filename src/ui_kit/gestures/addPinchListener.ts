@@ -19,54 +19,55 @@ interface PinchHandlers {
 /** The `deltaY` for the same change of scale: a pinch on a trackpad reports smaller values than a mouse wheel. */
 const TRACKPAD_DELTA = 100;
 const WHEEL_DELTA = 577;
+/** Fast wheels report very large steps. */
+const MAX_WHEEL_FACTOR = 3;
+/** Browsers don't report the end of a wheel gesture. It has ended after this long without an event. */
 const WHEEL_END_MS = 150;
 
 /** Reports pinch gestures on an element, by touch or trackpad. Returns a disposer. */
 export function addPinchListener(element: HTMLElement, handlers: PinchHandlers): () => void {
   const listeners = new AbortController();
   const { signal } = listeners;
-  let last: ReturnType<typeof read>;
+  let lastFingers: ReturnType<typeof locateFingers>;
   let wheelTimer: ReturnType<typeof setTimeout> | undefined;
 
-  const move = (event: TouchEvent) => {
-    const now = read(event);
-    if (!now || !last) return;
+  const onTouchStart = (event: TouchEvent) => {
+    lastFingers = locateFingers(event);
+  };
+  const onTouchMove = (event: TouchEvent) => {
+    const fingers = locateFingers(event);
+    if (!fingers || !lastFingers) return;
     event.preventDefault();
-    const { clientX, clientY, distance } = now;
+    const { clientX, clientY, distance } = fingers;
     handlers.onMove({
       clientX,
       clientY,
-      factor: distance / last.distance,
-      movedX: clientX - last.clientX,
-      movedY: clientY - last.clientY,
+      factor: distance / lastFingers.distance,
+      movedX: clientX - lastFingers.clientX,
+      movedY: clientY - lastFingers.clientY,
     });
-    last = now;
+    lastFingers = fingers;
   };
-  const end = (event: TouchEvent) => {
-    if (last && event.touches.length < 2) handlers.onEnd?.();
-    last = read(event);
+  const onTouchEnd = (event: TouchEvent) => {
+    if (lastFingers && event.touches.length < 2) handlers.onEnd?.();
+    lastFingers = locateFingers(event);
   };
   const onWheel = (event: WheelEvent) => {
     // Browsers report a pinch on a trackpad as a wheel event with `ctrlKey`.
-    if (!event.ctrlKey && !handlers.handlesWheel) return;
+    const isTrackpad = event.ctrlKey;
+    if (!isTrackpad && !handlers.handlesWheel) return;
     event.preventDefault();
-    const { clientX, clientY, deltaY, ctrlKey } = event;
-    const factor = Math.min(Math.exp(-deltaY / (ctrlKey ? TRACKPAD_DELTA : WHEEL_DELTA)), 3);
-    handlers.onMove({ clientX, clientY, factor, movedX: 0, movedY: 0 });
+    const { clientX, clientY, deltaY } = event;
+    const factor = Math.exp(-deltaY / (isTrackpad ? TRACKPAD_DELTA : WHEEL_DELTA));
+    handlers.onMove({ clientX, clientY, factor: Math.min(factor, MAX_WHEEL_FACTOR), movedX: 0, movedY: 0 });
     clearTimeout(wheelTimer);
     wheelTimer = setTimeout(() => handlers.onEnd?.(), WHEEL_END_MS);
   };
 
-  element.addEventListener(
-    'touchstart',
-    (event) => {
-      last = read(event);
-    },
-    { signal, passive: true },
-  );
-  element.addEventListener('touchmove', move, { signal, passive: false });
-  element.addEventListener('touchend', end, { signal });
-  element.addEventListener('touchcancel', end, { signal });
+  element.addEventListener('touchstart', onTouchStart, { signal, passive: true });
+  element.addEventListener('touchmove', onTouchMove, { signal, passive: false });
+  element.addEventListener('touchend', onTouchEnd, { signal });
+  element.addEventListener('touchcancel', onTouchEnd, { signal });
   element.addEventListener('wheel', onWheel, { signal, passive: false });
   return () => {
     clearTimeout(wheelTimer);
@@ -74,11 +75,13 @@ export function addPinchListener(element: HTMLElement, handlers: PinchHandlers):
   };
 }
 
-function read({ touches: [a, b] }: TouchEvent) {
-  if (!a || !b) return undefined;
+/** The point between two fingers and their distance. Undefined if fewer than two fingers touch the screen. */
+function locateFingers({ touches: [first, second] }: TouchEvent) {
+  if (!first || !second) return undefined;
   return {
-    clientX: (a.clientX + b.clientX) / 2,
-    clientY: (a.clientY + b.clientY) / 2,
-    distance: Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) || 1,
+    clientX: (first.clientX + second.clientX) / 2,
+    clientY: (first.clientY + second.clientY) / 2,
+    // At least 1, because the scale is divided by it.
+    distance: Math.hypot(first.clientX - second.clientX, first.clientY - second.clientY) || 1,
   };
 }

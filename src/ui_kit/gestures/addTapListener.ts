@@ -5,23 +5,34 @@ interface TapHandlers {
   onDoubleTap(event: MouseEvent): void;
 }
 
-/** Reports single and double taps on an element. Each further quick tap counts as another double tap. */
+/**
+ * Reports single and double taps on an element. Each further quick tap counts as another double tap. Returns a
+ * disposer.
+ */
 export function addTapListener(element: HTMLElement, { onTap, onDoubleTap }: TapHandlers): () => void {
+  let lastTap: MouseEvent | undefined;
+  /** Runs while `lastTap` may still become a double tap. */
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let last: MouseEvent | undefined;
-  const tap = () => {
-    const event = last!;
-    last = timer = undefined;
-    onTap(event);
+
+  const reportSingleTap = () => {
+    const tap = lastTap!;
+    lastTap = undefined;
+    timer = undefined;
+    onTap(tap);
   };
   const onClick = (event: MouseEvent) => {
     clearTimeout(timer);
-    const isDoubleTap = last !== undefined && event.timeStamp - last.timeStamp < DOUBLE_TAP_MS;
+    const isDoubleTap = lastTap !== undefined && event.timeStamp - lastTap.timeStamp < DOUBLE_TAP_MS;
+    if (isDoubleTap) {
+      lastTap = event;
+      timer = undefined;
+      onDoubleTap(event);
+      return;
+    }
     // On a busy phone, the second of two slow taps can arrive before the timer of the first has fired.
-    if (!isDoubleTap && timer !== undefined) tap();
-    last = event;
-    timer = isDoubleTap ? undefined : setTimeout(tap, DOUBLE_TAP_MS);
-    if (isDoubleTap) onDoubleTap(event);
+    if (timer !== undefined) reportSingleTap();
+    lastTap = event;
+    timer = setTimeout(reportSingleTap, DOUBLE_TAP_MS);
   };
   element.addEventListener('click', onClick);
   return () => {

@@ -1,3 +1,5 @@
+import { clamp } from './clamp';
+
 /** The scale of an image, and the offset of its centre from the centre of its box, in pixels. */
 export interface Zoom {
   scale: number;
@@ -12,42 +14,49 @@ const MAX_SCALE = 3;
 /** During a pinch, the scale can go slightly beyond the final limits. */
 const PINCH_LIMITS = { min: 0.5, max: 3.5 };
 
-interface Size {
+export interface Size {
   width: number;
   height: number;
 }
 
-/** The scale at which a fitted image is as wide as its box. For a long screenshot, this is a large number. */
-export const fullWidthScale = (box: Size, picture: Size): number => box.width / picture.width;
+/** Returns the size of an image that is scaled to fit into its box. */
+export function fittedSize(box: Size, image: Size): Size {
+  const factor = Math.min(box.width / image.width, box.height / image.height);
+  return { width: image.width * factor, height: image.height * factor };
+}
+
+/** Returns the scale at which a fitted image is as wide as its box. For a long screenshot, this is a large number. */
+export const fullWidthScale = (box: Size, fittedImage: Size): number => box.width / fittedImage.width;
 
 /** Scales by a factor around a point, which is relative to the centre of the box. */
 export function zoomBy(
-  { scale, x, y }: Zoom,
+  zoom: Zoom,
   factor: number,
-  [pointX, pointY]: readonly [number, number],
-  fullWidth = 1,
+  point: { x: number; y: number },
+  scaleAtFullWidth = 1,
 ): Zoom {
-  const next = Math.min(Math.max(scale * factor, PINCH_LIMITS.min), PINCH_LIMITS.max * fullWidth);
-  const grown = next / scale;
-  return { scale: next, x: pointX - (pointX - x) * grown, y: pointY - (pointY - y) * grown };
-}
-
-/** Corrects the zoom after a gesture: within the limits, and without gaps at edges that the image could fill. */
-export function limitZoom({ scale, x, y }: Zoom, box: Size, picture: Size): Zoom {
-  const limitedScale = Math.min(Math.max(scale, 1), MAX_SCALE * fullWidthScale(box, picture));
-  const shrunk = limitedScale / scale;
-  const maxOffset = (side: keyof Size) => Math.max(0, (limitedScale * picture[side] - box[side]) / 2);
+  const scale = clamp(zoom.scale * factor, PINCH_LIMITS.min, PINCH_LIMITS.max * scaleAtFullWidth);
+  const growth = scale / zoom.scale;
   return {
-    scale: limitedScale,
-    x: within(x * shrunk, maxOffset('width')),
-    y: within(y * shrunk, maxOffset('height')),
+    scale,
+    x: point.x - (point.x - zoom.x) * growth,
+    y: point.y - (point.y - zoom.y) * growth,
   };
 }
 
-/** The size of an image that is scaled to fit into its box. */
-export function fittedSize(box: Size, picture: Size): Size {
-  const factor = Math.min(box.width / picture.width, box.height / picture.height);
-  return { width: picture.width * factor, height: picture.height * factor };
+/** Corrects the zoom after a gesture: within the limits, and without gaps at edges that the image could fill. */
+export function limitZoom(zoom: Zoom, box: Size, fittedImage: Size): Zoom {
+  const scale = clamp(zoom.scale, 1, MAX_SCALE * fullWidthScale(box, fittedImage));
+  const growth = scale / zoom.scale;
+  return {
+    scale,
+    x: limitOffset(zoom.x * growth, scale * fittedImage.width, box.width),
+    y: limitOffset(zoom.y * growth, scale * fittedImage.height, box.height),
+  };
 }
 
-const within = (value: number, max: number) => Math.min(Math.max(value, -max), max) || 0;
+function limitOffset(offset: number, imageLength: number, boxLength: number): number {
+  const maxOffset = (imageLength - boxLength) / 2;
+  const isCentred = maxOffset <= 0;
+  return isCentred ? 0 : clamp(offset, -maxOffset, maxOffset);
+}

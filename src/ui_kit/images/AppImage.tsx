@@ -3,15 +3,15 @@ import { retryOnReconnect } from '@/api/client/untilReachable';
 import { r, w } from '../layout/units';
 import { SkeletonBox } from '../placeholders/SkeletonBox';
 import styles from './AppImage.module.css';
-import { assetUrl, preloadedAssetUrl } from './assets';
+import { assetUrl, preloadPictures } from './assets';
 import { Icon } from './Icon';
 import { usePicture } from './usePicture';
 
 export interface AppImageProps {
-  /** Whether `path` is the name of an asset, a web address, or the path of a file on the phone. */
-  source: 'asset' | 'network' | 'file' | 'svg';
+  /** The kind of `path`: the name of an asset ("asset" and "svg"), a URL, or the path of a file on the phone. */
+  source: 'asset' | 'svg' | 'network' | 'file';
   path: string;
-  /** The web address of a file that may have been deleted from the phone. */
+  /** The URL of a file that may have been deleted from the phone. */
   origin?: string;
   /** In design units. By default, the image fills its container. */
   width?: number;
@@ -45,23 +45,65 @@ type ImageProps = AppImageProps & { className: string; style: CSSProperties };
 
 /** An asset of the app. If it fails to load, it is retried when the phone is online again. */
 function AssetImage(props: ImageProps) {
-  const address = preloadedAssetUrl(props.path);
-  const [failedAddress, setFailedAddress] = useState<string>();
-  useEffect(
-    () => (failedAddress ? retryOnReconnect(() => setFailedAddress(undefined)) : undefined),
-    [failedAddress],
-  );
-  if (failedAddress === address)
-    return <span className={`${styles.box} ${props.className}`} style={props.style} />;
-  return <PlainImage {...props} address={address} onError={() => setFailedAddress(address)} />;
+  const { path, className, style } = props;
+  preloadPictures(path);
+  const src = assetUrl(path);
+  const [failedSrc, setFailedSrc] = useState<string>();
+  useEffect(() => (failedSrc ? retryOnReconnect(() => setFailedSrc(undefined)) : undefined), [failedSrc]);
+  if (failedSrc === src) return <Box className={className} style={style} />;
+  return <PlainImage {...props} src={src} onError={() => setFailedSrc(src)} />;
 }
 
-function PlainImage(props: ImageProps & { address: string; onError?: () => void }) {
-  const { address, className, style, fit, alt = '', onError } = props;
+const LOADABLE_PATH = /^(https?|local|quon-)/;
+
+/** An image from the web or the phone. It shows a placeholder while it loads, and another image if it fails. */
+function LoadedImage(props: ImageProps) {
+  const { path, origin, className, style, alt = '', expiredContent } = props;
+  const { placeholder, fallback = 'assets/source/image_broken.svg' } = props;
+  const isLoadable = LOADABLE_PATH.test(path);
+  const picture = usePicture(isLoadable ? path : undefined, {
+    origin,
+    fromCacheOnly: Boolean(expiredContent),
+  });
+  const { src } = picture;
+  const [brokenSrc, setBrokenSrc] = useState<string>();
+  const isBroken = picture.hasFailed || !isLoadable || (src !== undefined && src === brokenSrc);
+  const onError = () => setBrokenSrc(src);
+
+  if (path === '') return <Box className={className} style={style} />;
+  if (isBroken)
+    return (
+      <Box className={className} style={style}>
+        {expiredContent || <Substitute asset={fallback} alt={alt} />}
+      </Box>
+    );
+  // No placeholder and no animation: this keeps scrolling lists fast.
+  if (src && picture.isPreloaded) return <PlainImage {...props} src={src} onError={onError} />;
+  return (
+    <Box className={className} style={style}>
+      <FadingImage src={src} alt={alt} fit={props.fit} placeholder={placeholder} onError={onError} />
+    </Box>
+  );
+}
+
+interface BoxProps {
+  className: string;
+  style: CSSProperties;
+  children?: ReactNode;
+}
+
+/** Reserves the space of an image. */
+const Box = ({ className, style, children }: BoxProps) => (
+  <span className={`${styles.box} ${className}`} style={style}>
+    {children}
+  </span>
+);
+
+function PlainImage({ src, className, style, fit, alt = '', onError }: ImageProps & FallibleImageProps) {
   return (
     <img
       className={`${styles.plain} ${className}`}
-      src={address}
+      src={src}
       alt={alt}
       draggable={false}
       style={{ ...style, objectFit: fit }}
@@ -70,45 +112,26 @@ function PlainImage(props: ImageProps & { address: string; onError?: () => void 
   );
 }
 
-const IMAGE_ADDRESS = /^(https?|local|quon-)/;
+interface FallibleImageProps {
+  src: string | undefined;
+  onError: () => void;
+}
 
-/** An image from the web or the phone. It shows a placeholder while it loads, and something else if it fails. */
-function LoadedImage(props: ImageProps) {
-  const { path, origin, className, style, fit, alt = '', expiredContent } = props;
-  const { placeholder, fallback = 'assets/source/image_broken.svg' } = props;
-  const isAddress = IMAGE_ADDRESS.test(path);
-  const { address, ready, failed } = usePicture(isAddress ? path : undefined, origin, !!expiredContent);
-  const [shownAddress, setShownAddress] = useState<string>();
-  const [brokenAddress, setBrokenAddress] = useState<string>();
-  const isBroken = failed || (address !== undefined && address === brokenAddress) || (path && !isAddress);
-  const onError = () => setBrokenAddress(address);
-  // Another view shows the same image, so it needs no placeholder or animation. This keeps scrolling lists fast.
-  if (address && ready && !isBroken) return <PlainImage {...props} address={address} onError={onError} />;
+type FadingImageProps = FallibleImageProps & Pick<AppImageProps, 'alt' | 'fit' | 'placeholder'>;
 
-  const boxProps = { className: `${styles.box} ${className}`, style };
-  if (isBroken && expiredContent) return <span {...boxProps}>{expiredContent}</span>;
-  const hasNothingToLoad = path === '';
-  if (hasNothingToLoad) return <span {...boxProps} />;
-
-  const isShown = address !== undefined && address === shownAddress;
-  const substitute = isBroken ? fallback : placeholder;
+/** Covers a placeholder with the image as soon as the image has loaded. */
+function FadingImage({ src, alt, fit, placeholder, onError }: FadingImageProps) {
+  const [shownSrc, setShownSrc] = useState<string>();
+  const isShown = src !== undefined && src === shownSrc;
   return (
-    <span {...boxProps}>
+    <>
       {!isShown &&
-        (substitute ? (
-          <span
-            className={styles.substitute}
-            {...(isBroken && alt && { role: 'img', 'aria-label': alt })}
-            style={{ backgroundImage: `url("${assetUrl(substitute)}")` }}
-          />
-        ) : (
-          <SkeletonBox className={styles.picture} />
-        ))}
-      {address && !isBroken && (
+        (placeholder ? <Substitute asset={placeholder} /> : <SkeletonBox className={styles.picture} />)}
+      {src && (
         <img
           className={`${styles.picture} ${styles.loaded}`}
           data-visible={isShown}
-          src={address}
+          src={src}
           alt={alt}
           draggable={false}
           style={{ objectFit: fit }}
@@ -116,10 +139,17 @@ function LoadedImage(props: ImageProps) {
             if (!isShown) currentTarget.dataset.visible = 'fading';
           }}
           // Removes the placeholder. With a transition, the event could be missing, because it can be cancelled.
-          onAnimationEnd={() => setShownAddress(address)}
+          onAnimationEnd={() => setShownSrc(src)}
           onError={onError}
         />
       )}
-    </span>
+    </>
   );
+}
+
+/** An asset in place of an image that is loading or broken. */
+function Substitute({ asset, alt }: { asset: string; alt?: string }) {
+  const accessibleName = alt && { role: 'img', 'aria-label': alt };
+  const style = { backgroundImage: `url("${assetUrl(asset)}")` };
+  return <span className={styles.substitute} style={style} {...accessibleName} />;
 }

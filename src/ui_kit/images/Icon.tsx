@@ -1,5 +1,5 @@
 import { w } from '../layout/units';
-import { preloadedIconUrl } from './assets';
+import { assetUrl, preloadIcons } from './assets';
 import styles from './Icon.module.css';
 
 interface IconProps {
@@ -15,6 +15,8 @@ interface IconProps {
 
 /** An icon in a single colour. Only the shape comes from the asset. */
 export function Icon({ name, width, height = width, color, className = '' }: IconProps) {
+  // Also loads the icon again when the phone is back online, which browsers don't do for masks.
+  preloadIcons(name);
   return (
     <span
       aria-hidden
@@ -23,7 +25,7 @@ export function Icon({ name, width, height = width, color, className = '' }: Ico
         width: w(width),
         height: w(height),
         backgroundColor: color,
-        maskImage: `url("${preloadedIconUrl(name)}")`,
+        maskImage: `url("${assetUrl(name)}")`,
       }}
     />
   );

@@ -21,16 +21,22 @@ interface ListAvatarProps {
  * elements that load and fade in make scrolling stutter.
  */
 export function ListAvatar({ avatar, size, userId, isVerified = false, distance }: ListAvatarProps) {
-  const source = avatarSource(avatar) ?? DEFAULT_AVATAR;
-  const isAsset = source.startsWith('assets');
-  const { address, failed } = usePicture(isAsset ? undefined : source);
-  const shown = isAsset ? assetUrl(source) : failed ? assetUrl(DEFAULT_AVATAR) : address;
-  const look = {
+  const url = useAvatarUrl(avatar);
+  const avatarProps = {
     className: styles.avatar,
-    style: { width: w(size), height: w(size), backgroundImage: shown && `url("${shown}")` },
+    style: { width: w(size), height: w(size), backgroundImage: url && `url("${url}")` },
     'data-verified': isVerified,
   };
-  if (userId === 0) return <span {...look} />;
+  if (userId === 0) return <span {...avatarProps} />;
   const open = () => openUserPage({ userId, distance });
-  return <Pressable {...look} press="none" isSmall={size < 24} label={t('avatar')} onClick={open} />;
+  return <Pressable {...avatarProps} press="none" isSmall={size < 24} label={t('avatar')} onClick={open} />;
+}
+
+/** Returns undefined while the avatar is loading. */
+function useAvatarUrl(avatar: string): string | undefined {
+  const source = avatarSource(avatar) ?? DEFAULT_AVATAR;
+  const isAsset = source.startsWith('assets');
+  const picture = usePicture(isAsset ? undefined : source);
+  if (isAsset) return assetUrl(source);
+  return picture.hasFailed ? assetUrl(DEFAULT_AVATAR) : picture.src;
 }

@@ -1,22 +1,22 @@
 import { useEffect, useState } from 'react';
 import { mediaAddress } from '@/device/mediaFile';
 
-/** Returns an object URL for a file in memory. While a new file is prepared, the previous address stays valid. */
+/** Returns an object URL for a file in memory. While a new file is prepared, the previous URL stays valid. */
 export function useObjectUrl(file: Blob | undefined): string | undefined {
-  const [address, setAddress] = useState<string>();
+  const [url, setUrl] = useState<string>();
   useEffect(() => {
     if (!file) return;
     const creating = mediaAddress(file);
     creating.then(
-      (created) => setAddress(created.address),
-      () => setAddress(undefined),
+      (media) => setUrl(media.address),
+      () => setUrl(undefined),
     );
-    return () =>
-      void creating.then(
-        // Wait until the next image is on the screen.
-        (created) => requestAnimationFrame(() => URL.revokeObjectURL(created.address)),
-        () => {},
-      );
+    const revoke = async () => {
+      const media = await creating.catch(() => undefined);
+      // Wait until the next image is on the screen.
+      if (media) requestAnimationFrame(() => URL.revokeObjectURL(media.address));
+    };
+    return () => void revoke();
   }, [file]);
-  return address;
+  return url;
 }

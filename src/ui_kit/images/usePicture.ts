@@ -7,56 +7,69 @@ import { lightenImage } from '@/device/pictures/pictures';
 import { imageCacheKeyFromUrl } from './imageCacheKeyFromUrl';
 
 export interface Picture {
-  /** The address for an `img` element. Undefined while the picture is loading. */
-  address?: string;
-  /** Another view already shows the picture, so that it appears at once. */
-  ready?: boolean;
-  failed?: boolean;
+  /** For an `img` element. Undefined while the picture is loading. */
+  src?: string;
+  /** Whether another view has already loaded the picture, so that it needs no placeholder. */
+  isPreloaded?: boolean;
+  hasFailed?: boolean;
 }
 
-/**
- * Loads a picture. `url` is a path on the phone, a web address, or a path in the object store. If the file no longer
- * exists on the phone, it is loaded from `origin`.
- */
-export function usePicture(url: string | undefined, origin?: string, fromCacheOnly?: boolean): Picture {
+interface PictureOptions {
+  /** The URL of a file on the phone that may have been deleted there. */
+  origin?: string;
+  /** Downloads nothing. The picture fails if the phone has no copy. */
+  fromCacheOnly?: boolean;
+}
+
+/** Loads a picture. `url` is a path on the phone, a web address, or a path in the object store. */
+export function usePicture(
+  url: string | undefined,
+  { origin, fromCacheOnly = false }: PictureOptions = {},
+): Picture {
   const { device, openMedia } = useServices();
   const [loaded, setLoaded] = useState<{ url?: string; picture: Picture }>({ picture: {} });
   const key = url && imageCacheKeyFromUrl(url);
   // Available during the first render, so that a list of avatars doesn't have to render twice.
-  const sharedAddress = key ? device.objectUrls.addressOf(key) : undefined;
+  const preloadedSrc = key ? device.objectUrls.addressOf(key) : undefined;
+
   useLayoutEffect(() => {
     if (!key) return;
     let isCancelled = false;
     /** Releases the picture, or stops waiting for the network. */
     let release: () => void;
-    const show = (picture: Picture) => !isCancelled && setLoaded({ url, picture });
-    const open = async (reference: string) => {
-      const file = await openMedia(reference, fromCacheOnly);
+
+    const show = (picture: Picture) => {
+      if (!isCancelled) setLoaded({ url, picture });
+    };
+    const open = async (source: string) => {
+      const file = await openMedia(source, fromCacheOnly);
       return lightenImage(file).catch(() => file);
     };
+    const openUrlOrOrigin = () => (origin ? open(url).catch(() => open(origin)) : open(url));
     const load = () => {
-      const media = device.objectUrls.show(key, () =>
-        origin ? open(url).catch(() => open(origin)) : open(url),
-      );
+      const media = device.objectUrls.show(key, openUrlOrOrigin);
       release = media.release;
       return media;
     };
-    const showWhenLoaded = (media: ReturnType<typeof load>) => {
-      media.loaded.then((address) => show({ address }), onError);
+    const showWhenLoaded = ({ loaded }: { loaded: Promise<string> }) => {
+      loaded.then((src) => show({ src }), onError);
     };
     const onError = (error: unknown) => {
-      show({ failed: true });
+      show({ hasFailed: true });
       // Other errors, such as a missing file, would occur again.
       const canRetry = isTemporaryFailure(error) || error instanceof ConnectError;
       if (!isCancelled && canRetry) release = retryOnReconnect(() => showWhenLoaded(load()));
     };
+
     const media = load();
-    if (!media.address) showWhenLoaded(media);
+    const isPreloaded = media.address !== undefined;
+    if (!isPreloaded) showWhenLoaded(media);
     return () => {
       isCancelled = true;
       release();
     };
   }, [url, key, origin, fromCacheOnly, device, openMedia]);
+
   if (loaded.url === url) return loaded.picture;
-  return sharedAddress ? { address: sharedAddress, ready: true } : {};
+  return preloadedSrc ? { src: preloadedSrc, isPreloaded: true } : {};
 }

@@ -31,20 +31,26 @@ interface RefreshListViewProps {
   skeleton?: ReactNode;
   /** Shown if the list is empty. */
   placeholder?: ReactNode;
-  refreshes?: boolean;
-  loads?: boolean;
-  lowFooter?: boolean;
+  canRefresh?: boolean;
+  canLoadMore?: boolean;
+  hasLowFooter?: boolean;
   /** The scrolling element, for virtualized lists. */
   ref?: RefObject<HTMLDivElement | null>;
   /** The rows can't be focused, so the list itself takes the focus: otherwise the arrow keys couldn't scroll it. */
-  isText?: boolean;
+  isFocusable?: boolean;
   className?: string;
   testId?: string;
 }
 
 /** A list that refreshes when it is pulled down at its top and loads more at its end. */
 export const RefreshListView = observer(function RefreshListView(props: RefreshListViewProps) {
-  const { list, refreshes = true, loads = true, lowFooter = false, className = '' } = props;
+  const {
+    list,
+    canRefresh: refreshes = true,
+    canLoadMore: loads = true,
+    hasLowFooter: lowFooter = false,
+    className = '',
+  } = props;
   const ownRef = useRef<HTMLDivElement>(null);
   const scroller = props.ref ?? ownRef;
   const content = useRef<HTMLDivElement>(null);
@@ -68,7 +74,7 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
     <div
       ref={scroller}
       className={`${styles.scroller} ${className}`}
-      tabIndex={props.isText ? 0 : undefined}
+      tabIndex={props.isFocusable ? 0 : undefined}
       data-scroller
       data-testid={props.testId}
     >

@@ -3,7 +3,8 @@ import { type MouseEvent, type ReactNode, type RefObject, useEffect, useRef, use
 import { t } from '@/app/texts/texts';
 import { display } from '@/device/display';
 import { Pressable } from '../buttons/Pressable';
-import { addDragListener, type Drag } from '../gestures/addDragListener';
+import { addDragListener } from '../gestures/addDragListener';
+import type { Drag } from '../gestures/DragRecognizer';
 import { isSecondTap } from '../gestures/doubleTaps';
 import { pixelsPerUnit } from '../layout/units';
 import styles from './SwipeRow.module.css';

@@ -3,33 +3,30 @@ import { CellDrag } from './CellDrag';
 
 /** Lets the user drag the grid's cells after a long press. Returns a disposer. */
 export function dragToReorder(grid: HTMLElement, onReorder: (from: number, to: number) => void): () => void {
-  const listeners = new AbortController();
-  const { signal } = listeners;
   let drag: CellDrag | undefined;
 
-  const removeLongPressListener = addLongPressListener(
-    grid,
-    ({ target, x, y, pointerId }) => {
+  const removeLongPressListener = addLongPressListener(grid, {
+    onLongPress: ({ target, x, y, pointerId }) => {
       const index = [...grid.children].findIndex((cell) => cell.contains(target as Node));
       if (index < 0) return false;
       grid.setPointerCapture(pointerId);
       drag = new CellDrag(grid, index, x, y);
+      return true;
     },
-    (isLifted) => {
+    onEnd: (isLifted) => {
       if (!drag) return;
       const { from } = drag;
       const to = drag.end();
       drag = undefined;
       if (isLifted) onReorder(from, to);
     },
-  );
-  grid.addEventListener(
-    'pointermove',
-    ({ isPrimary, clientX: x, clientY: y }) => isPrimary && drag?.moveTo(x, y),
-    { signal },
-  );
+  });
+  const onPointerMove = ({ isPrimary, clientX, clientY }: PointerEvent) => {
+    if (isPrimary) drag?.moveTo(clientX, clientY);
+  };
+  grid.addEventListener('pointermove', onPointerMove);
   return () => {
     removeLongPressListener();
-    listeners.abort();
+    grid.removeEventListener('pointermove', onPointerMove);
   };
 }

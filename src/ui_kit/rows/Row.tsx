@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from 'react';
 import { Pressable } from '../buttons/Pressable';
 import { AppImage } from '../images/AppImage';
-import { prefetchIcons, prefetchPictures } from '../images/assets';
+import { preloadIcons, preloadPictures } from '../images/assets';
 import { Icon } from '../images/Icon';
 import { AppSwitch } from '../inputs/AppSwitch';
 import styles from './Row.module.css';
@@ -9,8 +9,8 @@ import styles from './Row.module.css';
 const arrow = 'assets/images/button_right_9.svg';
 const tick = 'assets/images/icon_yes_20.svg';
 const membersMark = 'assets/images/icon_mark_vip.svg';
-prefetchIcons(arrow, tick);
-prefetchPictures(membersMark);
+preloadIcons(arrow, tick);
+preloadPictures(membersMark);
 
 interface RowCardProps {
   children: ReactNode;

@@ -1,4 +1,4 @@
-import { preloadedAssetUrl } from '../images/assets';
+import { assetUrl, preloadPictures } from '../images/assets';
 import { w } from '../layout/units';
 
 interface VipBadgeProps {
@@ -29,9 +29,12 @@ export function VerifiedBadge({ height, verified, showUnverified = false }: Veri
 }
 
 function Badge({ picture, height }: { picture: string; height: number }) {
+  const asset = `assets/images/${picture}.svg`;
+  // Badges come and go while a list scrolls.
+  preloadPictures(asset);
   return (
     <img
-      src={preloadedAssetUrl(`assets/images/${picture}.svg`)}
+      src={assetUrl(asset)}
       alt=""
       draggable={false}
       data-testid={picture}

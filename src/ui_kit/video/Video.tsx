@@ -7,22 +7,17 @@ import type { Playback } from './Playback';
 import { usePlayable } from './usePlayable';
 
 interface VideoProps {
-  /** The address that `useVideo` returns. */
-  address: string;
+  /** The URL that `useVideo` returns. */
+  src: string;
   playback: Playback;
   isLooping?: boolean;
   className?: string;
 }
 
 /** A video element that `playback` controls. It pauses while another page covers it or the app is hidden. */
-export const Video = observer(function Video({
-  address,
-  playback,
-  isLooping = false,
-  className,
-}: VideoProps) {
+export const Video = observer(function Video({ src, playback, isLooping = false, className }: VideoProps) {
   const { lifecycle } = useServices().device;
-  const playable = usePlayable(address);
+  const playable = usePlayable(src);
   const isCovered = useIsCovered();
   useEffect(() => playback.setCovered(isCovered), [playback, isCovered]);
   useEffect(() => {
@@ -32,15 +27,16 @@ export const Video = observer(function Video({
     return lifecycle.listen(update);
   }, [playback, lifecycle]);
   const convertIfRejected = (event: SyntheticEvent<HTMLVideoElement>) => {
+    // `playback` must not report an error for a video that a converted copy is about to replace.
     if (playable.convertIfRejected(event.currentTarget)) event.stopPropagation();
   };
   return (
     // biome-ignore lint/a11y/useMediaCaption: users' videos have no captions
     <video
-      key={playable.address}
+      key={playable.src}
       ref={(player) => (player ? playback.connect(player) : undefined)}
       className={className}
-      src={playable.address}
+      src={playable.src}
       onErrorCapture={convertIfRejected}
       onLoadedMetadataCapture={convertIfRejected}
       loop={isLooping}

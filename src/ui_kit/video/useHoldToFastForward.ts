@@ -6,11 +6,10 @@ import type { Playback } from './Playback';
 export function useHoldToFastForward(stage: RefObject<HTMLElement | null>, playback: Playback): void {
   useEffect(
     () =>
-      addLongPressListener(
-        stage.current!,
-        () => playback.setFastForward(true),
-        () => playback.setFastForward(false),
-      ),
+      addLongPressListener(stage.current!, {
+        onLongPress: () => playback.setFastForward(true),
+        onEnd: () => playback.setFastForward(false),
+      }),
     [stage, playback],
   );
 }

@@ -8,35 +8,43 @@ import { inspectVideo } from '@/device/pictures/inspectVideo';
 import { convertVideo } from '@/device/videos/videos';
 
 /** A video that the browser couldn't play. */
-interface Rejected {
-  address: string;
+interface RejectedVideo {
+  src: string;
   /** The format may be fine, so try the downloaded file before converting it. */
   mayBePlayable: boolean;
+}
+
+interface PlayableCopy {
+  originalSrc: string;
+  /** Undefined if the video couldn't be converted. */
+  src?: string;
 }
 
 /** These phones claim to play formats that they then don't show. */
 const UNRELIABLE_DEVICES = /v2334a|pd2334/i;
 
 /**
- * Returns the address to play: that of the video itself or, once the browser has rejected its format, of a converted
- * copy. Pass the player to `convertIfRejected` when it fails and when it has loaded the video's size. That returns
- * true if a copy will replace the video.
+ * Returns the URL to play: that of the video itself or, once the browser has rejected its format, of a converted copy.
+ * Pass the player to `convertIfRejected` when the video fails and when its size is known. The result is true if a copy
+ * will replace the video.
  */
-export function usePlayable(address: string) {
+export function usePlayable(src: string) {
   const { device, store, reportError } = useServices();
   const isUnreliable = UNRELIABLE_DEVICES.test(store.getString('device_model'));
-  const [rejected, setRejected] = useState({ address: isUnreliable ? address : '', mayBePlayable: false });
-  const [copy, setCopy] = useState<{ of: string; address?: string }>();
+  const [rejected, setRejected] = useState<RejectedVideo | undefined>(
+    isUnreliable ? { src, mayBePlayable: false } : undefined,
+  );
+  const [latestCopy, setLatestCopy] = useState<PlayableCopy>();
 
   useEffect(() => {
-    if (rejected.address !== address) return;
+    if (rejected?.src !== src) return;
     let isCancelled = false;
     let stopWaiting = () => {};
     const copying = createPlayableCopy(device.mediaCache, rejected).then(mediaAddress);
     copying.then(
-      (created) => setCopy({ of: address, address: created.address }),
+      (created) => setLatestCopy({ originalSrc: src, src: created.address }),
       (error) => {
-        setCopy({ of: address });
+        setLatestCopy({ originalSrc: src });
         reportError(error);
         // The converter's code has to be downloaded, which may have failed because the phone went offline.
         if (!isCancelled && !(error instanceof UnknownFormatError))
@@ -51,17 +59,18 @@ export function usePlayable(address: string) {
         () => {},
       );
     };
-  }, [address, rejected, device, reportError]);
+  }, [src, rejected, device, reportError]);
 
-  const ownCopy = copy?.of === address ? copy : undefined;
-  const isConverting = rejected.address === address && !ownCopy;
+  const isRejected = rejected?.src === src;
+  const copy = latestCopy?.originalSrc === src ? latestCopy : undefined;
+  const isConverting = isRejected && !copy;
   return {
-    address: isConverting ? undefined : (ownCopy?.address ?? address),
+    src: isConverting ? undefined : (copy?.src ?? src),
     convertIfRejected(player: HTMLVideoElement): boolean {
-      if (rejected.address === address || !isFormatRejected(player)) return false;
+      if (isRejected || !isFormatRejected(player)) return false;
       // Browsers report this error also if the connection breaks before the first byte.
       const mayBePlayable = player.error?.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED;
-      setRejected({ address, mayBePlayable });
+      setRejected({ src, mayBePlayable });
       return true;
     },
   };
@@ -73,14 +82,14 @@ function isFormatRejected({ error, videoWidth }: HTMLVideoElement): boolean {
   return error.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED || error.code === MediaError.MEDIA_ERR_DECODE;
 }
 
-/** The video can't be converted, so there is no point in a retry. */
+/** The video can't be converted, so a retry would fail again. */
 class UnknownFormatError extends Error {}
 
-async function createPlayableCopy(cache: MediaCache, { address, mayBePlayable }: Rejected): Promise<Blob> {
-  const response = await fetch(address);
+async function createPlayableCopy(cache: MediaCache, { src, mayBePlayable }: RejectedVideo): Promise<Blob> {
+  const response = await fetch(src);
   const file = await response.blob();
-  if (!response.ok || !(await mediaType(file))?.startsWith('video/'))
-    throw new Error('There is no video to convert');
+  const type = await mediaType(file);
+  if (!response.ok || !type?.startsWith('video/')) throw new Error('There is no video to convert');
   if (mayBePlayable && (await isPlayable(file))) return file;
   const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', await file.arrayBuffer()));
   const copy = await cache.findOrCreate(`playable_${bytesToHex(hash)}`, () => convertVideo(file));

@@ -5,39 +5,45 @@ import { useServices } from '@/app/services';
 import { imageCacheKeyFromUrl } from '../images/imageCacheKeyFromUrl';
 
 interface Video {
-  /** The address for a `video` element. Undefined while it is loading. */
-  address?: string;
-  failed?: boolean;
+  /** For a `video` element. Undefined while the URL is being requested. */
+  src?: string;
+  hasFailed?: boolean;
 }
 
 /**
- * Returns a playable address for a video. `reference` is a path on the phone, a web address, or a path in the object
- * store. If the video isn't on the phone or in the cache, it is streamed from `origin`.
+ * Makes a video playable. `url` is a path on the phone, a web address, or a path in the object store. If the video
+ * isn't on the phone or in the cache, it is streamed from `origin`.
  */
-export function useVideo(reference: string | undefined, origin = reference): Video {
+export function useVideo(url: string | undefined, origin = url): Video {
   const { device, openMedia, streamMedia } = useServices();
-  const [shown, setShown] = useState<{ reference?: string; video: Video }>({ video: {} });
+  const [opened, setOpened] = useState<{ url?: string; video: Video }>({ video: {} });
+
   useEffect(() => {
-    if (!reference) return;
+    if (!url) return;
     let isCancelled = false;
+    /** Releases the cached file, or stops waiting for the network. */
     let release: () => void;
-    const show = (video: Video) => !isCancelled && setShown({ reference, video });
-    const fail = (error: unknown) => {
-      show({ failed: true });
+
+    const show = (video: Video) => {
+      if (!isCancelled) setOpened({ url, video });
+    };
+    const onError = (error: unknown) => {
+      show({ hasFailed: true });
       if (!isCancelled && error instanceof ConnectError) release = retryOnReconnect(open);
     };
     const open = () => {
-      const cached = device.objectUrls.show(imageCacheKeyFromUrl(reference) ?? reference, () =>
-        openMedia(reference, true),
-      );
+      const key = imageCacheKeyFromUrl(url) ?? url;
+      const cached = device.objectUrls.show(key, () => openMedia(url, true));
       release = cached.release;
-      cached.loaded.catch(() => streamMedia(origin!)).then((address) => show({ address }), fail);
+      cached.loaded.catch(() => streamMedia(origin!)).then((src) => show({ src }), onError);
     };
+
     open();
     return () => {
       isCancelled = true;
       release();
     };
-  }, [reference, origin, device, openMedia, streamMedia]);
-  return shown.reference === reference ? shown.video : {};
+  }, [url, origin, device, openMedia, streamMedia]);
+
+  return opened.url === url ? opened.video : {};
 }

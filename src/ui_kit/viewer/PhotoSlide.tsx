@@ -16,39 +16,42 @@ interface PhotoSlideProps {
 
 /** A photo that the user can zoom. A small version is shown until the full-size one has loaded. */
 export function PhotoSlide({ item, isShown, onTap, onLongPress }: PhotoSlideProps) {
-  const { url, origin, fullSizeUrl = url, fromCacheOnly } = item;
-  const box = useRef<HTMLDivElement>(null);
+  const { url, fullSizeUrl = url } = item;
+  const hasSmallVersion = fullSizeUrl !== url;
+  const small = usePicture(url, item);
+  const fullSize = usePicture(hasSmallVersion ? fullSizeUrl : undefined, item);
+  const [loadedSrc, setLoadedSrc] = useState<string>();
+  const hasFailed = small.hasFailed && (!hasSmallVersion || fullSize.hasFailed);
+
+  const slide = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
-  const small = usePicture(url, origin, fromCacheOnly);
-  const large = usePicture(fullSizeUrl === url ? undefined : fullSizeUrl, origin, fromCacheOnly);
-  const [loadedAddress, setLoadedAddress] = useState<string>();
-  const hasFailed = small.failed && (fullSizeUrl === url || large.failed);
   useEffect(() => {
     if (!isShown) return;
-    const disposeZoom = makeZoomable(box.current!, content.current!, { onTap });
-    const removeLongPressListener = onLongPress && addLongPressListener(box.current!, onLongPress);
+    const disposeZoom = makeZoomable(slide.current!, content.current!, { onTap });
+    const removeLongPressListener = onLongPress && addLongPressListener(slide.current!, { onLongPress });
     return () => {
       disposeZoom();
       removeLongPressListener?.();
     };
   }, [isShown, onTap, onLongPress]);
+
   return (
-    <div ref={box} className={styles.slide}>
+    <div ref={slide} className={styles.slide}>
       <div ref={content} className={styles.content}>
-        {small.address && <img className={styles.picture} src={small.address} alt="" draggable={false} />}
-        {large.address && (
+        {small.src && <img className={styles.picture} src={small.src} alt="" draggable={false} />}
+        {fullSize.src && (
           <img
             className={`${styles.picture} ${styles.fullSize}`}
-            data-loaded={loadedAddress === large.address}
-            src={large.address}
+            data-loaded={loadedSrc === fullSize.src}
+            src={fullSize.src}
             alt=""
             decoding="async"
             draggable={false}
-            onLoad={() => setLoadedAddress(large.address)}
+            onLoad={() => setLoadedSrc(fullSize.src)}
           />
         )}
       </div>
-      {!small.address && !loadedAddress && (
+      {!small.src && !loadedSrc && (
         <div className={styles.status}>{hasFailed ? t('imageLoadFailed') : <LoadingLogo size={30} />}</div>
       )}
     </div>

@@ -20,10 +20,9 @@ interface VideoSlideProps {
 /** A video that plays as soon as it is shown. A tap pauses and resumes it. */
 export const VideoSlide = observer(function VideoSlide(props: VideoSlideProps) {
   const { viewer, item, isShown } = props;
-  const { url, origin, cover, fromCacheOnly } = item;
   const [playback] = useState(() => new Playback());
-  const coverPicture = usePicture(cover || undefined);
-  const { address, failed } = useVideo(isShown ? url : undefined, origin);
+  const cover = usePicture(item.cover || undefined);
+  const video = useVideo(isShown ? item.url : undefined, item.origin);
   useEffect(() => {
     if (isShown) viewer.setPlayback(playback);
   }, [viewer, playback, isShown]);
@@ -31,24 +30,21 @@ export const VideoSlide = observer(function VideoSlide(props: VideoSlideProps) {
   useHoldToFastForward(slide, playback);
 
   const renderStatus = () => {
-    if (failed || playback.hasFailed) return t(fromCacheOnly ? 'contentExpired' : 'loadFailed');
+    if (video.hasFailed || playback.hasFailed) return t(item.fromCacheOnly ? 'contentExpired' : 'loadFailed');
     if (playback.isLoading) return isShown && <LoadingLogo size={30} />;
-    return (
-      !playback.shouldPlay && <AppImage source="asset" path="assets/images/video_play_44.svg" width={60} />
-    );
+    if (playback.shouldPlay) return null;
+    return <AppImage source="asset" path="assets/images/video_play_44.svg" width={60} />;
   };
   return (
     <div ref={slide} className={styles.slide}>
-      {coverPicture.address && (
-        <img className={styles.picture} src={coverPicture.address} alt="" draggable={false} />
-      )}
-      {address && <Video address={address} playback={playback} className={styles.picture} isLooping />}
+      {cover.src && <img className={styles.picture} src={cover.src} alt="" draggable={false} />}
+      {video.src && <Video src={video.src} playback={playback} className={styles.picture} isLooping />}
       <button
         type="button"
         className={styles.play}
         aria-label={t('video')}
         aria-pressed={playback.isPlaying}
-        disabled={!address}
+        disabled={!video.src}
         onClick={playback.toggle}
       >
         {renderStatus()}

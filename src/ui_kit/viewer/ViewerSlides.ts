@@ -1,4 +1,5 @@
-import { addDragListener, type Drag } from '../gestures/addDragListener';
+import { addDragListener } from '../gestures/addDragListener';
+import type { Drag } from '../gestures/DragRecognizer';
 import { thumbnailKeyframes } from './thumbnailKeyframes';
 import type { Viewer, ViewerMotion } from './Viewer';
 

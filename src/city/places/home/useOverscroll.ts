@@ -1,22 +1,24 @@
 import { type RefObject, useEffect } from 'react';
-import { addDragListener } from '@/ui_kit/gestures/addDragListener';
+import { addPullListener } from '@/ui_kit/gestures/addPullListener';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
 
-/** In design units. */
+/** In design units. Resistance grows with the distance, so that the page never quite gets this far. */
 const MAX_OVERSCROLL = 110;
+/** In design units. The larger this is, the less the page moves with the finger. */
+const RESISTANCE = 250;
 
 /** Lets the user pull the page down beyond its top. Sets `--pulled` to the distance in design units. */
 export function useOverscroll(page: RefObject<HTMLElement | null>, scroller: RefObject<HTMLElement | null>) {
   useEffect(() => {
-    const [view, { style }] = [scroller.current!, page.current!];
-    const setPulled = (distance: number) => style.setProperty('--pulled', distance.toFixed(1));
-    return addDragListener(view, {
-      onStart: ({ x, y }) => view.scrollTop <= 0 && y > Math.abs(x),
-      onMove: ({ y }) => {
+    const view = scroller.current!;
+    const setPulled = (distance: number) => page.current!.style.setProperty('--pulled', distance.toFixed(1));
+    return addPullListener(view, {
+      onPull: (fingerDistance) => {
         view.dataset.pulled = 'true';
-        setPulled(MAX_OVERSCROLL * (1 - Math.exp(-Math.max(y, 0) / pixelsPerUnit(view) / 250)));
+        const distance = fingerDistance / pixelsPerUnit(view);
+        setPulled(MAX_OVERSCROLL * (1 - Math.exp(-distance / RESISTANCE)));
       },
-      onEnd: () => {
+      onRelease: () => {
         delete view.dataset.pulled;
         setPulled(0);
       },

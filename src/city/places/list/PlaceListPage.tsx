@@ -38,7 +38,7 @@ export default observer(function PlaceListPage({
         <main className={styles.panel}>
           <RefreshListView
             list={places}
-            refreshes={false}
+            canRefresh={false}
             skeleton={<PostListSkeleton className={styles.skeleton} kind="place" count={10} />}
             placeholder={<EmptyPlaceholder text={t('noPlaces')} />}
           >
