@@ -97,7 +97,7 @@ it('a full disk is reported, and messages are stored in memory until the page is
   expect(contents).toEqual({ isDiskFullReported: true, unread: 1 });
 });
 
-it('keeps messages in memory in browsers without private files', async () => {
+it('messages are stored in memory in browsers without a private file system', async () => {
   const { page } = await openStorePage();
   const missing = ['FileSystemSyncAccessHandle', 'FileSystemFileHandle', 'FileSystemDirectoryHandle'];
   const removal = missing.map((name) => `delete globalThis.${name};`).join('');
@@ -212,7 +212,7 @@ it('the database can be opened again after a frozen page has failed to reopen it
   errors.length = 0;
 });
 
-it('accepts observable records, and rolls back an operation that fails', async () => {
+it('the message store accepts observable records, and rolls back an operation that fails', async () => {
   const { page } = await openStorePage();
   const contents = await page.evaluate(async () => {
     const { observable, openWorkerStore } = window.messageStore;

@@ -15,7 +15,7 @@ export async function openWorkerStore(
 }
 
 interface PendingCall {
-  resolve(answer: unknown): void;
+  resolve(result: unknown): void;
   reject(error: Error): void;
 }
 
@@ -99,13 +99,13 @@ class WorkerStore implements StorePort {
     this.worker = undefined;
   };
 
-  private onReply({ id, answer, error, isInMemory, isDiskFull }: Reply): void {
+  private onReply({ id, result, error, isInMemory, isDiskFull }: Reply): void {
     if (isDiskFull) this.onDiskFull();
     if (isInMemory) this.isOnDisk = false;
     else if (id === 0) this.terminate('IM database is not open');
     const call = this.pending.get(id);
     this.pending.delete(id);
-    if (error === undefined) call?.resolve(answer);
+    if (error === undefined) call?.resolve(result);
     else call?.reject(new Error(error));
   }
 

@@ -5,7 +5,7 @@
  * worker takes over the files, and the first window's worker closes its database and reports that.
  */
 import sqlite3InitModule, { type SAHPoolUtil, type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
-import { writeWithEviction } from '@/device/storage/writeWithEviction';
+import { patchOpfs, writeToDisk } from './opfs';
 import { SqliteHandle } from './SqlHandle';
 import { StoreHost } from './StoreHost';
 import type { StoreOperation } from './StorePort';
@@ -21,14 +21,12 @@ export interface Reply {
    * 0 if this isn't the reply to a request: the database was closed, or from now on exists only in memory.
    */
   id: number;
-  answer?: unknown;
+  result?: unknown;
   error?: string;
   isInMemory?: true;
   isDiskFull?: boolean;
 }
 
-const RETRY_DELAY_MS = 50;
-const MAX_ATTEMPTS = 200;
 /** A terminated worker may hold its lock for a moment. */
 const LOCK_TIMEOUT_MS = 1500;
 
@@ -43,13 +41,15 @@ let host: StoreHost | undefined;
  */
 let switchToMemory = (_reason: unknown) => false;
 
+patchOpfs();
+
 addEventListener('message', ({ data }: MessageEvent<Request>) => {
-  lastRequest = lastRequest.then(() => answer(data));
+  lastRequest = lastRequest.then(() => handle(data));
 });
 
-async function answer({ id, name, args }: Request): Promise<void> {
+async function handle({ id, name, args }: Request): Promise<void> {
   try {
-    reply({ id, answer: await run(name, args) });
+    reply({ id, result: await run(name, args) });
   } catch (error) {
     reply({ id, error: error instanceof Error ? error.message : String(error) });
     // This worker can't open the database any more. The page may try again with a new worker.
@@ -71,17 +71,6 @@ async function run(name: Request['name'], args: unknown[]): Promise<unknown> {
     return runOperation();
   }
 }
-
-/** Turns SQLite's general error for a full disk into the one that `writeWithEviction` expects. */
-const writeToDisk = <Result>(write: () => Result | Promise<Result>) =>
-  writeWithEviction(async () => {
-    hasDiskFullError = false;
-    try {
-      return await write();
-    } catch (error) {
-      throw hasDiskFullError ? new DOMException(String(error), 'QuotaExceededError') : error;
-    }
-  });
 
 /**
  * Returns the schema version. With `isReopening`, fails if another window has opened the database in the
@@ -164,69 +153,6 @@ function isDatabaseDamaged(sqlite: Sqlite3Static, error: unknown): boolean {
 function resultCodeOf({ capi, SQLite3Error }: Sqlite3Static, error: unknown): number {
   const reason = error instanceof Error && error.cause ? error.cause : error;
   return reason instanceof SQLite3Error ? reason.resultCode & 0xff : capi.SQLITE_OK;
-}
-
-interface FileHandle extends FileSystemFileHandle {
-  createSyncAccessHandle(): Promise<unknown>;
-}
-
-interface SyncAccessHandle {
-  write(data: ArrayBufferView, options: object): number;
-}
-
-const { FileSystemSyncAccessHandle } = globalThis as unknown as Record<
-  string,
-  { prototype: SyncAccessHandle }
->;
-/** True if a write since the start of the operation has failed because the disk is full. */
-let hasDiskFullError = false;
-/** The browser's `write` returns this number instead of a length if the disk is full. */
-const DISK_FULL_RESULT = 2 ** 32 - 8;
-
-// Browsers without these files store the database in memory.
-if (FileSystemSyncAccessHandle) {
-  preventFolderDeletion();
-  waitForLockedFiles();
-  detectFullDisk(FileSystemSyncAccessHandle.prototype);
-}
-
-/**
- * If SQLite can't open its files, it deletes their folder with all messages. Nothing else in this worker
- * deletes folders, so this function disables it.
- */
-function preventFolderDeletion(): void {
-  const { removeEntry } = FileSystemDirectoryHandle.prototype;
-  FileSystemDirectoryHandle.prototype.removeEntry = async function (name, options) {
-    if (!options?.recursive) await removeEntry.call(this, name, options);
-  };
-}
-
-/**
- * After a page is closed, its files stay locked for a moment. SQLite would fail at the first locked file, but
- * leave the other files open, so that further attempts would fail, too.
- */
-function waitForLockedFiles(): void {
-  const files = FileSystemFileHandle.prototype as FileHandle;
-  const { createSyncAccessHandle } = files;
-  files.createSyncAccessHandle = async function () {
-    for (let attempt = 1; ; attempt++) {
-      try {
-        return await createSyncAccessHandle.call(this);
-      } catch (error) {
-        if (attempt === MAX_ATTEMPTS || (error as Error).name !== 'NoModificationAllowedError') throw error;
-        await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
-      }
-    }
-  };
-}
-
-function detectFullDisk(handles: SyncAccessHandle): void {
-  const { write } = handles;
-  handles.write = function (...args) {
-    const written = write.apply(this, args);
-    hasDiskFullError ||= written === DISK_FULL_RESULT;
-    return written;
-  };
 }
 
 function close(): void {
