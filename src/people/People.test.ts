@@ -88,10 +88,10 @@ it('ends following in both directions by a block, and rolls the block back if on
   const post = makePostPublicInfo({ postId: 10, author: { userId: 3, nickname: '南风' } });
   await posts.load(Promise.resolve({ list: [post] }));
   const failing = people.block(3);
-  expect(posts.isHidden(10)).toBe(true);
+  expect(posts.isRemovedFromLists(10)).toBe(true);
   await accept();
   await refuse();
-  expect([await failing, people.get(3).isBlocking, posts.isHidden(10)]).toEqual([false, false, false]);
+  expect([await failing, people.get(3).isBlocking, posts.isRemovedFromLists(10)]).toEqual([false, false, false]);
   const blocking = people.block(3);
   await accept();
   await accept();

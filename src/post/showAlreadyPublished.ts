@@ -1,6 +1,6 @@
 import type { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { t } from '@/app/texts/texts';
-import { openPostPage } from '@/feed/store/postHelpers';
+import { openPostPage } from '@/feed/store/postNavigation';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 
 interface EarlierPost {

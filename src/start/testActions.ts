@@ -161,7 +161,7 @@ export const actions = {
     readState: async ({ services }, { ownPostId }) => {
       const posts = postStoreOf(services);
       const page = await posts.load(FeedPost.getListBySelf(20, 0));
-      return page?.list.some(({ postId }) => postId === ownPostId && !posts.isHidden(postId));
+      return page?.list.some(({ postId }) => postId === ownPostId && !posts.isRemovedFromLists(postId));
     },
     expected: false,
     partner: {

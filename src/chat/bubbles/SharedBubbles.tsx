@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
-import { openPostPage } from '@/feed/store/postHelpers';
+import { openPostPage } from '@/feed/store/postNavigation';
 import { usePostStore } from '@/feed/store/postStoreOf';
 import { useIm } from '@/im/service/imOf';
 import { usePeople } from '@/people/People';
@@ -33,7 +33,7 @@ export const SharedPostBubble = observer(function SharedPostBubble({ chat, conte
   const { id, postType, multi, userId } = content;
   const { nickname, avatar, vipLevel, isVerified } = useCardPerson(userId);
   useEffect(() => void chat.postRevalidator.revalidate(id), [chat, id]);
-  const isShown = usePostStore().isShown(id);
+  const isShown = usePostStore().isAvailable(id);
   const { text, image } = isShown ? content : { text: t('postGone'), image: '' };
   const isVideo = postType === 1;
   const open = () => id !== 0 && void openPostPage(id, isVideo ? PostType.VIDEO : PostType.PICTURE);

@@ -239,7 +239,7 @@ it('a chat hides a shared post that was deleted, as soon as the server can be re
   const network = new EventTarget();
   vi.stubGlobal('window', network);
   app.network.fault = 'offline';
-  const isShown = () => postStoreOf(app.services).isShown(deletedPost);
+  const isShown = () => postStoreOf(app.services).isAvailable(deletedPost);
   await chat.postRevalidator.revalidate(deletedPost);
   expect(isShown()).toBe(true);
   app.network.repair();

@@ -7,7 +7,7 @@ import { formatCount } from '@/ui_kit/text/formatCount';
 import { openPostMoreSheet } from '../more/openPostMoreSheet';
 import type { PostEntry } from '../store/PostStore';
 import { checkCommentPermission } from '../store/permissions';
-import { sharePost } from '../store/postHelpers';
+import { sharePost } from '../store/postNavigation';
 import { usePostStore } from '../store/postStoreOf';
 import { LikeButton } from './LikeButton';
 import { labelWithCount } from './labelWithCount';

@@ -5,7 +5,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { openPostMoreSheet } from '../more/openPostMoreSheet';
 import type { PostEntry } from '../store/PostStore';
-import { openPostPage } from '../store/postHelpers';
+import { openPostPage } from '../store/postNavigation';
 import { usePostStore } from '../store/postStoreOf';
 import { AuthorAvatar, AuthorName } from './Author';
 import { PostActions } from './PostActions';

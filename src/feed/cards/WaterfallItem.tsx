@@ -6,7 +6,7 @@ import { w } from '@/ui_kit/layout/units';
 import { FeedItemEntrance } from '@/ui_kit/motion/FeedItemEntrance';
 import { keepSignWithWord } from '@/ui_kit/richtext/keepSignWithWord';
 import { formatCount } from '@/ui_kit/text/formatCount';
-import { openPostPage } from '../store/postHelpers';
+import { openPostPage } from '../store/postNavigation';
 import { usePostStore } from '../store/postStoreOf';
 import { AuthorAvatar, AuthorName } from './Author';
 import { labelWithCount } from './labelWithCount';

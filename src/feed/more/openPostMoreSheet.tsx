@@ -10,38 +10,34 @@ import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { PostEntry, PostStore } from '../store/PostStore';
 import { usePostStore } from '../store/postStoreOf';
-import { settingSheets } from './settingSheets';
+import { type SettingSheet, settingSheets } from './settingSheets';
 
-/**
- * Resolves to `{ isDelete: true }` if the user has deleted the post or forward, which removes it from all
- * lists.
- */
+/** Opens the menu of a post or forward. Resolves to `{ isDelete: true }` if the user has deleted it. */
 export function openPostMoreSheet(entry: PostEntry): Promise<{ isDelete: true } | undefined> {
   return showRoundedBottomSheet(<PostMoreSheet entry={entry} />);
 }
 
-/**
- * Authors can change or delete their post, users can delete their own forward, and everybody else can report
- * the post.
- */
+/** Authors can change or delete their post. Users can delete their own forward, and report the posts of others. */
 const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEntry }) {
   const posts = usePostStore();
   const { reportError } = useServices();
   const close = useClose();
   const { post, forward } = entry;
-  const isOwnForward = forward && posts.people.get(forward.forwarderId).isSelf;
+  const ownForward = forward && posts.people.get(forward.forwarderId).isSelf ? forward : undefined;
   const isAuthor = posts.people.get(post.authorId).isSelf;
   const remove = async () => {
-    const { postId } = isOwnForward ? entry : post;
+    const { postId } = ownForward ?? post;
     if (await deletePost(posts, postId, new BlockingAction(reportError))) close({ isDelete: true });
   };
-
   const report = () => {
     close();
     void openNamedRoute('/community_post_report', { postId: post.postId });
   };
-
-  if (!isOwnForward && !isAuthor) {
+  const openSetting = (Sheet: SettingSheet) => {
+    close();
+    showRoundedBottomSheet(<Sheet postId={post.postId} />);
+  };
+  if (!ownForward && !isAuthor) {
     return (
       <ActionSheet>
         <ActionRow isDestructive onClick={report}>
@@ -52,15 +48,9 @@ const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEn
   }
   return (
     <ActionSheet>
-      {!isOwnForward &&
+      {!ownForward &&
         settingSheets.map(({ title, Sheet }) => (
-          <ActionRow
-            key={title}
-            onClick={() => {
-              close();
-              showRoundedBottomSheet(<Sheet postId={post.postId} />);
-            }}
-          >
+          <ActionRow key={title} onClick={() => openSetting(Sheet)}>
             {t(title)}
           </ActionRow>
         ))}
@@ -73,9 +63,9 @@ const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEn
 
 /** Resolves to false if the user cancels or the server refuses. */
 async function deletePost(posts: PostStore, postId: number, action: BlockingAction): Promise<boolean> {
-  if (!(await showConfirmDialog({ title: t('deletePostQuestion'), content: t('deletePostWarning') })))
-    return false;
-  const isDeleted = await action.run(() => posts.delete(postId));
+  const question = { title: t('deletePostQuestion'), content: t('deletePostWarning') };
+  if (!(await showConfirmDialog(question))) return false;
+  const isDeleted = (await action.run(() => posts.delete(postId))) ?? false;
   if (isDeleted) showToast(t('deleted'));
-  return isDeleted === true;
+  return isDeleted;
 }

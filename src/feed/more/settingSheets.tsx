@@ -5,7 +5,7 @@ import { ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
 import { ChoiceSheet } from '@/ui_kit/dialogs/ChoiceSheet';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import type { Post } from '../store/Post';
-import { replyPermissions, visibilities } from '../store/postChoices';
+import { replyPermissionChoices, visibilityChoices } from '../store/postChoices';
 import { usePostStore } from '../store/postStoreOf';
 import type { PostSetting } from '../store/postUpdates';
 import styles from './settingSheets.module.css';
@@ -14,14 +14,16 @@ interface SettingSheetProps {
   postId: number;
 }
 
+export type SettingSheet = ComponentType<SettingSheetProps>;
+
 const VisibilitySheet = observer(function VisibilitySheet({ postId }: SettingSheetProps) {
   const setting = usePostSetting(postId, 'visible');
-  return <ChoiceSheet choices={visibilities} setting={setting} />;
+  return <ChoiceSheet choices={visibilityChoices} setting={setting} />;
 });
 
 const ReplyPermissionSheet = observer(function ReplyPermissionSheet({ postId }: SettingSheetProps) {
   const setting = usePostSetting(postId, 'replyPerm');
-  return <ChoiceSheet choices={replyPermissions} setting={setting} />;
+  return <ChoiceSheet choices={replyPermissionChoices} setting={setting} />;
 });
 
 const PhotoSaveSheet = observer(function PhotoSaveSheet({ postId }: SettingSheetProps) {
@@ -44,7 +46,7 @@ const PhotoSaveSheet = observer(function PhotoSaveSheet({ postId }: SettingSheet
 });
 
 /** The settings that authors can change on their published posts. */
-export const settingSheets: readonly { title: TextKey; Sheet: ComponentType<SettingSheetProps> }[] = [
+export const settingSheets: readonly { title: TextKey; Sheet: SettingSheet }[] = [
   { title: 'visibilitySettings', Sheet: VisibilitySheet },
   { title: 'commentSettings', Sheet: ReplyPermissionSheet },
   { title: 'imageSavingSettings', Sheet: PhotoSaveSheet },

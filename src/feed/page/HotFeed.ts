@@ -45,7 +45,7 @@ export class HotFeed implements RefreshableList {
   }
 
   get items(): number[] {
-    return this.listed.filter((postId) => !this.posts.isHidden(postId));
+    return this.listed.filter((postId) => !this.posts.isRemovedFromLists(postId));
   }
 
   get empty(): boolean {
@@ -55,7 +55,7 @@ export class HotFeed implements RefreshableList {
   /** Shows the cached page of the last visit, then adds the next posts above it. */
   async start(): Promise<void> {
     const cached = await cachedReply(() => this.load(0));
-    const page = cached && { ...cached, list: this.posts.addCached(cached.list) };
+    const page = cached && { ...cached, list: this.posts.mergeCachedList(cached.list) };
     if (page?.list.length) {
       runInAction(() => {
         this.show(page);

@@ -39,7 +39,7 @@ export class PostShare implements PageController {
   ready(): void {
     this.share.ready();
     // The post may have been approved or hidden since it was loaded.
-    void this.posts.loadDetail(this.postId, true);
+    void this.posts.loadDetail(this.postId, { silent: true });
   }
 
   get post(): Post {
@@ -48,7 +48,7 @@ export class PostShare implements PageController {
 
   /** Only approved posts that are visible to everyone can be shared. */
   get isShareable(): boolean {
-    return this.post.status === PostStatus.NORMAL && this.isPublic && this.posts.isShown(this.postId);
+    return this.post.status === PostStatus.NORMAL && this.isPublic && this.posts.isAvailable(this.postId);
   }
 
   private get isPublic(): boolean {

@@ -3,6 +3,7 @@ import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { parseTimeLabel, type TimeOrLabel } from '@/app/timeLabels';
 import type { Person } from '@/people/Person';
 
+/** These fields have the same names in lists, in the details of a post, and in `Post`. */
 const sharedFields = [
   'content',
   'images',
@@ -22,17 +23,16 @@ const sharedFields = [
   'freeDownload',
 ] as const;
 
+type SharedFields = Pick<PostPublicInfo, (typeof sharedFields)[number]>;
+
 /** A post as the store holds it. Its author's data is in `People`. */
-export interface Post extends Pick<PostPublicInfo, (typeof sharedFields)[number]> {
+export interface Post extends SharedFields {
   readonly postId: number;
   readonly type: PostType;
   readonly authorId: number;
   /** Empty while the post is known only from a forward, which doesn't contain the post's own time. */
   readonly releasedAt: TimeOrLabel;
-  /**
-   * The user ids of mentioned people by name. Undefined until the post's details are loaded, as lists don't
-   * have them.
-   */
+  /** The user ids of mentioned people by name. Lists don't contain them, only the details of a post. */
   readonly mentions?: Record<string, number>;
   readonly ipRegion?: string;
 }
@@ -48,21 +48,24 @@ export interface Forward {
 /** The relation between the signed-in user and another user. */
 export type Relation = Pick<Person, 'isSelf' | 'isFollowing' | 'isFollower'>;
 
-/** Returns the id of the post that a list entry shows: the entry itself, or the post that it forwards. */
-const sourceIdOf = ({ postId, sourceId }: Pick<PostPublicInfo, 'postId' | 'sourceId'>) => sourceId || postId;
+/** Returns the id of the post that an entry of a list shows. For a forward, this is the forwarded post. */
+export const shownPostId = ({ postId, sourceId }: Pick<PostPublicInfo, 'postId' | 'sourceId'>) =>
+  sourceId || postId;
 
-export function postFromListed(info: PostPublicInfo, known?: Post): Omit<Post, 'releasedAt'> & Partial<Post> {
-  const postId = sourceIdOf(info);
-  const isOwnEntry = postId === info.postId;
+/** Converts an entry of a list. For a forward, the result is the forwarded post. */
+export function postFromListed(info: PostPublicInfo, known?: Post): Post {
+  const postId = shownPostId(info);
+  const isForward = postId !== info.postId;
   return {
     ...pickSharedFields(info),
     postId,
     type: info.type,
     authorId: info.author?.userId ?? 0,
-    ...(isOwnEntry && { releasedAt: parseTimeLabel(info.releaseTime, known?.releasedAt) }),
+    releasedAt: isForward ? (known?.releasedAt ?? '') : parseTimeLabel(info.releaseTime, known?.releasedAt),
   };
 }
 
+/** Converts the details of a post. */
 export function postFromDetail(detail: GetDetailReply, known?: Post): Post {
   return {
     ...pickSharedFields(detail),
@@ -75,9 +78,7 @@ export function postFromDetail(detail: GetDetailReply, known?: Post): Post {
   };
 }
 
-function pickSharedFields(message: PostPublicInfo | GetDetailReply) {
-  return Object.fromEntries(sharedFields.map((field) => [field, message[field]])) as Pick<
-    PostPublicInfo,
-    (typeof sharedFields)[number]
-  >;
+function pickSharedFields(message: PostPublicInfo | GetDetailReply): SharedFields {
+  const entries = sharedFields.map((field) => [field, message[field]]);
+  return Object.fromEntries(entries) as SharedFields;
 }

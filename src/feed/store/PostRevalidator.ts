@@ -2,26 +2,24 @@ import { retryOnReconnect } from '@/api/client/untilReachable';
 import type { PostStore } from './PostStore';
 
 /**
- * For pages that show copies of posts, such as cards in a chat: checks once per page whether each post still
- * exists and may still be seen.
+ * Asks the server whether posts still exist and may still be seen. For pages with copies of posts, such as the
+ * cards in a chat. Each page has its own instance, which checks each post only once.
  */
 export class PostRevalidator {
-  private readonly requested = new Set<number>();
+  private readonly checkedIds = new Set<number>();
 
   constructor(
     private readonly posts: PostStore,
     private readonly signal: AbortSignal,
   ) {}
 
-  /**
-   * If the server can't be reached, the check is repeated when the copy is next rendered or the connection is
-   * back.
-   */
+  /** Call this whenever a copy of the post is rendered. */
   async revalidate(postId: number): Promise<void> {
-    if (postId === 0 || this.signal.aborted || this.requested.has(postId)) return;
-    this.requested.add(postId);
-    if (await this.posts.loadDetail(postId, true)) return;
-    this.requested.delete(postId);
+    if (postId === 0 || this.signal.aborted || this.checkedIds.has(postId)) return;
+    this.checkedIds.add(postId);
+    const hasAnswer = await this.posts.loadDetail(postId, { silent: true });
+    if (hasAnswer) return;
+    this.checkedIds.delete(postId);
     retryOnReconnect(() => void this.revalidate(postId));
   }
 }

@@ -4,7 +4,14 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { fakeApi } from '@/api/client/fakeApi';
 import { FeedPost } from '@/api/client/feed';
 import { makePostPublicInfo } from '@/api/client/feedRecords';
-import { Post as PostService, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import {
+  type PostPublicInfo,
+  Post as PostService,
+  PostStatus,
+  PostVisible,
+} from '@/api/schema/gen/feed/v1/feed_pb';
+import { createDeferred } from '@/app/createDeferred';
+import { MUTATION_DEBOUNCE_MS } from '@/app/sync/MutationQueue';
 import { texts } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { People } from '@/people/People';
@@ -12,24 +19,40 @@ import { makePostList } from './makePostList';
 import { PostStore } from './PostStore';
 import { WithheldPosts } from './WithheldPosts';
 
+/** The signed-in user of `fakeApi`. */
+const OWN_ID = 7;
+const FORWARDER_ID = 5;
 const author = { userId: 3, nickname: '南风' };
-const shown = { sourceId: 10, author, content: '早', likeCount: 4, forwardCount: 3 };
-const original = makePostPublicInfo({ postId: 10, ...shown });
-const forward = makePostPublicInfo({ postId: 20, ...shown, forwardUser: { userId: 5 } });
-const other = makePostPublicInfo({ postId: 11, sourceId: 11, author, content: '晚' });
+
+const POST = 10;
+const OTHER_POST = 11;
+/** A forward of `POST`. */
+const FORWARD = 20;
+
+const content = { sourceId: POST, author, content: '早', likeCount: 4, forwardCount: 3 };
+const listedPost = makePostPublicInfo({ ...content, postId: POST });
+const listedForward = makePostPublicInfo({
+  ...content,
+  postId: FORWARD,
+  forwardUser: { userId: FORWARDER_ID },
+});
+const listedOther = makePostPublicInfo({ postId: OTHER_POST, sourceId: OTHER_POST, author, content: '晚' });
 
 const failRequest = () => {
   throw new ConnectError('不行', Code.Internal);
 };
+const failWithNotFound = () => {
+  throw new ConnectError('该动态已删除或不可见', Code.NotFound);
+};
 
-/** Creates a store that has loaded a list of a post, a forward of it, and another post by the same author. */
+/** Creates a store that has loaded a list of a post, a forward of that post, and another post. */
 async function createFilledStore(
   service: Partial<ServiceImpl<typeof PostService>> = {},
   withheld?: WithheldPosts,
 ) {
   const api = fakeApi((router) => {
     router.service(PostService, {
-      getListByPublic: () => ({ list: [original, forward, other] }),
+      getListByPublic: () => ({ list: [listedPost, listedForward, listedOther] }),
       likePost: () => ({}),
       deletePost: () => ({}),
       ...service,
@@ -41,10 +64,10 @@ async function createFilledStore(
   return { posts, list, ...api };
 }
 
-const likeStateOf = (posts: PostStore, postId: number) => {
-  const { like, likeCount } = posts.entry(postId)!.post;
-  return [like, likeCount];
-};
+const createEmptyStore = (withheld?: WithheldPosts) =>
+  new PostStore(new People({ userId: OWN_ID }), undefined, withheld);
+
+const idsOf = (list: readonly PostPublicInfo[]) => list.map(({ postId }) => postId);
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -53,202 +76,221 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it("only public posts and the user's own posts are shown from the cache", () => {
-  const posts = new PostStore(new People({ userId: 7 }));
-  const forFans = makePostPublicInfo({ ...other, postId: 12, visible: PostVisible.ONLY_FOLLOWERS });
-  const own = makePostPublicInfo({ postId: 13, visible: PostVisible.PRIVATE, author: { userId: 7 } });
-  expect(posts.addCached([other, forFans, own]).map(({ postId }) => postId)).toEqual([11, 13]);
-});
+describe('cached lists', () => {
+  it("show only public posts and the user's own posts", () => {
+    const fansOnly = makePostPublicInfo({
+      ...listedOther,
+      postId: 12,
+      visible: PostVisible.ONLY_FOLLOWERS,
+    });
+    const ownPrivate = makePostPublicInfo({
+      postId: 13,
+      visible: PostVisible.PRIVATE,
+      author: { userId: OWN_ID },
+    });
+    const shown = createEmptyStore().mergeCachedList([listedOther, fansOnly, ownPrivate]);
+    expect(idsOf(shown)).toEqual([OTHER_POST, ownPrivate.postId]);
+  });
 
-it('a cached forward does not overwrite newer data of the forwarded post', async () => {
-  const { posts } = await createFilledStore();
-  posts.addCached([makePostPublicInfo({ ...forward, postId: 21, likeCount: 1, content: '早安' })]);
-  expect(posts.entry(21)!.post).toMatchObject({ content: '早', likeCount: 4 });
+  it('do not overwrite newer data of a forwarded post', async () => {
+    const { posts } = await createFilledStore();
+    const cachedForward = makePostPublicInfo({
+      ...listedForward,
+      postId: 21,
+      likeCount: 1,
+      content: '早安',
+    });
+    posts.mergeCachedList([cachedForward]);
+    expect(posts.entry(21)!.post).toMatchObject({ content: '早', likeCount: 4 });
+  });
 });
 
 describe('a like', () => {
-  it('immediately updates the post and its forwards, without re-rendering other posts', async () => {
+  const liked = { like: true, likeCount: 5 };
+  const notLiked = { like: false, likeCount: 4 };
+
+  it('immediately shows on the post and its forwards', async () => {
     const { posts } = await createFilledStore();
-    const rendered: number[] = [];
-    for (const postId of [10, 20, 11]) autorun(() => posts.entry(postId) && rendered.push(postId));
-    rendered.length = 0;
-    posts.like(10, true);
-    expect(rendered).toEqual([10, 20]);
-    expect([likeStateOf(posts, 10), likeStateOf(posts, 20)]).toEqual([
-      [true, 5],
-      [true, 5],
-    ]);
+    posts.like(POST, true);
+    expect(posts.entry(POST)!.post).toMatchObject(liked);
+    expect(posts.entry(FORWARD)!.post).toMatchObject(liked);
   });
 
-  it('is rolled back on the post and its forwards if the server refuses it', async () => {
+  it('does not re-render other posts', async () => {
+    const { posts } = await createFilledStore();
+    const rendered: number[] = [];
+    for (const postId of [POST, FORWARD, OTHER_POST])
+      autorun(() => posts.entry(postId) && rendered.push(postId));
+    rendered.length = 0;
+    posts.like(POST, true);
+    expect(rendered).toEqual([POST, FORWARD]);
+  });
+
+  it('is rolled back with an error message if the server refuses it', async () => {
     const { posts, toasts } = await createFilledStore({ likePost: failRequest });
-    posts.like(10, true);
-    await vi.advanceTimersByTimeAsync(2000);
-    expect(likeStateOf(posts, 20)).toEqual([false, 4]);
+    posts.like(POST, true);
+    await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);
+    expect(posts.entry(FORWARD)!.post).toMatchObject(notLiked);
     expect(toasts).toEqual(['不行']);
   });
 
-  it('is not overwritten by a list that was requested before the server knew about the like', async () => {
+  it('stays when a list is loaded before the like is sent', async () => {
     const { posts, list } = await createFilledStore();
-    posts.like(10, true);
+    posts.like(POST, true);
     await list.refresh();
-    expect(likeStateOf(posts, 10)).toEqual([true, 5]);
+    expect(posts.post(POST)).toMatchObject(liked);
+  });
 
-    let respond = () => {};
-    const slowResponse = new Promise<{ list: (typeof original)[] }>((resolve) => {
-      respond = () => resolve({ list: [original] });
-    });
-    const loaded = posts.load(slowResponse);
-    await vi.advanceTimersByTimeAsync(2000);
-    respond();
+  it('stays when a list that was requested before the like was sent arrives afterwards', async () => {
+    const { posts } = await createFilledStore();
+    posts.like(POST, true);
+    const response = createDeferred<{ list: PostPublicInfo[] }>();
+    const loaded = posts.load(response.promise);
+    await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);
+    response.resolve({ list: [listedPost] });
     await loaded;
-    expect(likeStateOf(posts, 10)).toEqual([true, 5]);
+    expect(posts.post(POST)).toMatchObject(liked);
+  });
 
-    // A list that is requested after the like was sent does overwrite it.
+  it('is replaced by the state in a list that is requested after the like was sent', async () => {
+    const { posts, list } = await createFilledStore();
+    posts.like(POST, true);
+    await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);
     await list.refresh();
-    expect(likeStateOf(posts, 10)).toEqual([false, 4]);
+    expect(posts.post(POST)).toMatchObject(notLiked);
   });
 });
 
 it('posts of an author whose account was unavailable reappear when a list contains them again', async () => {
   const { posts, list } = await createFilledStore();
-  posts.people.merge({ userId: 3, isUnavailable: true });
+  posts.people.merge({ userId: author.userId, isUnavailable: true });
   expect(list.items).toEqual([]);
   await list.refresh();
-  expect(list.items).toEqual([10, 20, 11]);
+  expect(list.items).toEqual([POST, FORWARD, OTHER_POST]);
 });
 
 describe('a deleted post', () => {
-  it('disappears from all lists together with its forwards, and stays away after a refresh', async () => {
+  it('disappears from lists together with its forwards, and stays away after a refresh', async () => {
     const { posts, list } = await createFilledStore();
-    expect(list.items).toEqual([10, 20, 11]);
-    void posts.delete(10);
-    expect(list.items).toEqual([11]);
+    expect(list.items).toEqual([POST, FORWARD, OTHER_POST]);
+    void posts.delete(POST);
+    expect(list.items).toEqual([OTHER_POST]);
     await list.refresh();
-    expect(list.items).toEqual([11]);
+    expect(list.items).toEqual([OTHER_POST]);
   });
 
-  it('stays deleted on its own page if the page loads the post before the server has processed the deletion', async () => {
+  it('stays deleted when it is loaded again before the server has processed the deletion', async () => {
     const { posts } = await createFilledStore({
       deletePost: () => new Promise(() => {}),
-      getDetail: () => ({ sourceId: 10, author, content: '早' }),
+      getDetail: () => ({ sourceId: POST, author, content: '早' }),
     });
-    void posts.delete(10);
-    await posts.loadDetail(10);
-    expect(posts.post(10)!.status).toBe(PostStatus.RECYCLED_BY_AUTHOR);
+    void posts.delete(POST);
+    await posts.loadDetail(POST);
+    expect(posts.post(POST)!.status).toBe(PostStatus.RECYCLED_BY_AUTHOR);
   });
 
-  it('keeps its author for the forwards that are still shown, although the server sends only its status', async () => {
+  it('keeps its author for its forwards, although the server sends only the status', async () => {
     const status = PostStatus.RECYCLED_BY_AUTHOR;
-    const { posts } = await createFilledStore({ getDetail: () => ({ sourceId: 10, status }) });
-    await posts.loadDetail(10);
-    expect(posts.entry(20)!.post).toMatchObject({ status, authorId: author.userId });
-  });
-
-  it('remains in lists if only its forward was deleted, which lowers its number of forwards once', async () => {
-    const { posts, list } = await createFilledStore();
-    void posts.delete(20);
-    void posts.delete(20);
-    expect(list.items).toEqual([10, 11]);
-    expect(posts.post(10)!.forwardCount).toBe(2);
+    const { posts } = await createFilledStore({ getDetail: () => ({ sourceId: POST, status }) });
+    await posts.loadDetail(POST);
+    expect(posts.entry(FORWARD)!.post).toMatchObject({ status, authorId: author.userId });
   });
 });
 
-it('a post that the server no longer finds stays hidden after a restart, until the server sends it again', async () => {
-  const throwNotFound = () => {
-    throw new ConnectError('该动态已删除或不可见', Code.NotFound);
-  };
-  const storage = {
+it('deleting a forward keeps the forwarded post and lowers its number of forwards once', async () => {
+  const { posts, list } = await createFilledStore();
+  void posts.delete(FORWARD);
+  void posts.delete(FORWARD);
+  expect(list.items).toEqual([POST, OTHER_POST]);
+  expect(posts.post(POST)!.forwardCount).toBe(content.forwardCount - 1);
+});
+
+describe('a post that the server no longer finds', () => {
+  const createStorage = () => ({
     initialValue: [],
     save(value: never[]) {
       this.initialValue = value;
     },
     removeCopies: vi.fn(),
-  };
-  const { posts, toasts } = await createFilledStore({ getDetail: throwNotFound }, new WithheldPosts(storage));
-  await posts.loadDetail(10);
-  expect([10, 20, 11].map((postId) => posts.visibility(postId))).toEqual(['postGone', 'postGone', 'ok']);
-  expect(storage.removeCopies).toHaveBeenCalledWith(10);
-  expect(toasts).toEqual([]);
-
-  const next = new PostStore(new People({ userId: 7 }), undefined, new WithheldPosts(storage));
-  const cached = next.addCached([original, forward, other]);
-  expect(cached.map(({ postId }) => postId)).toEqual([11]);
-  await next.load(Promise.resolve({ list: [original] }));
-  expect(next.isShown(10)).toBe(true);
-});
-
-it('a "not found" response does not hide a post that a later request has returned', async () => {
-  const requests: ((error: Error) => void)[] = [];
-  const { posts } = await createFilledStore({
-    getDetail: () => new Promise((_, reject) => requests.push(reject)),
   });
-  const detailLoaded = posts.loadDetail(10);
-  await vi.waitFor(() => expect(requests).toHaveLength(1));
-  await posts.load(Promise.resolve({ list: [original] }));
-  requests[0]!(new ConnectError('该动态不可见', Code.NotFound));
-  await detailLoaded;
-  expect(posts.visibility(10)).toBe('ok');
-});
 
-it('the relative times of posts and forwards advance without a new response', async () => {
-  await texts.use('zh');
-  const recent = { ...shown, releaseTime: '5分钟前' };
-  const entries = [{ postId: 10 }, { postId: 20, forwardUser: { userId: 5 } }];
-  const list = entries.map((entry) => makePostPublicInfo({ ...recent, ...entry }));
-  const { posts } = await createFilledStore({ getListByPublic: () => ({ list }) });
-  const times = () =>
-    [posts.post(10)!, posts.entry(20)!.forward!].map(({ releasedAt }) => relativeTimeText(releasedAt));
-  expect(times()).toEqual(['5分钟前', '5分钟前']);
-  const now = vi.spyOn(Date, 'now');
-  onTestFinished(() => now.mockRestore());
-
-  // The same response within a minute changes no entry, so that no card re-renders.
-  const before = [posts.entry(10), posts.entry(20)];
-  now.mockReturnValue(Date.now() + 30_000);
-  await posts.load(Promise.resolve({ list }));
-  expect([posts.entry(10), posts.entry(20)]).toEqual(before);
-
-  now.mockReturnValue(Date.now() + 24 * 60 * 60_000);
-  expect(times()).toEqual(['1天前', '1天前']);
-});
-
-describe('a list of posts', () => {
-  it('begins with the posts and forwards that the user has just published, each of them once', async () => {
-    const { posts, toasts } = await createFilledStore({ getDetail: failRequest });
-    const mine = makePostPublicInfo({ postId: 30, sourceId: 30, author: { userId: 7 }, content: '我的' });
-    let listed = [original];
-    const list = makePostList(posts, {
-      load: async () => ({ last: 0, list: listed }),
-      includesPublished: () => true,
-    });
-    await list.refresh();
-    posts.addPublished(mine);
-    posts.addForward({ postId: 31, sourceId: 11, forwarderId: 7, releasedAt: '' });
-    expect(list.items).toEqual([31, 30, 10]);
-    expect([posts.entry(30)!.post.content, posts.entry(31)!.post.content]).toEqual(['我的', '晚']);
-    listed = [mine, original];
-    const another = makePostList(posts, {
-      load: async () => ({ last: 0, list: listed }),
-      includesPublished: () => true,
-    });
-    const loaded = another.refresh();
-    posts.addPublished(mine);
-    await loaded;
-    expect(another.items).toEqual([30, 10]);
-    // The failed requests for the new posts' details show no errors.
-    await vi.advanceTimersByTimeAsync(1000);
+  it('is hidden together with its forwards, without an error message', async () => {
+    const storage = createStorage();
+    const service = { getDetail: failWithNotFound };
+    const { posts, toasts } = await createFilledStore(service, new WithheldPosts(storage));
+    await posts.loadDetail(POST);
+    expect(posts.visibility(POST)).toBe('postGone');
+    expect(posts.visibility(FORWARD)).toBe('postGone');
+    expect(posts.visibility(OTHER_POST)).toBe('ok');
+    expect(storage.removeCopies).toHaveBeenCalledWith(POST);
     expect(toasts).toEqual([]);
   });
 
-  it('continues after an empty page, shows the posts of the last page, and shows no post twice', async () => {
-    const pages: Record<number, { last: number; list: (typeof original)[] }> = {
-      0: { last: 9, list: [original] },
-      9: { last: 8, list: [] },
-      8: { last: 0, list: [original, other] },
-    };
-    const { list } = await createFilledStore({ getListByPublic: ({ last }) => pages[last]! });
-    await list.loadMore();
-    expect(list).toMatchObject({ items: [10, 11], more: 'ended' });
+  it('stays hidden after a restart until the server sends it again', async () => {
+    const storage = createStorage();
+    const service = { getDetail: failWithNotFound };
+    const { posts } = await createFilledStore(service, new WithheldPosts(storage));
+    await posts.loadDetail(POST);
+
+    const restarted = createEmptyStore(new WithheldPosts(storage));
+    const shown = restarted.mergeCachedList([listedPost, listedForward, listedOther]);
+    expect(idsOf(shown)).toEqual([OTHER_POST]);
+    await restarted.load(Promise.resolve({ list: [listedPost] }));
+    expect(restarted.isAvailable(POST)).toBe(true);
+  });
+
+  it('stays visible if a later request has returned it in the meantime', async () => {
+    const response = createDeferred<object>();
+    const getDetail = vi.fn(() => response.promise);
+    const { posts } = await createFilledStore({ getDetail });
+    const detailLoaded = posts.loadDetail(POST);
+    await vi.waitFor(() => expect(getDetail).toHaveBeenCalled());
+    await posts.load(Promise.resolve({ list: [listedPost] }));
+    response.reject(new ConnectError('该动态不可见', Code.NotFound));
+    await detailLoaded;
+    expect(posts.visibility(POST)).toBe('ok');
+  });
+});
+
+it('a new post shows no error when its details fail to load', async () => {
+  const { posts, toasts } = await createFilledStore({ getDetail: failRequest });
+  posts.addPublished(makePostPublicInfo({ postId: 30, sourceId: 30, author: { userId: OWN_ID } }));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(toasts).toEqual([]);
+});
+
+describe('the time of a post', () => {
+  const recent = { ...content, releaseTime: '5分钟前' };
+  const list = [
+    makePostPublicInfo({ ...recent, postId: POST }),
+    makePostPublicInfo({ ...recent, postId: FORWARD, forwardUser: { userId: FORWARDER_ID } }),
+  ];
+  const createRecentStore = () => createFilledStore({ getListByPublic: () => ({ list }) });
+
+  const letTimePass = (ms: number) => {
+    const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + ms);
+    onTestFinished(() => now.mockRestore());
+  };
+
+  beforeEach(() => texts.use('zh'));
+
+  it('advances without a new response, for forwards as well', async () => {
+    const { posts } = await createRecentStore();
+    const shownTimes = () => ({
+      post: relativeTimeText(posts.post(POST)!.releasedAt),
+      forward: relativeTimeText(posts.entry(FORWARD)!.forward!.releasedAt),
+    });
+    expect(shownTimes()).toEqual({ post: '5分钟前', forward: '5分钟前' });
+    letTimePass(24 * 60 * 60_000);
+    expect(shownTimes()).toEqual({ post: '1天前', forward: '1天前' });
+  });
+
+  it('does not change, so that no card re-renders, when the same list arrives half a minute later', async () => {
+    const { posts } = await createRecentStore();
+    const { post, forward } = posts.entry(FORWARD)!;
+    letTimePass(30_000);
+    await posts.load(Promise.resolve({ list }));
+    expect(posts.entry(FORWARD)!.post).toBe(post);
+    expect(posts.entry(FORWARD)!.forward).toBe(forward);
   });
 });

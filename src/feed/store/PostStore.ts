@@ -12,16 +12,13 @@ import { MUTATION_DEBOUNCE_MS, MutationQueue } from '@/app/sync/MutationQueue';
 import type { Value } from '@/app/sync/mutations';
 import { parseTimeLabel } from '@/app/timeLabels';
 import type { People } from '@/people/People';
-import { type Forward, type Post, postFromDetail, postFromListed } from './Post';
+import { type Forward, type Post, postFromDetail, postFromListed, shownPostId } from './Post';
 import { checkPostVisibility, type Visibility } from './permissions';
 import { changesLayout, optimisticPostUpdates, type PostSetting } from './postUpdates';
 import { WithheldPosts } from './WithheldPosts';
 
-/** An item of a list: a post or a forward. */
+/** An entry of a list: a post, or a forward together with the forwarded post. */
 export interface PostEntry {
-  /** The forward's own id if the entry is a forward. */
-  postId: number;
-  /** The forwarded post if the entry is a forward. */
   post: Post;
   forward?: Forward;
 }
@@ -52,71 +49,73 @@ export class PostStore {
     private readonly mutationQueue = new MutationQueue(),
     private readonly withheld = new WithheldPosts(),
   ) {
-    this.posts = new EntityStore(mutationQueue, optimisticPostUpdates, (_, now, before) => {
-      if (before && changesLayout(before, now)) this.layoutChanges.set(this.layoutChanges.get() + 1);
+    this.posts = new EntityStore(mutationQueue, optimisticPostUpdates, (_postId, post, before) => {
+      if (before && changesLayout(before, post)) this.layoutChanges.set(this.layoutChanges.get() + 1);
     });
     this.forwards = new EntityStore(mutationQueue);
-    mutationQueue.subscribe('postDeletion', (postId, isDeleted) =>
-      isDeleted ? this.remove(postId) : this.restore(postId),
-    );
+    mutationQueue.subscribe('postDeletion', (postId, isDeleted) => {
+      if (isDeleted) this.remove(postId);
+      else this.restore(postId);
+    });
     // If the server refuses a like, the post may have been deleted.
     mutationQueue.subscribe('like', (postId, _, isRolledBack) => {
-      if (isRolledBack) void this.loadDetail(postId, true);
+      if (isRolledBack) void this.loadDetail(postId, { silent: true });
     });
   }
 
-  /** Returns a post by its own id. Ids of forwards work only with `entry`. */
+  /** Returns a post by its own id. Use `entry` for ids that may belong to a forward. */
   post(postId: number): Post | undefined {
     return this.posts.get(postId);
   }
 
+  /** Returns what a list shows for the id of a post or forward. */
   entry(postId: number): PostEntry | undefined {
     const forward = this.forwards.get(postId);
-    const post = this.posts.get(forward?.sourceId ?? postId);
-    return post && { postId, post, forward };
+    const post = this.posts.get(this.sourceIdOf(postId));
+    return post && { post, forward };
   }
 
-  /**
-   * Increases when a post may have changed its height in a list, so that cached heights must be discarded.
-   */
+  /** Increases when a post may have changed its height in a list. Cached heights are invalid then. */
   get layoutVersion(): number {
     return this.layoutChanges.get() + this.people.followChanges.get() + this.withheld.version.get();
   }
 
-  /**
-   * Whether lists leave out a post, because the user has deleted it, or because its author or forwarder is
-   * hidden.
-   */
-  isHidden(postId: number): boolean {
+  /** Whether lists leave out a post: the user has deleted it, or its author or forwarder is hidden. */
+  isRemovedFromLists(postId: number): boolean {
     const { deleted, people } = this;
+    // Usually nothing is hidden. Then lists don't have to observe each of their posts.
     if (deleted.size + people.hidden.size === 0) return false;
-    const { sourceId = postId, forwarderId = 0 } = this.forwards.get(postId) ?? {};
-    const authorId = this.posts.get(sourceId)?.authorId ?? 0;
-    return [postId, sourceId].some((id) => deleted.has(id)) || people.isHidden(authorId, forwarderId);
+    const sourceId = this.sourceIdOf(postId);
+    if (deleted.has(postId) || deleted.has(sourceId)) return true;
+    const authorId = this.post(sourceId)?.authorId ?? 0;
+    const forwarderId = this.forwards.get(postId)?.forwarderId ?? 0;
+    return people.isHidden(authorId, forwarderId);
   }
 
   /**
-   * Whether the user may still see a post. For copies of posts, for example in chats, which outlive the post
-   * itself.
+   * Whether a post still exists and the user may see it. Check this before you show a copy of a post, for
+   * example in a chat.
    */
-  isShown(postId: number): boolean {
-    return this.visibility(postId) === 'ok' && !this.isHidden(postId);
+  isAvailable(postId: number): boolean {
+    return this.visibility(postId) === 'ok' && !this.isRemovedFromLists(postId);
   }
 
   /**
-   * Whether the user may see a post or forward, according to the server's last response, including those
-   * before a restart, and to changes since then.
+   * Whether the user may see a post or forward. This combines the server's last answer, which may come from
+   * an earlier run of the app, with later changes on the phone.
    */
   visibility(postId: number): Visibility {
-    const { sourceId = postId } = this.forwards.get(postId) ?? {};
-    return this.withheld.reason(postId) ?? this.withheld.reason(sourceId) ?? this.localVisibility(sourceId);
+    const sourceId = this.sourceIdOf(postId);
+    return (
+      this.withheld.reason(postId) ?? this.withheld.reason(sourceId) ?? this.expectedVisibility(sourceId)
+    );
   }
 
   /**
-   * Like `visibility`, but ignores posts that the server has withheld. It changes as soon as the user follows
-   * the author.
+   * Whether the user should be able to see a post according to its settings and its author. Unlike
+   * `visibility`, this changes as soon as the user follows the author, before the server has confirmed it.
    */
-  localVisibility(postId: number): Visibility {
+  expectedVisibility(postId: number): Visibility {
     const post = this.post(postId);
     if (!post) return 'ok';
     if (this.people.isHidden(post.authorId)) return 'postGone';
@@ -129,22 +128,22 @@ export class PostStore {
   ): Promise<Page | undefined> {
     const requestedAt = nextTimestamp();
     const page = await request;
-    if (page) this.addList(page.list, requestedAt);
+    if (page) this.mergeList(page.list, requestedAt);
     return page;
   }
 
   /**
-   * Loads all data of a post. Resolves to false if the server doesn't answer. Then the user sees an error,
-   * unless silent.
+   * Loads the details of a post. Resolves to false if the server can't be reached. With `silent`, the user sees
+   * no error message.
    */
-  async loadDetail(postId: number, isSilent = false): Promise<boolean> {
+  async loadDetail(postId: number, { silent = false } = {}): Promise<boolean> {
     const requestedAt = nextTimestamp();
     let isMissing = false;
     const onMissing = () => {
       isMissing = true;
     };
-    const detail = await FeedPost.getDetail(postId, { onMissing, silent: isSilent });
-    if (detail) this.addDetail(detail, requestedAt);
+    const detail = await FeedPost.getDetail(postId, { onMissing, silent });
+    if (detail) this.mergeDetail(detail, requestedAt);
     // The server may not find the user's own post right after it was published. Don't hide it then.
     const isOwn = this.people.get(this.post(postId)?.authorId ?? 0).isSelf;
     if (isMissing && !isOwn) this.withheld.merge(postId, 'postGone', requestedAt);
@@ -152,22 +151,20 @@ export class PostStore {
   }
 
   /** Merges a cached list, without overwriting newer data. Returns the posts that the user may see. */
-  addCached(list: readonly PostPublicInfo[]): PostPublicInfo[] {
-    this.addList(
-      list.filter(({ visible, author }) => this.isCacheable(visible, author?.userId)),
-      FROM_CACHE,
-    );
-    return list.filter(({ postId }) => this.entry(postId) && this.isShown(postId));
+  mergeCachedList(list: readonly PostPublicInfo[]): PostPublicInfo[] {
+    const cacheable = list.filter(({ visible, author }) => this.isCacheable(visible, author?.userId));
+    this.mergeList(cacheable, FROM_CACHE);
+    return list.filter(({ postId }) => this.entry(postId) && this.isAvailable(postId));
   }
 
   /** Merges the cached details of a post, without overwriting newer data. */
-  addCachedDetail(detail: GetDetailReply): void {
-    if (this.isCacheable(detail.visible, detail.author?.userId)) this.addDetail(detail, FROM_CACHE);
+  mergeCachedDetail(detail: GetDetailReply): void {
+    if (this.isCacheable(detail.visible, detail.author?.userId)) this.mergeDetail(detail, FROM_CACHE);
   }
 
   /**
-   * Only the server knows whether the user may still see somebody's restricted post, so it can't be shown
-   * from the cache.
+   * Whether a post can be shown from the cache. Only the server knows whether the user may still see a
+   * restricted post of another user.
    */
   isCacheable(visible: PostVisible, authorId = 0): boolean {
     return visible === PostVisible.PUBLIC || this.people.get(authorId).isSelf;
@@ -177,44 +174,37 @@ export class PostStore {
     if (this.post(postId)) this.posts.patch(postId, changes);
   }
 
-  /** Call this when the user writes or deletes comments. */
-  adjustCommentCount(postId: number, step: number): void {
+  /** Updates the number of comments after the user has written (1) or deleted (-1) some. */
+  adjustCommentCount(postId: number, difference: number): void {
     const { commentCount = 0 } = this.post(postId) ?? {};
-    this.patch(postId, { commentCount: Math.max(commentCount + step, 0) });
+    this.patch(postId, { commentCount: Math.max(commentCount + difference, 0) });
   }
 
   /** Shows the like immediately. The request is debounced, because users may tap several times. */
-  like(postId: number, like: boolean, delay = MUTATION_DEBOUNCE_MS): void {
-    void this.mutationQueue.mutate('like', postId, like, !like, delay);
+  like(postId: number, like: boolean): void {
+    void this.mutationQueue.mutate('like', postId, like, !like, MUTATION_DEBOUNCE_MS);
   }
 
-  changeSetting<Name extends PostSetting>(postId: number, name: Name, value: Post[Name]): void {
-    void this.mutationQueue.mutate(
-      name,
-      postId,
-      value as Value<Name>,
-      this.post(postId)?.[name] as Value<Name>,
-    );
+  changeSetting<Name extends PostSetting>(postId: number, name: Name, value: Value<Name>): void {
+    const previousValue = this.post(postId)?.[name] as Value<Name> | undefined;
+    void this.mutationQueue.mutate(name, postId, value, previousValue);
   }
 
-  /**
-   * Adds a post that the user has just published. It appears at once at the top of the lists that it belongs
-   * to.
-   */
+  /** Adds a post that the user has just published to the top of the lists that it belongs to. */
   addPublished(info: PostPublicInfo, placeId = 0): void {
     runInAction(() => {
-      this.add(info, nextTimestamp());
+      this.mergeListed(info, nextTimestamp());
       this.published.push({ postId: info.postId, placeId });
     });
-    // Silent: an error right after the success message would look as if publishing had failed.
-    void this.loadDetail(info.postId, true);
+    // An error right after the success message would look as if publishing had failed.
+    void this.loadDetail(info.postId, { silent: true });
   }
 
-  /** Adds a forward that the user has just published. */
+  /** Adds a forward that the user has just published to the top of the lists that it belongs to. */
   addForward(forward: Forward): void {
     const { postId, sourceId } = forward;
     const source = this.post(sourceId);
-    // Without the forwarded post there is nothing to show yet. Lists will load both later.
+    // Without the forwarded post there is nothing to show until a list loads both.
     if (!source) return;
     runInAction(() => {
       this.patch(sourceId, { forwardCount: source.forwardCount + 1 });
@@ -231,10 +221,10 @@ export class PostStore {
   }
 
   private remove(postId: number): void {
-    const { sourceId = 0 } = this.forwards.get(postId) ?? {};
-    const source = this.post(sourceId);
-    if (source && !this.deleted.has(postId)) {
-      this.patch(sourceId, { forwardCount: Math.max(source.forwardCount - 1, 0) });
+    const forwardedPost = this.post(this.forwards.get(postId)?.sourceId ?? 0);
+    if (forwardedPost && !this.deleted.has(postId)) {
+      const forwardCount = Math.max(forwardedPost.forwardCount - 1, 0);
+      this.patch(forwardedPost.postId, { forwardCount });
     }
     runInAction(() => this.deleted.add(postId));
     this.withheld.merge(postId, 'postGone', nextTimestamp());
@@ -246,44 +236,49 @@ export class PostStore {
     void this.loadDetail(postId);
   }
 
-  private addList(list: readonly PostPublicInfo[], requestedAt: number): void {
+  /** Returns the id of the forwarded post for a forward, and the same id for a post. */
+  private sourceIdOf(postId: number): number {
+    return this.forwards.get(postId)?.sourceId ?? postId;
+  }
+
+  private mergeList(list: readonly PostPublicInfo[], requestedAt: number): void {
     runInAction(() => {
-      for (const info of list) this.add(info, requestedAt);
+      for (const info of list) this.mergeListed(info, requestedAt);
     });
   }
 
-  private addDetail(detail: GetDetailReply, requestedAt: number): void {
-    runInAction(() =>
-      this.mergePost(postFromDetail(detail, this.post(detail.sourceId)), detail, requestedAt),
-    );
+  private mergeListed(info: PostPublicInfo, requestedAt: number): void {
+    const sourceId = shownPostId(info);
+    this.mergePost(postFromListed(info, this.post(sourceId)), info, requestedAt);
+    if (sourceId !== info.postId) this.mergeForward(info, requestedAt);
   }
 
-  private add(info: PostPublicInfo, requestedAt: number): void {
-    const { postId, releaseTime, forwardUser } = info;
-    const post = postFromListed(info, this.post(postId));
-    this.mergePost(post, info, requestedAt);
-    if (post.postId === postId) return;
+  private mergeForward({ postId, sourceId, forwardUser, releaseTime }: PostPublicInfo, requestedAt: number) {
     if (forwardUser) this.people.mergeListed(forwardUser, requestedAt);
-    const releasedAt = parseTimeLabel(releaseTime, this.forwards.get(postId)?.releasedAt);
     const forwarderId = forwardUser?.userId ?? 0;
-    this.forwards.merge(postId, { postId, sourceId: post.postId, forwarderId, releasedAt }, requestedAt);
+    const releasedAt = parseTimeLabel(releaseTime, this.forwards.get(postId)?.releasedAt);
+    this.forwards.merge(postId, { postId, sourceId, forwarderId, releasedAt }, requestedAt);
+  }
+
+  private mergeDetail(detail: GetDetailReply, requestedAt: number): void {
+    const post = postFromDetail(detail, this.post(detail.sourceId));
+    runInAction(() => this.mergePost(post, detail, requestedAt));
   }
 
   /** Merges the three parts of a response: the post, its author, and whether the user may see the post. */
   private mergePost(
-    fresh: ReturnType<typeof postFromListed>,
+    received: Post,
     { author, isFollowing, isFollower }: PostPublicInfo | GetDetailReply,
     requestedAt: number,
   ): void {
-    const { postId, visible, authorId } = fresh;
-    const { releasedAt = '' } = this.post(postId) ?? {};
+    const { postId, status, authorId } = received;
     // For a deleted post the server may send only the status. Keep the rest: forwards still show the author.
-    const isDeleted = this.post(postId) && fresh.status >= PostStatus.RECYCLED_BY_AUTHOR;
-    this.posts.merge(postId, isDeleted ? { status: fresh.status } : { releasedAt, ...fresh }, requestedAt);
-    const { status } = this.post(postId)!;
+    const isDeleted = this.post(postId) && status >= PostStatus.RECYCLED_BY_AUTHOR;
+    this.posts.merge(postId, isDeleted ? { status } : received, requestedAt);
     if (author) this.people.mergeListed({ ...author, isFollowing, isFollower }, requestedAt);
-    const { isSelf } = this.people.get(authorId);
-    const visibility = checkPostVisibility({ status, visible }, { isSelf, isFollowing, isFollower });
+    const relation = { isSelf: this.people.get(authorId).isSelf, isFollowing, isFollower };
+    // The stored post also contains the user's own changes that the server hasn't processed yet.
+    const visibility = checkPostVisibility(this.post(postId)!, relation);
     this.withheld.merge(postId, visibility, requestedAt);
   }
 }

@@ -7,7 +7,7 @@ import type { HiddenReason, Visibility } from './permissions';
 const MAX_STORED = 500;
 
 interface WithheldStorage extends PersistedValue<[postId: number, reason: HiddenReason][]> {
-  /** Removes the phone's own copies of a post, such as its footprint. */
+  /** Removes copies of a post that the phone stores elsewhere, such as its footprint. */
   removeCopies(postId: number): unknown;
 }
 
@@ -22,7 +22,7 @@ export class WithheldPosts {
   /** Increases whenever a post is withheld or shown again. */
   readonly version = observable.box(0);
   private readonly reasons = observable.map<number, HiddenReason>();
-  /** Logical times of the requests that the current reasons come from, by post id. */
+  /** The logical time of the latest request whose response told whether the user may see a post, by post id. */
   private readonly requestedAt = new Map<number, number>();
 
   constructor(private readonly storage = noStorage) {
@@ -33,12 +33,13 @@ export class WithheldPosts {
     return this.reasons.get(postId);
   }
 
+  /** Merges a response. `requestedAt` is the timestamp from before its request. Older responses are ignored. */
   merge(postId: number, visibility: Visibility, requestedAt: number): void {
     if (requestedAt <= (this.requestedAt.get(postId) ?? FROM_CACHE)) return;
     this.requestedAt.set(postId, requestedAt);
     if (visibility === (this.reason(postId) ?? 'ok')) return;
     runInAction(() => {
-      // Deleting the old entry first moves the post to the end of the map: only the last entries are stored.
+      // Deleting the old entry first moves the post to the end of the map. Only the last entries are stored.
       this.reasons.delete(postId);
       if (visibility !== 'ok') this.reasons.set(postId, visibility);
       this.version.set(this.version.get() + 1);

@@ -1,10 +1,11 @@
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Post, Relation } from './Post';
 
-/** The reasons are text keys: the app shows the text to the user. */
+// The reasons are keys of texts, which the app shows to the user.
 export type HiddenReason = 'postGone' | 'postHidden';
-export type Visibility = 'ok' | HiddenReason;
 export type NoCommentReason = 'commentsForFans' | 'commentsForFollowed' | 'commentsOff' | 'commentsBanned';
+
+export type Visibility = 'ok' | HiddenReason;
 
 export function checkPostVisibility(
   { status, visible }: Pick<Post, 'status' | 'visible'>,

@@ -21,10 +21,7 @@ export const optimisticPostUpdates: OptimisticUpdates<Post> = {
 };
 
 /** The fields that affect the height of a post in lists, or whether it is shown at all. */
-const LAYOUT_FIELDS = ['content', 'images', 'video', 'status', 'visible'];
+const LAYOUT_FIELDS = ['content', 'images', 'video', 'status', 'visible'] as const;
 
-export function changesLayout(before: Post, after: Post): boolean {
-  const layoutFieldsOf = (post: Post) =>
-    Object.entries(post).filter(([field]) => LAYOUT_FIELDS.includes(field));
-  return !compareStructural(layoutFieldsOf(before), layoutFieldsOf(after));
-}
+export const changesLayout = (before: Post, after: Post): boolean =>
+  LAYOUT_FIELDS.some((field) => !compareStructural(before[field], after[field]));

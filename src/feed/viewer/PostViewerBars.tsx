@@ -16,7 +16,7 @@ import { LikeButton } from '../cards/LikeButton';
 import { labelWithCount } from '../cards/labelWithCount';
 import type { Post } from '../store/Post';
 import { checkCommentPermission } from '../store/permissions';
-import { sharePost } from '../store/postHelpers';
+import { sharePost } from '../store/postNavigation';
 import { usePostStore } from '../store/postStoreOf';
 import styles from './PostViewerBars.module.css';
 import type { PostMediaItem } from './postMedia';
@@ -37,7 +37,7 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: BarPr
   }, [posts, postId, isIncomplete]);
   // The post may have been deleted, or the user has blocked or unfollowed its author on the profile opened
   // from here.
-  const isHidden = !posts.isShown(postId);
+  const isHidden = !posts.isAvailable(postId);
   useEffect(() => {
     if (isHidden) void viewer.close();
   }, [viewer, isHidden]);

@@ -42,7 +42,7 @@ export class FootprintsController implements PageController {
   get posts(): readonly Footprint<'post'>[] | undefined {
     const store = postStoreOf(this.services);
     return this.storedPosts?.filter(
-      ({ post_id, user_id }) => store.isShown(post_id) && !store.people.isHidden(user_id),
+      ({ post_id, user_id }) => store.isAvailable(post_id) && !store.people.isHidden(user_id),
     );
   }
 

@@ -20,7 +20,7 @@ export class LikedPostsController implements PageController {
     const { userId } = services.currentUser;
     this.list = makePostList(posts, {
       load: (last) => FeedPost.getListByLike(PAGE_SIZE, userId, last),
-      includes: (postId) => posts.isShown(postId) && (posts.post(postId)?.like ?? false),
+      includes: (postId) => posts.isAvailable(postId) && (posts.post(postId)?.like ?? false),
     });
   }
 

@@ -3,7 +3,7 @@ import type { ReactNode, RefObject } from 'react';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { t } from '@/app/texts/texts';
 import { labelWithCount } from '@/feed/cards/labelWithCount';
-import { openPostPage } from '@/feed/store/postHelpers';
+import { openPostPage } from '@/feed/store/postNavigation';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';

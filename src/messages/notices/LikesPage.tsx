@@ -3,7 +3,7 @@ import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { SdLike } from '@/api/schema/gen/sns/v1/sns_pb';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { openPostPage } from '@/feed/store/postHelpers';
+import { openPostPage } from '@/feed/store/postNavigation';
 import { likeKey, likes } from './likes';
 import { NoticePage } from './NoticePage';
 import { NoticeRow } from './NoticeRow';

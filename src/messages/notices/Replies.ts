@@ -33,7 +33,7 @@ export class Replies implements PageController {
     this.posts = postStoreOf(services);
     const comments = commentStoreOf(services);
     const isDeleted = ({ postId, commentId }: SdReply) =>
-      comments.get(commentId)?.isDeleted || this.posts.isHidden(postId);
+      comments.get(commentId)?.isDeleted || this.posts.isRemovedFromLists(postId);
     this.notices = new NoticeList(services, 'pushReply', {
       ...pages,
       key: replyKey,

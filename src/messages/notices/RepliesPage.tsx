@@ -3,7 +3,7 @@ import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { SdReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { openPostPage } from '@/feed/store/postHelpers';
+import { openPostPage } from '@/feed/store/postNavigation';
 import { MentionRichText } from '@/ui_kit/richtext/RichText';
 import { NoticePage } from './NoticePage';
 import { NoticeButton, NoticeRow } from './NoticeRow';

@@ -165,7 +165,7 @@ export class PostComments {
   private async reloadAfterRefusedLike(commentId: number): Promise<void> {
     const thread = this.findThread(commentId);
     if (!thread) return;
-    void this.posts.loadDetail(this.postId, true);
+    void this.posts.loadDetail(this.postId, { silent: true });
     if (!(await this.list.refetchLoaded())) return;
     runInAction(() => {
       this.topThreads = this.topThreads.filter(({ id }) => id !== thread.id);

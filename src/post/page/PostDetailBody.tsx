@@ -10,7 +10,7 @@ import { labelWithCount } from '@/feed/cards/labelWithCount';
 import { PostMedia } from '@/feed/cards/PostBody';
 import { FollowButton } from '@/feed/cards/PostHead';
 import type { Post } from '@/feed/store/Post';
-import { sharePost } from '@/feed/store/postHelpers';
+import { sharePost } from '@/feed/store/postNavigation';
 import { usePeople } from '@/people/People';
 import { regionName } from '@/regions/regionName';
 import { Pressable } from '@/ui_kit/buttons/Pressable';

@@ -50,7 +50,7 @@ export class PostDetailController implements PageController {
       ...this.panel.ready(),
       // While the user blocks the author, or isn't allowed to see the post, the server sends neither text nor
       // comments.
-      reaction(() => this.posts.localVisibility(this.props.postId), this.reloadWhenVisible),
+      reaction(() => this.posts.expectedVisibility(this.props.postId), this.reloadWhenVisible),
       // The server sends times as texts in the app's language.
       reaction(() => texts.language, this.refresh),
       this.services.device.lifecycle.afterLongAbsence(this.refresh),
@@ -83,7 +83,7 @@ export class PostDetailController implements PageController {
 
   private async restore(): Promise<void> {
     const cached = await cachedReply(() => FeedPost.getDetail(this.props.postId));
-    if (cached) this.posts.addCachedDetail(cached);
+    if (cached) this.posts.mergeCachedDetail(cached);
   }
 
   async loadDetail(): Promise<void> {

@@ -43,7 +43,7 @@ export default observer(function PostDetailPage(props: PageProps<'/community_pos
   const { hearts, burst } = useLikeBursts();
   const close = useClose<{ isDelete: true }>();
   const openMore = async () => {
-    const result = post && (await openPostMoreSheet({ postId: post.postId, post }));
+    const result = post && (await openPostMoreSheet({ post }));
     if (result?.isDelete) close(result);
   };
   const like = (event: MouseEvent) => {

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { useClose } from '@/app/navigation/useLayer';
 import { type TextKey, t } from '@/app/texts/texts';
-import { replyPermissions, visibilities } from '@/feed/store/postChoices';
+import { replyPermissionChoices, visibilityChoices } from '@/feed/store/postChoices';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { ActionRow, ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
 import { ChoiceSheet } from '@/ui_kit/dialogs/ChoiceSheet';
@@ -46,12 +46,12 @@ const VisibilitySheet = observer(function VisibilitySheet({ draft }: SheetProps)
     draft.changeSettings({ visible });
     close();
   };
-  return <ChoiceSheet choices={visibilities} setting={{ value: draft.visible, choose }} />;
+  return <ChoiceSheet choices={visibilityChoices} setting={{ value: draft.visible, choose }} />;
 });
 
 const ReplySheet = observer(function ReplySheet({ draft }: SheetProps) {
   const choose = (replyPerm: PostReplyPerm) => draft.changeSettings({ replyPerm });
-  return <ChoiceSheet choices={replyPermissions} setting={{ value: draft.replyPerm, choose }} />;
+  return <ChoiceSheet choices={replyPermissionChoices} setting={{ value: draft.replyPerm, choose }} />;
 });
 
 const SettingsSheet = observer(function SettingsSheet({ draft }: SheetProps) {

@@ -6,7 +6,7 @@ import { relativeTimeText } from '@/app/timeLabels';
 import { AuthorAvatar, AuthorName } from '@/feed/cards/Author';
 import { labelWithCount } from '@/feed/cards/labelWithCount';
 import type { Post } from '@/feed/store/Post';
-import { sharePost } from '@/feed/store/postHelpers';
+import { sharePost } from '@/feed/store/postNavigation';
 import { formatDistanceFromMe } from '@/map/distances';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';

@@ -43,7 +43,7 @@ export default observer(function VideoPostPage(props: PageProps<'/community_post
   useAutoRetry(post !== undefined && detail.hasFailed, detail.loadDetail);
   useStatusBarTone('light');
   const openMore = async () => {
-    const result = post && (await openPostMoreSheet({ postId: post.postId, post }));
+    const result = post && (await openPostMoreSheet({ post }));
     if (result?.isDelete) close(result);
   };
   const isVisible = post && visibility === 'ok';

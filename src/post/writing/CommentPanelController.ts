@@ -141,7 +141,7 @@ export class CommentPanelController {
     const commentId = await draft.send(comment);
     if (!commentId) {
       // The post may have been deleted.
-      void this.posts.loadDetail(comments.postId, true);
+      void this.posts.loadDetail(comments.postId, { silent: true });
       return;
     }
     const written = { content, image, mentions, releaseTime: t('justNow') };

@@ -85,7 +85,7 @@ export const commentSubmission: SubmissionKind<CommentInput, number> = {
   async onFoundLater(services, { postId, content, draft }, commentId) {
     if (!draft || services.store.getString(draft.key) === draft.text) return;
     const posts = postStoreOf(services);
-    await posts.loadDetail(postId, true);
+    await posts.loadDetail(postId, { silent: true });
     const { type } = posts.post(postId) ?? { type: PostType.PICTURE };
     await showAlreadyPublished({ content, postId, type, commentId });
   },

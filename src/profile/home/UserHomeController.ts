@@ -117,7 +117,7 @@ export class UserHomeController implements PageController {
     const { postList, posts, userId } = this;
     return postList.items.flatMap((id) => {
       const { post, forward } = posts.entry(id) ?? {};
-      return post && !forward && post.authorId === userId && posts.isShown(id) ? mediaOf(post) : [];
+      return post && !forward && post.authorId === userId && posts.isAvailable(id) ? mediaOf(post) : [];
     });
   }
 

@@ -3,7 +3,7 @@ import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { AuthorAvatar, AuthorName } from '@/feed/cards/Author';
-import { openPostPage } from '@/feed/store/postHelpers';
+import { openPostPage } from '@/feed/store/postNavigation';
 import { usePostStore } from '@/feed/store/postStoreOf';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';

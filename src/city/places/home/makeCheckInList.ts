@@ -34,7 +34,8 @@ export function makeCheckInList(services: Services, placeId: number): PagedList<
         ),
       ({ posts, cursor }) => {
         // The author may have made a hidden post public again.
-        for (const { postId } of posts) if (!store.isShown(postId)) void store.loadDetail(postId, true);
+        for (const { postId } of posts)
+          if (!store.isAvailable(postId)) void store.loadDetail(postId, { silent: true });
         return { items: posts.map(fromInfo), nextCursor: (posts.length > 0 && cursor) || undefined };
       },
     ),
@@ -46,7 +47,7 @@ export function makeCheckInList(services: Services, placeId: number): PagedList<
         .map(({ postId }) => fromStoredPost(store.post(postId)!))
         .reverse();
       return [...published, ...listed].filter(
-        ({ postId, authorId }) => store.isShown(postId) && !people.isHidden(authorId),
+        ({ postId, authorId }) => store.isAvailable(postId) && !people.isHidden(authorId),
       );
     },
   });

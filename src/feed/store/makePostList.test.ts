@@ -1,0 +1,48 @@
+import { describe, expect, it } from 'vitest';
+import { fakeApi } from '@/api/client/fakeApi';
+import { makePostPublicInfo } from '@/api/client/feedRecords';
+import { createDeferred } from '@/app/createDeferred';
+import { People } from '@/people/People';
+import { makePostList, type PostPage } from './makePostList';
+import { PostStore } from './PostStore';
+
+const listedPost = (postId: number) => makePostPublicInfo({ postId, sourceId: postId });
+
+const createStore = () => new PostStore(new People(fakeApi(() => {}).session));
+
+describe('a list of posts', () => {
+  it('starts with the posts and forwards that the user has just published, the latest first', async () => {
+    const posts = createStore();
+    const list = makePostList(posts, {
+      load: async () => ({ last: 0, list: [listedPost(10), listedPost(11)] }),
+      includesPublished: () => true,
+    });
+    await list.refresh();
+    posts.addPublished(listedPost(30));
+    posts.addForward({ postId: 31, sourceId: 11, forwarderId: 7, releasedAt: '' });
+    expect(list.items).toEqual([31, 30, 10, 11]);
+  });
+
+  it('shows a new post once when the server already includes it in the first page', async () => {
+    const posts = createStore();
+    const response = createDeferred<PostPage>();
+    const list = makePostList(posts, { load: () => response.promise, includesPublished: () => true });
+    const loaded = list.refresh();
+    posts.addPublished(listedPost(30));
+    response.resolve({ last: 0, list: [listedPost(30), listedPost(10)] });
+    await loaded;
+    expect(list.items).toEqual([30, 10]);
+  });
+
+  it('continues after an empty page, and shows a post once that two pages contain', async () => {
+    const pages: Record<number, PostPage> = {
+      0: { last: 9, list: [listedPost(10)] },
+      9: { last: 8, list: [] },
+      8: { last: 0, list: [listedPost(10), listedPost(11)] },
+    };
+    const list = makePostList(createStore(), { load: async (last) => pages[last] });
+    await list.refresh();
+    await list.loadMore();
+    expect(list).toMatchObject({ items: [10, 11], more: 'ended' });
+  });
+});
