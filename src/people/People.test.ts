@@ -91,7 +91,11 @@ it('ends following in both directions by a block, and rolls the block back if on
   expect(posts.isRemovedFromLists(10)).toBe(true);
   await accept();
   await refuse();
-  expect([await failing, people.get(3).isBlocking, posts.isRemovedFromLists(10)]).toEqual([false, false, false]);
+  expect([await failing, people.get(3).isBlocking, posts.isRemovedFromLists(10)]).toEqual([
+    false,
+    false,
+    false,
+  ]);
   const blocking = people.block(3);
   await accept();
   await accept();
