@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
+import type { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
 import { AlbumAnswer } from '@/im/contents/AlbumAnswer';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
@@ -17,7 +18,9 @@ const outlined = {
 const primary = { ...outlined, borderColor: 'var(--primary)', labelColor: 'var(--primary)' } as const;
 
 /** A request for access to the receiver's private album. The receiver can agree or ignore it. */
-export const AlbumRequestBubble = observer(function AlbumRequestBubble(props: BubbleProps<18>) {
+export const AlbumRequestBubble = observer(function AlbumRequestBubble(
+  props: BubbleProps<AlbumApplyContent>,
+) {
   const { chat, message, content, isMine } = props;
   if (isMine) return <p className={plate.plate}>{t('wantsToSeeAlbum')}</p>;
   const status = chat.requests.hasAgreedToAlbumRequest(message) ? AlbumAnswer.agreed : content.status;
@@ -40,7 +43,10 @@ export const AlbumRequestBubble = observer(function AlbumRequestBubble(props: Bu
   );
 });
 
-export const AlbumUnlockedBubble = observer(function AlbumUnlockedBubble({ chat, isMine }: BubbleProps<19>) {
+export const AlbumUnlockedBubble = observer(function AlbumUnlockedBubble({
+  chat,
+  isMine,
+}: BubbleProps<AlbumUnlockedContent>) {
   if (isMine) return <p className={plate.plate}>{t('albumUnlockedForYou')}</p>;
   const open = async () => {
     if (await chat.partner?.identify()) await openUserPage({ userId: chat.partner!.userId });

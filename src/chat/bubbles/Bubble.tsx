@@ -14,7 +14,9 @@ import { SnapBubble } from './SnapBubble';
 import { SwapBubble } from './SwapBubble';
 import { EmojiBubble, TextBubble } from './TextBubbles';
 
-type ContentView<Type extends contents.ContentType> = ComponentType<BubbleProps<Type>>;
+type ContentView<Type extends contents.ContentType> = ComponentType<
+  BubbleProps<contents.ContentOfType<Type>>
+>;
 
 /** The component that shows each type of content. Undefined types are shown as unsupported. */
 const contentViews: { [Type in contents.ContentType]: ContentView<Type> | undefined } = {
@@ -51,19 +53,12 @@ const groupContentTypes = new Set<contents.ContentType>([
   contents.VideoContent.type,
 ]);
 
-interface AnyBubbleProps {
-  chat: ChatModel;
-  message: MessageRecord;
-}
-
 /** Shows the content of a message. */
-export function Bubble({ chat, message }: AnyBubbleProps) {
+export function Bubble({ chat, message }: { chat: ChatModel; message: MessageRecord }) {
   const body = localizeContent(message.body);
   const isSupported = chat.kind.hasPartner || groupContentTypes.has(body.type);
   // TypeScript can't infer that the component and the content belong to the same type.
-  const View = contentViews[body.type] as
-    | ComponentType<AnyBubbleProps & { content: unknown; isMine: boolean }>
-    | undefined;
+  const View = contentViews[body.type] as ComponentType<BubbleProps<contents.MessageContent>> | undefined;
   if (!View || !isSupported)
     return <span className={styles.unsupported}>{`[${t('unsupportedMessage')}]`}</span>;
   return <View chat={chat} message={message} content={body} isMine={chat.authors.isMine(message)} />;

@@ -1,10 +1,11 @@
 import type { MessageRecord } from '@/im/client/store/records';
-import type { ContentOfType, ContentType } from '@/im/contents';
+import type { MessageContent } from '@/im/contents';
 import type { ChatModel } from '../model/ChatModel';
 
-export interface BubbleProps<Type extends ContentType> {
+export interface BubbleProps<Content extends MessageContent> {
   chat: ChatModel;
   message: MessageRecord;
-  content: ContentOfType<Type>;
+  /** The content of `message`, in the language of the app. */
+  content: Content;
   isMine: boolean;
 }

@@ -3,6 +3,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { copyText } from '@/device/clipboard';
+import type { ContactContent, LocationContent } from '@/im/contents';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -13,7 +14,11 @@ import type { BubbleProps } from './BubbleProps';
 import styles from './Card.module.css';
 import { resizedImageUrl } from './ChatPicture';
 
-export const LocationBubble = observer(function LocationBubble({ chat, message, content }: BubbleProps<16>) {
+export const LocationBubble = observer(function LocationBubble({
+  chat,
+  message,
+  content,
+}: BubbleProps<LocationContent>) {
   const { settings } = useServices();
   const { name, address, lat: latitude, lng: longitude } = content;
   const open = () => {
@@ -38,7 +43,9 @@ export const LocationBubble = observer(function LocationBubble({ chat, message, 
 });
 
 /** The user's contact details in another app. A tap copies them. */
-export const ContactCardBubble = observer(function ContactCardBubble({ content }: BubbleProps<20>) {
+export const ContactCardBubble = observer(function ContactCardBubble({
+  content,
+}: BubbleProps<ContactContent>) {
   const { name, icon, text } = content;
   const copy = async () => {
     await copyText(text);

@@ -28,7 +28,6 @@ export function resizedImageUrl(url: string, size: keyof typeof WIDTHS_PX): stri
 export function ChatPicture({ local, url, isExpired, ...rest }: ChatPictureProps) {
   if (!local && !url)
     return <AppImage {...rest} source="asset" path="assets/source/image_broken.svg" fit="cover" />;
-  const expired = isExpired && <ExpiredMark isSmall={Number(rest.width) < 100} />;
   const small = resizedImageUrl(url, 'small');
   return (
     <AppImage
@@ -36,13 +35,13 @@ export function ChatPicture({ local, url, isExpired, ...rest }: ChatPictureProps
       path={local || small}
       origin={small}
       fit="cover"
-      expiredContent={expired}
+      expiredContent={isExpired && <ExpiredMark isSmall={Number(rest.width) < 100} />}
       {...rest}
     />
   );
 }
 
-interface PictureFrameProps {
+interface PictureButtonProps {
   media: ChatMedia;
   label?: string;
   onTap(): void;
@@ -50,7 +49,7 @@ interface PictureFrameProps {
 }
 
 /** Makes a picture tappable, unless it has expired and isn't cached. */
-export function PictureButton({ media, label, onTap, children }: PictureFrameProps) {
+export function PictureButton({ media, label, onTap, children }: PictureButtonProps) {
   const { local, url, isExpired } = media;
   const small = resizedImageUrl(url, 'small');
   const cached = usePicture(isExpired ? local || small : undefined, { origin: small, fromCacheOnly: true });

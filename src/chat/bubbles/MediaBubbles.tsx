@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import type { ImageContent, VideoContent, VoiceContent } from '@/im/contents';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { chatPhotoSize } from '@/ui_kit/images/chatPhotoSize';
@@ -15,7 +16,11 @@ import { ChatPicture, PictureButton } from './ChatPicture';
 import styles from './MediaBubbles.module.css';
 import { UploadRing } from './UploadRing';
 
-export const ImageBubble = observer(function ImageBubble({ chat, message, content }: BubbleProps<13>) {
+export const ImageBubble = observer(function ImageBubble({
+  chat,
+  message,
+  content,
+}: BubbleProps<ImageContent>) {
   const services = useServices();
   const { coverLocalPath, localPath, url } = content;
   const photo = { local: coverLocalPath || localPath, url, isExpired: isPhotoExpired(message) };
@@ -31,7 +36,11 @@ export const ImageBubble = observer(function ImageBubble({ chat, message, conten
   );
 });
 
-export const VideoBubble = observer(function VideoBubble({ chat, message, content }: BubbleProps<15>) {
+export const VideoBubble = observer(function VideoBubble({
+  chat,
+  message,
+  content,
+}: BubbleProps<VideoContent>) {
   const services = useServices();
   const { coverLocalPath: local, coverUrl: url, coverWidth: width, coverHeight: height } = content;
   const cover = { local, url, isExpired: isMediaExpired(message.timestamp) };
@@ -53,7 +62,11 @@ export const VideoBubble = observer(function VideoBubble({ chat, message, conten
   );
 });
 
-export const VoiceBubble = observer(function VoiceBubble({ message, content, isMine }: BubbleProps<14>) {
+export const VoiceBubble = observer(function VoiceBubble({
+  message,
+  content,
+  isMine,
+}: BubbleProps<VoiceContent>) {
   const { timeTrad: seconds } = content;
   const player = useVoicePlayer();
   const isPlaying = player.playing === message.clientMsgNo;

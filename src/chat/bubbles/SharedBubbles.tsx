@@ -5,6 +5,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { openPostPage } from '@/feed/store/postNavigation';
 import { usePostStore } from '@/feed/store/postStoreOf';
+import type { ShareClubContent, SharePostContent, ShareUserContent } from '@/im/contents';
 import { useIm } from '@/im/service/imOf';
 import { usePeople } from '@/people/People';
 import type { Person } from '@/people/Person';
@@ -29,13 +30,16 @@ function useCardPerson(userId: number): Person {
   return { ...person, nickname: person.nickname || t('quonUser') };
 }
 
-export const SharedPostBubble = observer(function SharedPostBubble({ chat, content }: BubbleProps<23>) {
+export const SharedPostBubble = observer(function SharedPostBubble({
+  chat,
+  content,
+}: BubbleProps<SharePostContent>) {
   const { id, postType, multi, userId } = content;
   const { nickname, avatar, vipLevel, isVerified } = useCardPerson(userId);
   useEffect(() => void chat.postRevalidator.revalidate(id), [chat, id]);
   const isShown = usePostStore().isAvailable(id);
   const { text, image } = isShown ? content : { text: t('postGone'), image: '' };
-  const isVideo = postType === 1;
+  const isVideo = postType === PostType.VIDEO;
   const open = () => id !== 0 && void openPostPage(id, isVideo ? PostType.VIDEO : PostType.PICTURE);
   return (
     <Pressable className={`${styles.card} ${styles.post}`} onClick={open}>
@@ -55,24 +59,28 @@ export const SharedPostBubble = observer(function SharedPostBubble({ chat, conte
         </span>
       </span>
       {image && <AppImage source="network" path={image} width={199} fit="cover" />}
-      {image && (isVideo || multi === 1) && (
-        <span className={styles.mark} data-video={isVideo}>
-          <AppImage
-            source="asset"
-            path={`assets/images/post_type_${isVideo ? 'video_25' : 'pictures_22'}.svg`}
-            width={isVideo ? 25 : 22}
-          />
-        </span>
-      )}
+      {image && <PostTypeIcon isVideo={isVideo} hasSeveralImages={multi === 1} />}
     </Pressable>
   );
 });
 
-export const SharedUserBubble = observer(function SharedUserBubble({ content }: BubbleProps<24>) {
+/** A post with a single image has no icon. */
+function PostTypeIcon({ isVideo, hasSeveralImages }: { isVideo: boolean; hasSeveralImages: boolean }) {
+  if (!isVideo && !hasSeveralImages) return null;
+  const icon = isVideo ? 'post_type_video_25' : 'post_type_pictures_22';
+  return (
+    <span className={styles.mark} data-video={isVideo}>
+      <AppImage source="asset" path={`assets/images/${icon}.svg`} width={isVideo ? 25 : 22} />
+    </span>
+  );
+}
+
+export const SharedUserBubble = observer(function SharedUserBubble({
+  content,
+}: BubbleProps<ShareUserContent>) {
   const { id: userId, age, height, weight, role } = content;
   const { avatar, nickname, vipLevel, isVerified, isDeleted } = useCardPerson(userId);
-  // If the account was deleted, the card shows only a name.
-  const facts = isDeleted ? [] : [age, height && `${height}cm`, weight && `${weight}kg`, userRoleLabel(role)];
+  const body = [height && `${height}cm`, weight && `${weight}kg`, userRoleLabel(role)].filter(Boolean);
   const open = () => userId !== 0 && void openUserPage({ userId });
   return (
     <Pressable className={`${styles.card} ${styles.user}`} onClick={open}>
@@ -85,13 +93,13 @@ export const SharedUserBubble = observer(function SharedUserBubble({ content }: 
         maxWidth={105}
       />
       <AppText size={10.5} color="var(--secondary)">
-        {facts.filter((fact, index) => index === 0 || fact).join('·')}
+        {!isDeleted && [age, ...body].join('·')}
       </AppText>
     </Pressable>
   );
 });
 
-export function SharedPlaceBubble({ content }: BubbleProps<25>) {
+export function SharedPlaceBubble({ content }: BubbleProps<ShareClubContent>) {
   const { id: placeId, logo, name, address } = content;
   const open = () => placeId !== 0 && void openNamedRoute('/nearby_club_index', { clubId: placeId });
   return (

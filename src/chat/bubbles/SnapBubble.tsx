@@ -3,6 +3,7 @@ import { openScreen } from '@/app/navigation/openScreen';
 import { type TextKey, t } from '@/app/texts/texts';
 import { serverNow } from '@/device/serverClock';
 import { isOpened, type MessageRecord } from '@/im/client/store/records';
+import type { FlameContent } from '@/im/contents';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { openUntilRecalled } from '../model/openUntilRecalled';
@@ -14,7 +15,12 @@ import styles from './SnapBubble.module.css';
 const MAX_AGE_MS = 24 * 60 * 60 * 1000;
 
 /** A snap: a photo that the receiver can view once, within a day. */
-export const SnapBubble = observer(function SnapBubble({ chat, message, content, isMine }: BubbleProps<17>) {
+export const SnapBubble = observer(function SnapBubble({
+  chat,
+  message,
+  content,
+  isMine,
+}: BubbleProps<FlameContent>) {
   const open = () =>
     openUntilRecalled(chat.messages, message.clientMsgNo, () =>
       openScreen<SnapViewerOptions, void>(chatScreens.snap, {

@@ -13,7 +13,12 @@ import { ChatPicture, PictureButton } from './ChatPicture';
 import styles from './SwapBubble.module.css';
 
 /** A photo swap: two people each send a photo, and see the other's only once both are sent. */
-export const SwapBubble = observer(function SwapBubble({ chat, message, content, isMine }: BubbleProps<26>) {
+export const SwapBubble = observer(function SwapBubble({
+  chat,
+  message,
+  content,
+  isMine,
+}: BubbleProps<ExchangeContent>) {
   const services = useServices();
   const isOpen = isOpened(message);
   const isPending = isMine || (!isOpen && chat.requests.hasAnsweredSwap(content.id));

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import type { EmojiContent, TextContent } from '@/im/contents';
 import { quotePreview } from '@/im/service/previews';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { ExpandableText, mayOverflow } from '@/ui_kit/richtext/ExpandableText';
@@ -10,7 +11,7 @@ import type { BubbleProps } from './BubbleProps';
 /** Longer texts are collapsed. */
 const MAX_LINES = 20;
 
-export const TextBubble = observer(function TextBubble({ chat, content }: BubbleProps<11>) {
+export const TextBubble = observer(function TextBubble({ chat, content }: BubbleProps<TextContent>) {
   const text = { text: content.text, links: true, topics: true, mentions: chat.authors.mentions };
   if (!mayOverflow(content.text, MAX_LINES)) return <RichText {...text} className={styles.plate} />;
   return (
@@ -20,7 +21,7 @@ export const TextBubble = observer(function TextBubble({ chat, content }: Bubble
   );
 });
 
-export const EmojiBubble = observer(function EmojiBubble({ content }: BubbleProps<12>) {
+export const EmojiBubble = observer(function EmojiBubble({ content }: BubbleProps<EmojiContent>) {
   const sticker = StickerIndex.get(String(content.index));
   const path = sticker?.picture ?? 'assets/source/image_broken.svg';
   return <AppImage source="asset" path={path} width={145} fit="contain" alt={quotePreview(content)} />;

@@ -1,12 +1,14 @@
 import { observer } from 'mobx-react-lite';
-import { useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
 import { Icon } from '@/ui_kit/images/Icon';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
+import type { PhoneKeyboard } from '../input/PhoneKeyboard';
 import type { ChatModel } from '../model/ChatModel';
 import styles from './BubbleMenu.module.css';
+import type { MenuState } from './MenuState';
 import { menuActions } from './menuActions';
 import { placeMenu } from './placeMenu';
 
@@ -25,37 +27,16 @@ interface OpenMenuProps {
 }
 
 const OpenMenu = observer(function OpenMenu({ chat, message }: OpenMenuProps) {
-  const { menu, composer } = chat;
-  // The actions stay the same while the menu is open, even if the message is sent meanwhile. Otherwise, they
-  // could move just before the user taps one.
+  const { menu } = chat;
+  const { keyboard } = chat.composer.panels;
+  // The actions stay the same while the menu is open. If they changed when the message is sent, the user could
+  // tap the wrong one.
   const [actions] = useState(() => menuActions(chat, message));
   const box = useRef<HTMLDivElement>(null);
   const close = () => menu.close();
   useBackHandler(close);
-  // Follows the bubble, which moves when messages arrive or the keyboard opens.
-  useLayoutEffect(() => {
-    let frame = 0;
-    const updatePosition = () => {
-      frame = requestAnimationFrame(updatePosition);
-      const { anchor } = menu;
-      if (isVisible(anchor!)) moveTo(anchor!, box.current!, composer.panels.keyboard.currentHeight > 0);
-      else menu.close();
-    };
-    updatePosition();
-    return () => cancelAnimationFrame(frame);
-  }, [menu, composer]);
-  useLayoutEffect(() => {
-    // If the text field lost the focus, the on-screen keyboard would close and all messages would move.
-    if (composer.panels.keyboard.currentHeight > 0) return undefined;
-    const items = box.current!;
-    const previousFocus = document.activeElement as HTMLElement;
-    items.focus({ preventScroll: true });
-    return () => {
-      // If the menu was opened with a key, return the focus to its button.
-      const isFocused = items.contains(document.activeElement);
-      if (isFocused && menu.anchor!.contains(previousFocus)) previousFocus.focus();
-    };
-  }, [menu, composer]);
+  useStayNextToBubble(box, menu, keyboard);
+  useFocusWhileOpen(box, menu, keyboard);
   return (
     <div
       ref={box}
@@ -83,6 +64,44 @@ const OpenMenu = observer(function OpenMenu({ chat, message }: OpenMenuProps) {
     </div>
   );
 });
+
+/** Moves the menu with its bubble, and closes the menu when the bubble is scrolled out of view. */
+function useStayNextToBubble(
+  box: RefObject<HTMLElement | null>,
+  menu: MenuState,
+  keyboard: PhoneKeyboard,
+): void {
+  useLayoutEffect(() => {
+    let frame = 0;
+    const updatePosition = () => {
+      frame = requestAnimationFrame(updatePosition);
+      const bubble = menu.anchor!;
+      if (isVisible(bubble)) moveTo(bubble, box.current!, keyboard.currentHeight > 0);
+      else menu.close();
+    };
+    updatePosition();
+    return () => cancelAnimationFrame(frame);
+  }, [box, menu, keyboard]);
+}
+
+/** Focuses the menu, and returns the focus to the bubble's button if the menu was opened with it. */
+function useFocusWhileOpen(
+  box: RefObject<HTMLElement | null>,
+  menu: MenuState,
+  keyboard: PhoneKeyboard,
+): void {
+  useLayoutEffect(() => {
+    // If the text field lost the focus, the on-screen keyboard would close and all messages would move.
+    if (keyboard.currentHeight > 0) return undefined;
+    const items = box.current!;
+    const previousFocus = document.activeElement as HTMLElement;
+    items.focus({ preventScroll: true });
+    return () => {
+      const isFocused = items.contains(document.activeElement);
+      if (isFocused && menu.anchor!.contains(previousFocus)) previousFocus.focus();
+    };
+  }, [box, menu, keyboard]);
+}
 
 function isVisible(bubble: Element): boolean {
   const list = bubble.closest('[role="log"]')?.getBoundingClientRect();
