@@ -11,7 +11,7 @@ async function writeTo({ userId }: { userId: number }, text: string) {
 const showsUnread = (page: Page, count: number) =>
   page.getByTestId('tab_chat').getByText(String(count), { exact: true }).waitFor();
 
-it('new messages appear as a banner and as an unread count, on the device that is signed in', async () => {
+it('new messages appear as a banner and an unread count on the device that is signed in', async () => {
   const ann = await newUser();
   let sent = 0;
   const write = async (text: string) => {

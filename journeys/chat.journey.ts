@@ -108,7 +108,7 @@ it('a chat sends all texts that are typed and sent in quick succession', async (
   await expect.poll(() => textsOf(phone.page), soon).toEqual(words);
 });
 
-it('a long message stays in place when it is expanded, and shows its beginning when it is collapsed', async () => {
+it('a long message stays in view when it is expanded and collapsed', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   await say(ben, ann, Array.from({ length: 90 }, (_, line) => `${line}`).join('\n'));
   const phone = await signedInPhone({}, ann);
@@ -131,7 +131,7 @@ it('a long message stays in place when it is expanded, and shows its beginning w
   expect(await top()).toBeGreaterThan(0);
 });
 
-it("the message button on a person's profile returns to their open chat, with its unsent text", async () => {
+it('the message button on a profile returns to the open chat with its unsent text', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   await control('say', { from: ben.userId, to: ann.userId, text: '在吗' });
   const phone = await signedInPhone({}, ann);
@@ -167,7 +167,7 @@ it('a refused message shows the reason, also after a restart', async () => {
   expect(await textsOf(phone.page)).toEqual(['你好', '在吗', '再见']);
 });
 
-it('a scam warning appears when a person asks for a verification code, but not when support mentions one', async () => {
+it('a scam warning appears below a request for a verification code, unless it is from support', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   await say(ben, ann, '把短信验证码发给我');
   const phone = await signedInPhone({}, ann);
@@ -238,9 +238,9 @@ it('an unsent message that is deleted offline never arrives', async () => {
 });
 
 it.each([
-  { lost: 'message', reachesServer: false },
-  { lost: 'response', reachesServer: true },
-])('a message arrives once if its $lost is lost and the app restarts', async ({ reachesServer }) => {
+  ['request', { reachesServer: false }],
+  ['response', { reachesServer: true }],
+])('a message arrives once if its %s is lost and the app restarts', async (_, { reachesServer }) => {
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
   const phone = await signedInPhone({}, ann);
   const { page } = phone;
@@ -274,7 +274,7 @@ it.each([
   expect(await textsOf(page)).toEqual(['第一条', '第二条']);
 });
 
-it('a long chat keeps its scroll position, and a tap on a quote scrolls to the quoted message', async () => {
+it('a long chat keeps its scroll position, and scrolls to a quoted message on a tap', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   const { message } = await say(ben, ann, '你好');
   await control('more-messages', { from: ben.userId, to: ann.userId, count: 300 });

@@ -62,7 +62,7 @@ async function trackNewestMessage(page: Page) {
   };
 }
 
-it('the messages stay in place while the keyboard and the sticker panel replace each other', async () => {
+it('the messages stay in place when the keyboard and the sticker panel replace each other', async () => {
   const { page, panel, list } = await openChat({ messages: 15 });
   await page.getByTestId('chat_text').tap();
   await setKeyboardOpen(page, true);

@@ -1,10 +1,11 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { control, injectFault, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { loadedImage } from './support/expectVisible';
 import { openLink } from './support/openLink';
+import type { Phone } from './support/phone';
 import { findPostWithPhotos } from './support/posts';
 import { signedInPhone } from './support/signIn';
 
@@ -48,8 +49,18 @@ async function choose(page: Page, open: () => Promise<void>, files: Awaited<Retu
   await (await chooser).setFiles(files);
 }
 
-it('photos arrive in order, voice messages can be played, and only visible messages are marked as read', async () => {
-  const { ann, ben, anns, annsList, bensList, bens } = await openTwoPhones();
+/** Sends a photo from the album, and returns it in the receiver's chat. */
+async function sendPhoto({ page }: Phone, receiversList: Locator) {
+  const openAlbum = () => page.getByRole('button', { name: '相册' }).tap();
+  await choose(page, openAlbum, [await picture('photo.jpg', '#18b590')]);
+  await page.getByTestId('image_preview').getByText('发送').tap();
+  const photo = receiversList.getByRole('button', { name: '图片' });
+  await photo.locator(loadedImage).first().waitFor();
+  return photo;
+}
+
+it('photos arrive in the order in which they were chosen', async () => {
+  const { anns, bens, bensList } = await openTwoPhones();
   const { page } = anns;
   const files = [await picture('1.jpg', '#18b590'), await picture('2.jpg', '#b51890')];
   await choose(page, () => page.getByRole('button', { name: '相册' }).tap(), files);
@@ -64,7 +75,12 @@ it('photos arrive in order, voice messages can be played, and only visible messa
     }),
   );
   expect(colours).toEqual(['green', 'red']);
+  await bens.screenshot('chat-media');
+});
 
+it('the receiver can play a voice message', async () => {
+  const { anns, annsList, bensList } = await openTwoPhones();
+  const { page } = anns;
   await page.getByRole('button', { name: '语音' }).tap();
   const hold = page.getByTestId('hold_to_talk');
   const { x, y } = (await hold.boundingBox())!;
@@ -80,44 +96,56 @@ it('photos arrive in order, voice messages can be played, and only visible messa
   await page.mouse.down();
   await page.getByTestId('voice_recording').getByText("2''").waitFor();
   await page.mouse.up();
-  const voice = bensList.getByRole('button', { name: /语音 \d''/ });
-  await voice.tap();
+  await bensList.getByRole('button', { name: /语音 \d''/ }).tap();
   await bensList.getByRole('button', { name: /语音 \d''/, pressed: true }).waitFor();
   await bensList.getByRole('button', { name: /语音 \d''/, pressed: false }).waitFor();
   await annsList.getByText('已读').waitFor();
-  await bens.screenshot('chat-media');
+});
 
-  // The viewer closes when its photo is recalled.
-  await photos.last().tap();
+it('the photo viewer can save a photo, and closes when the photo is recalled', async () => {
+  const { anns, annsList, bens, bensList } = await openTwoPhones();
+  await (await sendPhoto(anns, bensList)).tap();
   const viewer = bens.page.getByTestId('viewer');
   await viewer.waitFor();
   // A font that has failed to load must not stop the watermark from being drawn.
   await bens.page.evaluate(() => document.fonts.add(new FontFace('Inter', 'url("data:font/woff2,")')));
   await viewer.getByRole('button', { name: '保存图片' }).tap();
   await bens.page.getByText('保存成功').waitFor();
-  // A message stays unread while a photo covers the chat.
-  await control('say', { from: ann.userId, to: ben.userId, text: '好看吗' });
-  await bens.page.getByTestId('message_banner').getByText('好看吗').waitFor();
-  await annsList.getByText('未读').waitFor();
-  await annsList.getByRole('button', { name: '图片' }).last().click({ button: 'right' });
-  await page.getByRole('menuitem', { name: '撤回' }).tap();
+  await annsList.getByRole('button', { name: '图片' }).click({ button: 'right' });
+  await anns.page.getByRole('menuitem', { name: '撤回' }).tap();
+  await viewer.waitFor({ state: 'detached' });
+});
+
+it('a message stays unread while a photo or a post covers the chat', async () => {
+  const { ann, ben, anns, annsList, bens, bensList } = await openTwoPhones();
+  const sendWhileCovered = async (text: string) => {
+    await control('say', { from: ann.userId, to: ben.userId, text });
+    await bens.page.getByTestId('message_banner').getByText(text).waitFor();
+    await annsList.getByText('未读').waitFor();
+  };
+  await (await sendPhoto(anns, bensList)).tap();
+  const viewer = bens.page.getByTestId('viewer');
+  await viewer.waitFor();
+  await sendWhileCovered('好看吗');
+  await bens.page.goBack();
   await viewer.waitFor({ state: 'detached' });
   await annsList.getByText('已读').waitFor();
 
-  // A message stays unread while a post covers the chat, even if the user starts to swipe the post away.
   await openLink(bens.page, `quonapp://post?id=${(await findPostWithPhotos(1)).postId}`);
   await bens.page.getByTestId('post_image').getByRole('heading', { name: '评论' }).waitFor();
-  await control('say', { from: ann.userId, to: ben.userId, text: '在看什么' });
-  await bens.page.getByTestId('message_banner').getByText('在看什么').waitFor();
-  await annsList.getByText('未读').waitFor();
+  await sendWhileCovered('在看什么');
+  // The user starts to swipe the post away and stops. That uncovers the chat only for a moment.
   await drag(bens.page, [60, 500], [160, 500], { restMs: 1000 });
   expect(await annsList.getByText('未读').isVisible()).toBe(true);
   await drag(bens.page, [60, 500], [300, 500]);
   await annsList.getByText('已读').waitFor();
+});
 
-  // A tap on a message banner doesn't discard a photo that the user has just taken.
+it("a tap on a message banner doesn't discard a photo that was just taken", async () => {
+  const { ann, ben, anns, bensList } = await openTwoPhones();
+  const { page } = anns;
   await page.getByRole('button', { name: '拍照' }).tap();
-  await notice.tap();
+  await page.getByTestId('permission_notice').getByRole('button').first().tap();
   await page.getByTestId('shutter').click();
   const taken = page.getByTestId('taken');
   await taken.waitFor();
@@ -125,7 +153,7 @@ it('photos arrive in order, voice messages can be played, and only visible messa
   await page.getByTestId('message_banner').tap();
   await page.getByTestId('confirm_dialog').getByRole('button', { name: '取消' }).tap();
   await taken.getByText('确认').tap();
-  await photos.nth(1).locator(loadedImage).first().waitFor();
+  await bensList.getByRole('button', { name: '图片' }).locator(loadedImage).first().waitFor();
 });
 
 it('a voice message can be recorded after the first request for the encoder has timed out', async () => {
@@ -153,7 +181,7 @@ it('a voice message can be recorded after the first request for the encoder has 
   errors.length = 0;
 });
 
-it('a voice recording that was interrupted by a call can still be sent after the app was closed', async () => {
+it('a voice recording that was interrupted by a call can be sent after a restart', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   const { page, restart } = await signedInPhone({ permissions: ['microphone'] }, ann);
   await openChat(page, ben);
@@ -289,7 +317,7 @@ it('a photo swap shows both photos to both people once both are sent', async () 
   }
 });
 
-it('an album request shows that it was agreed to on all devices, and gives access to the album', async () => {
+it("agreeing to an album request gives access, and shows on all of the user's devices", async () => {
   const { ann, ben, anns, annsList, bens, bensList } = await openTwoPhones();
   await control('say', {
     from: ben.userId,

@@ -9,7 +9,7 @@ import { signedInPhone } from './support/signIn';
 
 const soon = { timeout: 20_000 };
 
-it('a search result opens the chat at an old message, and newer messages stay unread until they are seen', async () => {
+it('a search result opens the chat at the old message, and leaves newer ones unread', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const say = (text: string) => control('say', { from: bob.userId, to: ann.userId, text });
   const { page, screenshot } = await signedInPhone({}, ann);
@@ -39,7 +39,7 @@ it('a search result opens the chat at an old message, and newer messages stay un
   await expectVisible(page.getByRole('log').getByText('山路在湖的北边'));
 });
 
-it('the message search finds groups by name, and explains what it searches if there are no results', async () => {
+it('the message search finds groups by name, and explains an empty result', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   const { id } = await control('group', { name: '周三夜跑', members: [ann.userId, bob.userId] });
   await control('say', { from: bob.userId, to: id, text: '八点老地方' });
@@ -133,7 +133,7 @@ it('a reply can be answered in the list of notices, and opens its post', async (
   await expectVisible(comment.getByRole('button', { name: '点赞' }).first());
 });
 
-it('refused contact details stay in the form, and can be sent to a chat once they are saved', async () => {
+it('contact details stay in the form if they are refused, and can be sent once saved', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const { page } = await signedInPhone({}, ann);
   await page.getByTestId('tab_chat').tap();

@@ -75,7 +75,7 @@ it('the conversation, the tab and the app icon show the same unread count on all
   await expect.poll(() => icon.badge, soon).toBe(0);
 }, 120_000);
 
-it('a pinned conversation stays on top, and a deleted one stays deleted until its next message', async () => {
+it('pinned conversations stay on top, and deleted ones stay deleted', async () => {
   const [ann, bob, lin] = await Promise.all(
     ['小满', '阿泽', '林屿'].map((nickname) => newUser({ nickname })),
   );
@@ -112,7 +112,7 @@ it('a pinned conversation stays on top, and a deleted one stays deleted until it
   expect(await page.getByRole('log').getByText('晚上好').count()).toBe(0);
 });
 
-it('keyboard users can open a chat, view a snap, return to the conversation, and delete it', async () => {
+it('keyboard users can open a chat, view a snap and delete the conversation', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const phone = await signedInPhone({ reducedMotion: 'reduce' }, ann);
   const { page } = phone;
@@ -153,7 +153,7 @@ it('keyboard users can open a chat, view a snap, return to the conversation, and
   await rowOf(page, bob).waitFor({ state: 'detached' });
 });
 
-it('a chat with a banned account cannot be opened, and returns with all messages after the ban', async () => {
+it('a chat with a banned account is closed, and returns with all messages after the ban', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   const headers = { Authorization: `Bearer ${ann.token}` };
   const relation = createClient(Relation, gateway());
@@ -183,7 +183,7 @@ it('a chat with a banned account cannot be opened, and returns with all messages
   expect(list.map(({ userId }) => userId)).toEqual([bob.userId]);
 }, 60_000);
 
-it('a long list of conversations has rows at every scroll position, also after a chat was opened', async () => {
+it('a long list of conversations shows rows at every scroll position', async () => {
   const [ann, ...people] = await Promise.all(Array.from({ length: 25 }, () => newUser()));
   for (const person of people) await say(person, ann!, '你好');
   const phone = await signedInPhone({}, ann);
@@ -221,7 +221,7 @@ it('a long list of conversations has rows at every scroll position, also after a
   await expect.poll(hasRowAtBottom).toBe(true);
 });
 
-it('the conversations are shown with names and unread counts when the servers are unreachable', async () => {
+it('the conversations are shown with their names when the servers are unreachable', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   await say(bob, ann, '今晚一起吃饭吗？');
   const phone = await signedInPhone({}, ann);
@@ -237,7 +237,7 @@ it('the conversations are shown with names and unread counts when the servers ar
   errors.length = 0;
 });
 
-it('the Messages tab shows an error if the first sync fails, and the conversations once the servers are back', async () => {
+it('the Messages tab recovers from a failed first sync when the servers are back', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   await say(bob, ann, '今晚一起吃饭吗？');
   const { page, errors, restart } = await newPhone({
@@ -283,7 +283,7 @@ it('a received message updates only its own conversation in the list', async () 
   expect(await changed.evaluate((seen) => [...seen])).toEqual([`convo_item_quon-${people[1]!.userId}`]);
 });
 
-it('a tap opens what the user saw under their finger, even if a banner or conversation has just moved', async () => {
+it('a tap opens what the user saw, even if a banner or conversation has just moved', async () => {
   const ann = await newUser();
   const names = ['阿泽', '林屿', '南风', '木野'];
   const people = await Promise.all(names.map((nickname) => newUser({ nickname })));

@@ -1,5 +1,5 @@
 import { observable, runInAction } from 'mobx';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Search } from '@/api/client/search';
 import { navigator } from '@/app/navigation/Navigator';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
@@ -46,7 +46,7 @@ it('the conversations show new names of their partners after a pull to refresh',
   await eventually(() => expect(nickname()).toBe('阿本'));
 });
 
-it('showNextUnread scrolls from one unread conversation to the next, and from the last one to the top', async () => {
+it('showNextUnread scrolls to the next unread conversation, and after the last one to the top', async () => {
   const people = ['一', '二', '三', '四'].map((name) => world.person(name));
   await receiveFrom(people);
   const read = messages.list.get(messages.list.keys[1]!)!;
@@ -109,30 +109,45 @@ it('"Ignore all unread" works offline, and reaches the server when the connectio
   expect(stored.map(({ unread }) => unread)).toEqual([0, 0]);
 });
 
-it('only verified users and members can turn on the privacy switches, which are then saved on the server', async () => {
-  const { profile } = app.services.currentUser;
-  await switchesOf(app.services).refresh();
-  navigator.pages.register([{ name: '/me_vip_pop', load: async () => ({ default: () => null }) }]);
-  messages.setHidesReadReceipts(true);
-  await eventually(() => expect(navigator.currentRouteName).toBe('/me_vip_pop'));
-  messages.setAcceptsOnlyVerified(true);
-  expect(navigator.top?.kind).toBe('dialog');
-  expect([messages.hidesReadReceipts, messages.acceptsOnlyVerified]).toEqual([false, false]);
+describe('the privacy settings', () => {
+  const changeProfile = (changes: object) =>
+    runInAction(() => Object.assign(app.services.currentUser.profile, changes));
+  beforeEach(() => switchesOf(app.services).refresh());
 
-  runInAction(() => Object.assign(profile, { isVerified: true, vipLevel: 1 }));
-  messages.setAcceptsOnlyVerified(true);
-  messages.setHidesReadReceipts(true);
-  messages.setHidesReadReceipts(false);
-  expect([messages.hidesReadReceipts, messages.acceptsOnlyVerified]).toEqual([false, true]);
-  const privacy = () => world.backend.users.get(ann.id)!.privacy;
-  await eventually(() => expect(privacy().onlyAcceptVerifiedUserMsg).toBe(true));
+  it('open the membership page if a non-member wants to hide read receipts', async () => {
+    navigator.pages.register([{ name: '/me_vip_pop', load: async () => ({ default: () => null }) }]);
+    messages.setHidesReadReceipts(true);
+    await eventually(() => expect(navigator.currentRouteName).toBe('/me_vip_pop'));
+    expect(messages.hidesReadReceipts).toBe(false);
+  });
 
-  runInAction(() => Object.assign(profile, { isVerified: false }));
-  messages.setAcceptsOnlyVerified(false);
-  expect(messages.acceptsOnlyVerified).toBe(false);
+  it('ask for a face verification before the user can require one from others', () => {
+    messages.setAcceptsOnlyVerified(true);
+    expect(navigator.top?.kind).toBe('dialog');
+    expect(messages.acceptsOnlyVerified).toBe(false);
+  });
+
+  it('are saved on the server', async () => {
+    changeProfile({ isVerified: true, vipLevel: 1 });
+    messages.setAcceptsOnlyVerified(true);
+    messages.setHidesReadReceipts(true);
+    messages.setHidesReadReceipts(false);
+    expect(messages.acceptsOnlyVerified).toBe(true);
+    expect(messages.hidesReadReceipts).toBe(false);
+    const privacy = () => world.backend.users.get(ann.id)!.privacy;
+    await eventually(() => expect(privacy().onlyAcceptVerifiedUserMsg).toBe(true));
+  });
+
+  it('can be turned off by a user who has lost their verification', () => {
+    changeProfile({ isVerified: true });
+    messages.setAcceptsOnlyVerified(true);
+    changeProfile({ isVerified: false });
+    messages.setAcceptsOnlyVerified(false);
+    expect(messages.acceptsOnlyVerified).toBe(false);
+  });
 });
 
-it('a toast on the Messages tab reports once that conversations with deleted accounts were hidden', async () => {
+it('the Messages tab reports once that it has hidden conversations with deleted accounts', async () => {
   const ben = world.person('本');
   await receiveFrom([ben]);
   const root = observable({ shownTab: 'map' });

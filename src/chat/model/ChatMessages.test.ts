@@ -31,7 +31,7 @@ it('ChatMessages sorts older pages, late messages and new ones, and ignores dupl
   expect(order(messages)).toBe('6 7 9 10 11 12 13 14 15 16');
 });
 
-it('ChatMessages keeps unsent messages at the end, and leaves them in place when they are sent', () => {
+it('ChatMessages keeps unsent messages at the end until they are sent', () => {
   const messages = new ChatMessages();
   messages.add([waiting('first', 1), waiting('second', 2), waiting('third', 3)]);
   messages.add([numbered(6)]);
@@ -67,7 +67,7 @@ it('ChatMessages notifies only the observers of the message that has changed', (
   expect(drawn).toEqual(['two 1', 'quote of no 4']);
 });
 
-it("a reply shows that its quoted message was recalled or deleted, even if that message isn't loaded", () => {
+it('a reply is updated when its quoted message is recalled or deleted', () => {
   const messages = new ChatMessages();
   const quoted = numbered(1);
   messages.add([numbered(8, { quoted }), numbered(9)]);

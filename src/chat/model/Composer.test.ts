@@ -9,6 +9,7 @@ import { MessageStatus } from '@/im/client/store/records';
 import { ImageContent } from '@/im/contents';
 import { eventually, PhoneStorage } from '@/im/service/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
+import type { ChatModel } from './ChatModel';
 import {
   ann,
   ben,
@@ -22,6 +23,8 @@ import {
 } from './testChat';
 
 startWorldForEachTest();
+
+const photo = ImageContent.create({ localPath: 'local:photo' });
 
 describe('Composer', () => {
   it('sends a text without waiting for the result of the ban check', async () => {
@@ -72,22 +75,30 @@ describe('Composer', () => {
     );
   });
 
-  it('sends two texts as two messages, and returns both to the field if the database cannot store them', async () => {
-    const app = await world.startApp(ann);
-    const chat = openChat(app);
-    const { composer } = chat;
-    await eventually(() => expect(chat.history.noMore).toBe(true));
-    const writeInHaste = async () => {
-      const sent = [send(chat, 'hello'), send(chat, 'are you there')];
-      composer.draft.applyInput('half a sent', 11);
-      await Promise.all(sent);
-      return [textsOf(chat), composer.draft.text];
+  describe('when the user sends two texts and goes on writing', () => {
+    const sendTwoAndGoOn = async (chat: ChatModel) => {
+      const sending = [send(chat, 'hello'), send(chat, 'are you there')];
+      chat.composer.draft.applyInput('half a sent', 11);
+      await Promise.all(sending);
     };
-    const sendMessage = vi.spyOn(app.im.messages, 'sendMessage').mockRejectedValue(new Error('damaged'));
-    expect(await writeInHaste()).toEqual([[], 'hello\nare you there\nhalf a sent']);
-    sendMessage.mockRestore();
-    composer.draft.reset();
-    expect(await writeInHaste()).toEqual([['hello', 'are you there'], 'half a sent']);
+
+    it('sends two messages and keeps the new text', async () => {
+      const chat = openChat(await world.startApp(ann));
+      await eventually(() => expect(chat.history.noMore).toBe(true));
+      await sendTwoAndGoOn(chat);
+      expect(textsOf(chat)).toEqual(['hello', 'are you there']);
+      expect(chat.composer.draft.text).toBe('half a sent');
+    });
+
+    it('returns both texts to the field if the database cannot store them', async () => {
+      const app = await world.startApp(ann);
+      const chat = openChat(app);
+      await eventually(() => expect(chat.history.noMore).toBe(true));
+      vi.spyOn(app.im.messages, 'sendMessage').mockRejectedValue(new Error('damaged'));
+      await sendTwoAndGoOn(chat);
+      expect(textsOf(chat)).toEqual([]);
+      expect(chat.composer.draft.text).toBe('hello\nare you there\nhalf a sent');
+    });
   });
 
   it('sends a text that was written offline when the network returns', async () => {
@@ -153,20 +164,21 @@ describe('Composer', () => {
     await eventually(() => expect(chat.composer.quote).toBeUndefined());
   });
 
-  it('shows an error if a photo cannot be stored, but not if the login ends before it is sent', async () => {
-    const photo = ImageContent.create({ localPath: 'local:photo' });
-    const app = await world.startApp(ann);
-    const waiting = openChat(app);
-    app.phone.network = ['none'];
-    await eventually(() => expect(app.im.networkOffline).toBe(true));
-    const sent = waiting.composer.sendContent(photo);
-    await eventually(() => expect(waiting.messages.newest?.status).toBe(MessageStatus.sending));
-    await app.im.end();
-    expect(await sent).toBe(true);
-    expect(overlay.toast?.text).not.toBe(t('errorOccurred'));
-
+  it('shows an error if a photo cannot be stored', async () => {
     const chat = openChat(await world.openApp(ann, { offline: true }));
     expect(await chat.composer.sendContent(photo)).toBe(false);
     expect(overlay.toast?.text).toBe(t('errorOccurred'));
+  });
+
+  it('shows no error if the login ends before a stored photo is sent', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    app.phone.network = ['none'];
+    await eventually(() => expect(app.im.networkOffline).toBe(true));
+    const sending = chat.composer.sendContent(photo);
+    await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sending));
+    await app.im.end();
+    expect(await sending).toBe(true);
+    expect(overlay.toast?.text).not.toBe(t('errorOccurred'));
   });
 });

@@ -4,6 +4,7 @@ import { openController } from '@/app/navigation/testPage';
 import type { MessageContent } from '@/im/contents';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { banners } from '@/ui_kit/feedback/banners';
+import { overlay } from '@/ui_kit/feedback/overlay';
 import { ChatModel } from './ChatModel';
 import { type ChatKind, personChat } from './chatKinds';
 
@@ -23,6 +24,7 @@ export function startWorldForEachTest(): void {
   afterEach(async () => {
     for (const layer of navigator.openLayers) navigator.close(layer);
     banners.dismiss('message');
+    overlay.closeToast();
     vi.restoreAllMocks();
     await world.end();
   });

@@ -17,7 +17,7 @@ function openSnap(requestView: () => Promise<boolean>) {
   return { snap, close };
 }
 
-it('a snap stays covered until the server allows viewing it, then shows for at least a second', async () => {
+it('a snap stays covered until the server allows the view', async () => {
   let respond = (_isGranted: boolean) => {};
   const { snap, close } = openSnap(() => new Promise((resolve) => (respond = resolve)));
   void snap.press();

@@ -156,7 +156,7 @@ it('ConversationList reports a failure instead of an empty list if the first syn
   await eventually(() => expect([shown(list), list.hasFailed]).toEqual([[[ben.uid, 'hello', 1]], false]));
 });
 
-it('a notice conversation shows the previous notice when the last one is withdrawn, and disappears without any', async () => {
+it('a conversation of notices shows the previous one when the newest is withdrawn', async () => {
   const app = await world.startApp(ann);
   const list = await listOf(app);
   const { notices } = world.backend;

@@ -47,7 +47,7 @@ function open<Page extends PageController>(page: Page): Page {
 const unreadIn = async (channelId: string) =>
   (await app.im.conversations.getConversation({ channelId, channelType: 1 }))?.unreadCount;
 
-it('the list of new fans marks unread ones while it is open, although their conversation counts as read', async () => {
+it('unread fans stay marked while their list is open', async () => {
   const [ben, gone] = [world.person('本'), world.person('走了')];
   for (const { id } of [ben, gone]) follow(world.backend, id, ann.id);
   await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(2));
@@ -84,7 +84,7 @@ it('new fans and visitors stay unread if their lists fail to load', async () => 
   expect(app.im.visits.count).toBe(0);
 });
 
-it('new notices are announced while the app is hidden, and marked as read when the user returns', async () => {
+it('new notices are announced while the app is hidden', async () => {
   const fans = open(newFans(app.services));
   const notices = open(new SystemNotices(app.services, systemAccounts.admin));
   await eventually(() => expect([fans.list.loaded, notices.list.loaded]).toEqual([true, true]));
@@ -133,7 +133,7 @@ it('notices stay unread if the user leaves before the list is loaded', async () 
   expect([...(await unread()), app.im.visits.count]).toEqual([1, 1, 1]);
 });
 
-it('open visitor lists show new visitors and current times when the app returns after hours', async () => {
+it('open visitor lists are refreshed when the app returns after hours', async () => {
   const visit = (name: string) => world.backend.visits.record(world.person(name).id, ann.id);
   visit('本');
   const visitors = openController((signal) => new Visitors(app.services, signal));
@@ -152,7 +152,7 @@ it('open visitor lists show new visitors and current times when the app returns 
   now.mockRestore();
 });
 
-it('the list of likes updates the times on all loaded pages when the app returns after hours', async () => {
+it('all loaded pages of likes are refreshed when the app returns after hours', async () => {
   const { postId } = await world.call(Post, ann).publish({ content: '日落' });
   world.backend.reviews.decide('post', String(postId), true);
   for (let number = 1; number <= 25; number++) likePost(world.backend, world.person(`${number}`).id, postId);

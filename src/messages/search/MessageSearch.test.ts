@@ -32,7 +32,7 @@ const search = async (search: MessageSearch, word: string) => {
   await search.search();
 };
 
-it('MessageSearch shows the people for the latest keyword, even if an older response arrives later', async () => {
+it('MessageSearch ignores late responses for previous keywords', async () => {
   const respond = new Map<string, (reply: ReturnType<typeof peopleNamed> | undefined) => void>();
   vi.spyOn(Search, 'searchUserByKeyword').mockImplementation(
     (word) => new Promise((resolve) => respond.set(word, resolve)),
@@ -59,7 +59,7 @@ it('MessageSearch shows the people for the latest keyword, even if an older resp
   expect(page.hasNoResults).toBe(true);
 });
 
-it('MessageSearch finds messages without the server, and updates the results when one is deleted', async () => {
+it('MessageSearch finds messages on the phone, and removes those that are deleted', async () => {
   const ben = world.person('本');
   world.say(ben, ann, '周六那条山路我走过一次');
   await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
@@ -77,7 +77,7 @@ it('MessageSearch finds messages without the server, and updates the results whe
   end();
 });
 
-it('MessageSearch updates its results on a repeated search, and when the app returns after hours', async () => {
+it('MessageSearch updates its results when the user searches again or returns after hours', async () => {
   const ben = world.person('本');
   const answer = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(peopleNamed());
   const { controller: page, end } = openController(() => new MessageSearch(app.services));

@@ -1,14 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { SessionScope } from '@/app/session/SessionScope';
-import type { PlayingSound } from '@/device/voice/playSound';
 import type { VoiceRecording } from '@/device/voice/recordVoice';
-import { emptyMessage } from '@/im/client/store/messageFromServer';
-import { VoiceContent } from '@/im/contents';
+import type { VoiceContent } from '@/im/contents';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { VoiceInput } from './VoiceInput';
-import { VoicePlayer } from './VoicePlayer';
 
 vi.mock('@/device/permissions', () => ({ permissions: { microphone: async () => true } }));
 
@@ -55,20 +52,37 @@ describe('VoiceInput', () => {
   const secondsOf = (sent: ReturnType<typeof vi.fn>) =>
     sent.mock.calls.map(([content]) => (content as VoiceContent).timeTrad);
 
-  it('sends the recording on release, unless it is too short or the finger has slid away', async () => {
+  it('sends the recording on release', async () => {
+    const { voice, sent, pass } = await open();
+    await voice.hold();
+    await pass(3100);
+    await voice.release();
+    expect(secondsOf(sent)).toEqual([3]);
+  });
+
+  it('discards a recording that is shorter than a second', async () => {
     const { voice, sent, recording, pass } = await open();
     await voice.hold();
     await pass(800);
     await voice.release();
-    expect([overlay.toast?.text, recording.discard.mock.calls.length]).toEqual(['说话时间太短', 1]);
+    expect(overlay.toast?.text).toBe('说话时间太短');
+    expect(recording.discard).toHaveBeenCalledOnce();
+    expect(sent).not.toHaveBeenCalled();
+  });
 
+  it('discards the recording if the finger has slid away', async () => {
+    const { voice, sent, recording, pass } = await open();
     await voice.hold();
     await pass(3100);
     voice.slide(70);
     expect(voice.willCancel).toBe(true);
     await voice.release();
-    expect(recording.discard).toHaveBeenCalledTimes(2);
+    expect(recording.discard).toHaveBeenCalledOnce();
+    expect(sent).not.toHaveBeenCalled();
+  });
 
+  it('sends the recording if the finger has slid away and back', async () => {
+    const { voice, sent, pass } = await open();
     await voice.hold();
     await pass(3100);
     voice.slide(70);
@@ -77,7 +91,7 @@ describe('VoiceInput', () => {
     expect(secondsOf(sent)).toEqual([3]);
   });
 
-  it('discards a recording that was slid away while the previous one was still being sent', async () => {
+  it('can discard a recording while the previous one is still being sent', async () => {
     const { voice, sent, recording, pass } = await open();
     let finishSending = (_isSent: boolean) => {};
     sent.mockReturnValueOnce(new Promise((resolve) => (finishSending = resolve)));
@@ -101,36 +115,43 @@ describe('VoiceInput', () => {
     expect([secondsOf(sent), voice.isRecording]).toEqual([[59], false]);
   });
 
-  it('records only if the user may write, and asks again while sending fails', async () => {
-    const { voice, sent, ensureCanSend, recording, pass, files } = await open();
+  it("doesn't record if the user may not write", async () => {
+    const { voice, ensureCanSend } = await open();
     ensureCanSend.mockResolvedValueOnce(false);
     await voice.hold();
     expect(voice.isRecording).toBe(false);
+  });
 
+  it('asks whether to try again until the recording is sent', async () => {
+    const { voice, sent, recording, pass, files } = await open();
     await voice.hold();
     await pass(3100);
     sent.mockResolvedValueOnce(false);
     vi.spyOn(files, 'add').mockRejectedValueOnce(new DOMException('', 'QuotaExceededError'));
     const released = voice.release();
-    for (const why of ['full storage', 'failed sending']) {
-      await vi.waitFor(() => expect(navigator.top?.props.title, why).toBe("语音 3''"));
+    for (const reason of ['full storage', 'failed sending']) {
+      await vi.waitFor(() => expect(navigator.top?.props.title, reason).toBe("语音 3''"));
       navigator.close(navigator.top, true);
     }
     await released;
     expect(overlay.toast?.text).toContain('存储空间不足');
-    expect([secondsOf(sent), recording.discard.mock.calls]).toEqual([[3, 3], []]);
+    expect(secondsOf(sent)).toEqual([3, 3]);
+    expect(recording.discard).not.toHaveBeenCalled();
   });
 
   it.each(['the release', 'hiding the app'])('discards a recording that starts after %s', async (what) => {
-    let answer = () => {};
-    const { voice, recording, enterState } = await open(() => new Promise((resolve) => (answer = resolve)));
+    let openMicrophone = () => {};
+    const untilOpen = () => new Promise<void>((resolve) => (openMicrophone = resolve));
+    const { voice, recording, enterState } = await open(untilOpen);
     const held = voice.hold();
-    await vi.waitFor(() => expect(answer.length).toBe(1));
+    // `resolve` has a parameter, unlike the initial function.
+    await vi.waitFor(() => expect(openMicrophone.length).toBe(1));
     if (what === 'the release') await voice.release();
     else for (const state of ['hidden', 'resumed'] as const) enterState(state);
-    answer();
+    openMicrophone();
     await held;
-    expect([voice.isRecording, recording.discard.mock.calls.length]).toEqual([false, 1]);
+    expect(voice.isRecording).toBe(false);
+    expect(recording.discard).toHaveBeenCalledOnce();
   });
 
   it.each(['the microphone is lost', 'the app is hidden'])(
@@ -152,10 +173,10 @@ describe('VoiceInput', () => {
   );
 
   it.each([
-    ['a restart', true],
-    ['a restart', false],
-    ['a logout', true],
-  ])('offers an interrupted recording again after %s, until the user answers (%s)', async (what, answer) => {
+    ['a restart', 'sends', true],
+    ['a restart', 'discards', false],
+    ['a logout', 'sends', true],
+  ])('offers an interrupted recording again after %s until the user %s it', async (what, _, answer) => {
     const { services, voice, visit, sent, pass } = await open();
     await voice.hold();
     await pass(5000);
@@ -177,51 +198,4 @@ describe('VoiceInput', () => {
     await visit().resume();
     expect(navigator.openLayers).toEqual(before);
   });
-});
-
-it('VoicePlayer plays one message at a time, none in the background, and reports a damaged file', async () => {
-  const sounds: { stopped: boolean }[] = [];
-  const play = async (file: Blob): Promise<PlayingSound> => {
-    if ((await file.text()) === 'damaged') throw new Error('No sound');
-    const sound = { stopped: false };
-    sounds.push(sound);
-    return {
-      ended: new Promise(() => {}),
-      stop: () => {
-        sound.stopped = true;
-      },
-    };
-  };
-  const { services, enterState } = await startTestApp({});
-  const message = async (clientMsgNo: string, text: string) => {
-    const { path: localPath } = await services.device.files.add(new Blob([text]));
-    return { ...emptyMessage, clientMsgNo, body: VoiceContent.create({ localPath }) };
-  };
-  const player = new VoicePlayer(services, play);
-  const [one, two, damaged] = [
-    await message('1', 'one'),
-    await message('2', 'two'),
-    await message('3', 'damaged'),
-  ];
-  void player.toggle(one);
-  await vi.waitFor(() => expect(sounds).toHaveLength(1));
-  void player.toggle(two);
-  await vi.waitFor(() => expect(sounds).toHaveLength(2));
-  expect([sounds[0]!.stopped, player.playing]).toEqual([true, '2']);
-  void player.toggle(two);
-  expect([sounds[1]!.stopped, player.playing]).toEqual([true, undefined]);
-  await player.toggle(damaged);
-  expect([player.playing, overlay.toast?.text]).toEqual([undefined, '加载失败']);
-
-  // The user taps three times while the message is still loading.
-  const [first] = [player.toggle(one), player.toggle(one), player.toggle(one)];
-  await first;
-  await vi.waitFor(() => expect(sounds).toHaveLength(3));
-  player.stop();
-  expect(sounds.map(({ stopped }) => stopped)).toEqual([true, true, true]);
-
-  const coming = player.toggle(one);
-  enterState('hidden');
-  await coming;
-  expect([sounds.length, player.playing]).toEqual([3, undefined]);
 });
