@@ -95,7 +95,7 @@ export const VoiceBubble = observer(function VoiceBubble({
   );
 });
 
-/** In design units. Widths for other durations are interpolated. */
+/** In design units. Widths for durations in between are interpolated. */
 const EXTRA_WIDTHS = [
   { seconds: 1, width: 32 },
   { seconds: 10, width: 80 },

@@ -29,12 +29,12 @@ export interface ChatInputTarget {
   clearQuote(): void;
   /** Scrolls to the quoted message. */
   showQuoted?(): void;
-  /** Sends the draft with its quote. If that fails, both must come back to the input bar. */
+  /** Sends the draft with its quote, and restores both if that fails. */
   sendText(): Promise<void>;
   sendSticker(sticker: Sticker): Promise<void>;
   /** Undefined in chats without voice messages. */
   readonly voice?: VoiceInput;
-  /** What else can be sent in this chat, such as photos. */
+  /** Buttons for everything that isn't text, such as photos. */
   readonly functions: readonly ChatFunction[];
 }
 

@@ -12,7 +12,7 @@ interface WindowState {
 
 /** Measures, in pixels, by how much the on-screen keyboard shrinks the window. */
 export class PhoneKeyboard {
-  /** Assumed on every touch screen, even with a hardware keyboard. */
+  /** Whether the device has an on-screen keyboard. This is assumed for every touch screen. */
   exists = false;
   currentHeight = 0;
   lastHeight?: number = undefined;

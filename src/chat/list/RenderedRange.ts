@@ -15,9 +15,9 @@ interface Span {
   bottom: number;
 }
 
-/** Nearly fills a screen, so that the page opens fast. The next frames render the rest. */
+/** The first frame renders only these blocks, so that the page opens fast. */
 const INITIAL_BLOCKS = 6;
-/** Fewer blocks may fit on one screen. The list then needs no `minHeight`. */
+/** A chat with fewer blocks may fit on the screen, and doesn't need to scroll. */
 const MIN_BLOCKS_TO_SCROLL = 10;
 
 /** Distances from the viewport, as a share of its height. */

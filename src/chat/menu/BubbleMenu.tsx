@@ -29,8 +29,8 @@ interface OpenMenuProps {
 const OpenMenu = observer(function OpenMenu({ chat, message }: OpenMenuProps) {
   const { menu } = chat;
   const { keyboard } = chat.composer.panels;
-  // The actions stay the same while the menu is open. If they changed when the message is sent, the user could
-  // tap the wrong one.
+  // The actions stay the same while the menu is open. If they changed when the message is sent, the user
+  // could tap the wrong one.
   const [actions] = useState(() => menuActions(chat, message));
   const box = useRef<HTMLDivElement>(null);
   const close = () => menu.close();

@@ -5,13 +5,13 @@ import { type MessageRecord, MessageStatus, MIN_SENDING_ORDER_SEQ } from '@/im/c
 import { TextContent } from '@/im/contents';
 import { ChatMessages } from './ChatMessages';
 
-const numbered = (messageSeq: number, known: Partial<MessageRecord> = {}): MessageRecord => ({
+const numbered = (messageSeq: number, fields: Partial<MessageRecord> = {}): MessageRecord => ({
   ...emptyMessage,
   clientMsgNo: `no ${messageSeq}`,
   messageId: `id ${messageSeq}`,
   messageSeq,
   orderSeq: messageSeq * 1000,
-  ...known,
+  ...fields,
 });
 /** A message that is still being sent. */
 const waiting = (clientMsgNo: string, clientSeq: number) =>
@@ -56,15 +56,15 @@ it('ChatMessages notifies only the observers of the message that has changed', (
   const messages = new ChatMessages();
   messages.add([numbered(1), numbered(2)]);
   messages.add([numbered(3)]);
-  const drawn: string[] = [];
-  autorun(() => drawn.push(`one ${messages.get('no 1')?.status}`));
-  autorun(() => drawn.push(`two ${messages.get('no 2')?.status}`));
-  autorun(() => drawn.push(`list ${messages.blocks.length}`));
-  autorun(() => drawn.push(`quote of ${messages.byId('id 4')?.clientMsgNo}`));
-  drawn.length = 0;
+  const notified: string[] = [];
+  autorun(() => notified.push(`one ${messages.get('no 1')?.status}`));
+  autorun(() => notified.push(`two ${messages.get('no 2')?.status}`));
+  autorun(() => notified.push(`list ${messages.blocks.length}`));
+  autorun(() => notified.push(`quote of ${messages.byId('id 4')?.clientMsgNo}`));
+  notified.length = 0;
   messages.replace(numbered(2, { status: 1 }));
   messages.add([numbered(4)]);
-  expect(drawn).toEqual(['two 1', 'quote of no 4']);
+  expect(notified).toEqual(['two 1', 'quote of no 4']);
 });
 
 it('a reply is updated when its quoted message is recalled or deleted', () => {

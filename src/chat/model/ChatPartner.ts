@@ -72,8 +72,8 @@ export class ChatPartner {
   }
 
   /**
-   * Loads `info`. Resolves to false if the server refuses. Without an answer, it rejects if
-   * `throwIfUnanswered` is true.
+   * Loads `info`. Resolves to false if the server refuses. If the server doesn't respond, the promise
+   * rejects, or resolves to false if `throwIfUnanswered` is false.
    */
   async refresh(throwIfUnanswered = true): Promise<boolean> {
     const { im, channel } = this.context;

@@ -113,7 +113,7 @@ describe('MessageActions', () => {
     await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
     const chat = openChat(app);
     await eventually(() => expect(textsOf(chat)).toHaveLength(20));
-    vi.spyOn(ImMessage, 'offset').mockRejectedValueOnce(new ConnectError('No answer', Code.Unavailable));
+    vi.spyOn(ImMessage, 'offset').mockRejectedValueOnce(new ConnectError('No response', Code.Unavailable));
     await chat.actions.clearAll();
     await eventually(() => expect(chat.history.noMore).toBe(true));
     expect(textsOf(chat)).toEqual([]);

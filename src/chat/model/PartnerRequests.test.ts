@@ -21,7 +21,7 @@ startWorldForEachTest();
 describe('PartnerRequests', () => {
   it('loads the user id of the other person before it grants access to the album', async () => {
     vi.spyOn(User, 'getMetaByImUids').mockResolvedValue(undefined);
-    const late = vi.fn().mockRejectedValueOnce(new ConnectError('No answer', Code.DeadlineExceeded));
+    const late = vi.fn().mockRejectedValueOnce(new ConnectError('No response', Code.DeadlineExceeded));
     const slow: Interceptor = (next) => async (call) => {
       if (call.method.name === 'GetInfo') await late();
       return next(call);
@@ -52,7 +52,7 @@ describe('PartnerRequests', () => {
 
   it('sends nothing if a photo swap is recalled while the user picks a photo', async () => {
     const chat = openChat(await world.startApp(ann));
-    const { message } = world.say(ben, ann, 'stands for an offer');
+    const { message } = world.say(ben, ann, 'an offer');
     await eventually(() => expect(textsOf(chat)).toHaveLength(1));
     const offer = chat.messages.newest!;
     const prepared = create(PrepareImageExchangeReplySchema, { exchangeId: 'offer', canSend: true });

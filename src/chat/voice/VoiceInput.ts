@@ -31,7 +31,7 @@ export class VoiceInput {
   isRecording = false;
   elapsedSeconds = 0;
   willCancel = false;
-  /** A new object for each press: the microphone may open after the button was released. */
+  /** Identifies the current press, because the microphone may open only after the next one has started. */
   private press?: object = undefined;
   private recording?: VoiceRecording = undefined;
   private startedAt = 0;
@@ -59,7 +59,7 @@ export class VoiceInput {
     });
     voicePlayerOf(this.services).stop();
     try {
-      // If a dialog or a permission prompt appears here, the user releases the button to answer it.
+      // A dialog may appear here. The user then has to release the button, which ends the press.
       const isAllowed =
         (await this.sender.ensureCanSend()) && (await ensurePermission(this.services, 'audio'));
       if (!isAllowed || press !== this.press) return;

@@ -70,10 +70,10 @@ export class ConversationList {
       ),
       reaction(
         () => im.firstSync === 'done',
-        // Before the first sync, there may have been no database.
+        // An earlier `load` had no effect if the database didn't exist yet.
         (isSynced) => isSynced && this.load().catch(services.reportError),
       ),
-      // The rows show distances.
+      // Updates the distances in the list.
       onUserTravel(services.location, () => im.users.refresh()),
       services.device.lifecycle.afterLongAbsence(() => im.users.refresh()),
     ];
@@ -197,7 +197,7 @@ export class ConversationList {
     for (const item of this.unread) this.items.set(keyOf(item), { ...item, unreadCount: 0 });
   }
 
-  /** Messages contain only the ids of their channels. */
+  /** Fetches the names of people and groups, because messages contain only their ids. */
   private async loadNames(items: readonly ConversationItem[]): Promise<void> {
     const { im } = this;
     const groups = items.filter(isGroup);

@@ -14,6 +14,6 @@ export function subscribeToNotices(services: Services, channel: ChannelKey, upda
   });
 }
 
-/** If the user has left the page before its list was loaded, the notices stay unread. */
+/** Whether the list is visible. Otherwise, loaded notices must not be marked as read. */
 export const isListVisible = (services: Services, channel: ChannelKey): boolean =>
   imOf(services).openChats.of(channel).length > 0;
