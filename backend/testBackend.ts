@@ -7,6 +7,7 @@ import { type Client, createClient, type Interceptor } from '@connectrpc/connect
 import { createGrpcTransport } from '@connectrpc/connect-node';
 import { encryptRsa } from '@/account/password/encryptRsa';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
+import type { SystemAccount } from '@/im/client/systemAccounts';
 import { imUidOf, type User } from './accounts/users';
 import { Backend } from './backend';
 import { startGateway } from './gateway/gateway';
@@ -99,6 +100,11 @@ export class TestBackend {
   chatOf(userId: number, channelId: string): readonly Message[] {
     const { chats } = this.backend.messenger;
     return chats.log.messagesIn(chats.roomOf(imUidOf(userId), channelId));
+  }
+
+  /** The English texts that a system account has sent to a user, including recalled ones. */
+  noticesTo(userId: number, from: SystemAccount): string[] {
+    return this.chatOf(userId, from).map(({ content }) => JSON.parse(content).english.text.content);
   }
 
   /** Encrypts a password in the same way as the app. */

@@ -1,5 +1,5 @@
 import { Code } from '@connectrpc/connect';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Ali, Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
@@ -7,223 +7,366 @@ import { Call, CallDuration, Setting, Visit } from '@/api/schema/gen/sns/v1/sns_
 import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { packages } from '@/paid/sparks/CoinCenterController';
 import { newcomerPlan, plans } from '@/paid/vip/plans';
-import { hour, minute } from '../clock';
+import { day, hour, minute } from '../clock';
 import { dateText } from '../formatting';
 import { TestBackend } from '../testBackend';
+import { NEW_USER_OFFER } from './orders';
+
+const ONE_MONTH = 'Quon_vip_auto_1';
+const THREE_MONTHS = 'Quon_vip_auto_2';
+const PIN = 'quon_shadow';
 
 let server: TestBackend;
-beforeAll(async () => {
+beforeEach(async () => {
   server = await TestBackend.start();
 });
-afterAll(() => server.end());
+afterEach(() => server.end());
 
-/** Buys a product like the app: creates an order, pays with the SDK, and checks the payment. */
-async function buy(token: string, productIdentity: string): Promise<boolean> {
+/** Orders a product with WeChat, and returns the order's number and a function that pays it like the SDK. */
+async function order(token: string, productIdentity: string) {
   const { orderNum, orderInfo } = await server.client(Wechat, token).appPay({ productIdentity });
-  expect((await server.client(Wechat, token).query({ orderNum })).isPaid).toBe(false);
   const body = JSON.stringify({ prepayId: orderInfo!.prepayId });
-  // The payment service may report a payment twice.
-  for (let n = 0; n < 2; n++)
-    expect((await fetch(`${server.web}/sdk/pay`, { method: 'POST', body })).status).toBe(200);
-  return (await server.client(Wechat, token).query({ orderNum })).isPaid;
+  const pay = async () => (await fetch(`${server.web}/sdk/pay`, { method: 'POST', body })).status;
+  return { orderNum, pay };
 }
 
-test('a paid product is delivered once, and a membership ends after its time', async () => {
-  const { token } = server.createUser();
-  const product = server.client(Product, token);
-  expect(await buy(token, 'quon_coin_49')).toBe(true);
-  expect((await product.getCoin({})).coin).toBe(49);
-  expect(await buy(token, 'Quon_vip_auto_2')).toBe(true);
-  expect(await product.getMemberInfo({})).toMatchObject({ valid: true, vipLevel: 2 });
-  expect((await product.getCoin({})).coin).toBe(91);
-  expect((await server.client(User, token).getProfile({})).vipLevel).toBe(2);
-  server.clockOffset += 95 * 24 * hour;
-  expect((await product.getMemberInfo({})).valid).toBe(false);
-  expect((await server.client(User, token).getProfile({})).vipLevel).toBe(0);
+async function buy(token: string, product: string): Promise<void> {
+  const { pay } = await order(token, product);
+  expect(await pay()).toBe(200);
+}
 
-  const other = server.createUser();
-  const { orderNum } = await server.client(Ali, token).appPay({ productIdentity: 'quon_coin_1' });
-  expect((await server.client(Ali, other.token).query({ orderNum })).isPaid).toBe(false);
-  await expect(server.client(Ali, token).appPay({ productIdentity: 'quon_coin_free' })).rejects.toThrow();
-});
+const sparksOf = async (token: string) => (await server.client(Product, token).getCoin({})).coin;
+const membershipOf = (token: string) => server.client(Product, token).getMemberInfo({});
 
-test('the payment service charges the price that the app shows', async () => {
-  const { token } = server.createUser();
-  for (const { product, price } of [newcomerPlan, ...plans, ...packages]) {
-    const { orderInfo } = await server.client(Ali, token).appPay({ productIdentity: product });
-    const body = JSON.stringify({ orderInfo });
-    const response = await fetch(`${server.web}/sdk/bill`, { method: 'POST', body });
-    expect(await response.json(), product).toMatchObject({ price });
-  }
-});
-
-test('a membership lasts until the end of the day that the app shows', async () => {
-  const { token } = server.createUser();
-  const setTime = (time: string) => {
-    server.clockOffset += Date.parse(time) - server.backend.now();
-  };
-  const isMember = async () => (await server.client(Product, token).getMemberInfo({})).valid;
-  setTime(`${dateText(server.backend.now() + 24 * hour)}T00:01`);
-  await buy(token, 'Quon_vip_auto_1');
-  const { expireTime } = await server.client(Product, token).getMemberInfo({});
-  setTime(`${expireTime}T23:58`);
-  expect(await isMember()).toBe(true);
-  server.clockOffset += 2 * minute;
-  expect(await isMember()).toBe(false);
-});
-
-test('only existing products can be ordered', async () => {
-  const { token } = server.createUser();
-  await expect(buy(token, 'quon_coin_9999')).rejects.toMatchObject({ code: Code.InvalidArgument });
-});
-
-test('the offer for new users can be bought once, in the first week after the registration', async () => {
-  const old = server.createUser({ registeredAt: server.backend.now() - 8 * 24 * hour });
-  expect((await server.client(Product, old.token).getActivityList({})).list).toEqual([]);
-  await expect(buy(old.token, 'Quon_vip_disc_1')).rejects.toMatchObject({ code: Code.FailedPrecondition });
-  const { id, token } = server.createUser();
-  // Buying Sparks doesn't count as a membership.
-  await buy(token, 'quon_coin_1');
-  const [offer] = (await server.client(Product, token).getActivityList({})).list;
-  expect(offer).toMatchObject({ productIdentity: 'Quon_vip_disc_1', hasPurchased: false });
-  await buy(token, 'Quon_vip_disc_1');
-  expect((await server.client(Product, token).getActivityList({})).list).toEqual([]);
-  await expect(buy(token, 'Quon_vip_disc_1')).rejects.toMatchObject({ code: Code.FailedPrecondition });
-  // Users can't get the offer again by deleting their account.
-  const { phone } = server.backend.users.get(id)!;
-  await server.client(User, token).deregister({});
-  const again = server.createUser({ phone });
-  expect((await server.client(Product, again.token).getActivityList({})).list).toEqual([]);
-  await expect(buy(again.token, 'Quon_vip_disc_1')).rejects.toMatchObject({ code: Code.FailedPrecondition });
-});
-
-test('users can’t exceed the limit of a product by paying several open orders', async () => {
-  const { token } = server.createUser();
-  const order = async (productIdentity: string) => {
-    const { orderInfo } = await server.client(Wechat, token).appPay({ productIdentity });
-    const body = JSON.stringify({ prepayId: orderInfo!.prepayId });
-    return async () => (await fetch(`${server.web}/sdk/pay`, { method: 'POST', body })).status;
-  };
-  const offers = [await order('Quon_vip_disc_1'), await order('Quon_vip_disc_1')];
-  const pins = [];
-  for (let n = 0; n < 7; n++) pins.push(await order('quon_shadow'));
-  const answers = [];
-  for (const pay of [...offers, ...pins]) answers.push(await pay());
-  expect(answers).toEqual([200, 409, 200, 200, 200, 200, 200, 409, 409]);
-  expect((await server.client(Product, token).getShadowList({})).list).toHaveLength(5);
-});
-
-test('settings for members work only during a membership', async () => {
-  const { id, token } = server.createUser();
-  const stranger = server.createUser();
-  const settings = server.client(UserSetting, token);
-  await expect(settings.updateUserSetting({ hiddenOnline: true })).rejects.toMatchObject({
-    code: Code.PermissionDenied,
+describe('an order', () => {
+  test('counts as paid only after the payment', async () => {
+    const { token } = server.createUser();
+    const isPaid = async () => (await server.client(Wechat, token).query({ orderNum })).isPaid;
+    const { orderNum, pay } = await order(token, 'quon_coin_1');
+    expect(await isPaid()).toBe(false);
+    await pay();
+    expect(await isPaid()).toBe(true);
   });
-  await buy(token, 'Quon_vip_auto_1');
-  await settings.updateUserSetting({ hiddenOnline: true });
+
+  test('is delivered once, even if the payment service reports the payment twice', async () => {
+    const { token } = server.createUser();
+    const { pay } = await order(token, 'quon_coin_49');
+    expect([await pay(), await pay()]).toEqual([200, 200]);
+    expect(await sparksOf(token)).toBe(49);
+  });
+
+  test('isn’t visible to other users', async () => {
+    const [buyer, stranger] = [server.createUser(), server.createUser()];
+    const { orderNum, pay } = await order(buyer.token, 'quon_coin_1');
+    await pay();
+    expect((await server.client(Ali, stranger.token).query({ orderNum })).isPaid).toBe(false);
+  });
+
+  test('for an unknown product is rejected', async () => {
+    const { token } = server.createUser();
+    await expect(order(token, 'quon_coin_9999')).rejects.toMatchObject({ code: Code.InvalidArgument });
+  });
+
+  test.each([newcomerPlan, ...plans, ...packages])(
+    'for $product costs what the app shows',
+    async ({ product, price }) => {
+      const { token } = server.createUser();
+      const { orderInfo } = await server.client(Ali, token).appPay({ productIdentity: product });
+      const body = JSON.stringify({ orderInfo });
+      const response = await fetch(`${server.web}/sdk/bill`, { method: 'POST', body });
+      expect(await response.json()).toMatchObject({ price });
+    },
+  );
+});
+
+describe('a membership', () => {
+  test('includes Sparks and a VIP level', async () => {
+    const { token } = server.createUser();
+    await buy(token, THREE_MONTHS);
+    expect(await membershipOf(token)).toMatchObject({ valid: true, vipLevel: 2 });
+    expect((await server.client(User, token).getProfile({})).vipLevel).toBe(2);
+    expect(await sparksOf(token)).toBe(42);
+  });
+
+  test('ends with its VIP level', async () => {
+    const { token } = server.createUser();
+    await buy(token, THREE_MONTHS);
+    server.clockOffset += 95 * day;
+    expect((await membershipOf(token)).valid).toBe(false);
+    expect((await server.client(User, token).getProfile({})).vipLevel).toBe(0);
+  });
+
+  test('lasts until the end of the day that the app shows', async () => {
+    const { token } = server.createUser();
+    const setTime = (time: string) => {
+      server.clockOffset += Date.parse(time) - server.backend.now();
+    };
+    setTime(`${dateText(server.backend.now() + day)}T00:01`);
+    await buy(token, ONE_MONTH);
+
+    const { expireTime } = await membershipOf(token);
+    setTime(`${expireTime}T23:58`);
+    expect((await membershipOf(token)).valid).toBe(true);
+    server.clockOffset += 2 * minute;
+    expect((await membershipOf(token)).valid).toBe(false);
+  });
+});
+
+describe('the special offer for new users', () => {
+  const offersFor = async (token: string) => {
+    const { list } = await server.client(Product, token).getActivityList({});
+    return list.map(({ productIdentity }) => productIdentity);
+  };
+  const expectNoOffer = async (token: string) => {
+    expect(await offersFor(token)).toEqual([]);
+    await expect(order(token, NEW_USER_OFFER)).rejects.toMatchObject({ code: Code.FailedPrecondition });
+  };
+
+  test('ends a week after the registration', async () => {
+    const { token } = server.createUser();
+    expect(await offersFor(token)).toEqual([NEW_USER_OFFER]);
+    server.clockOffset += 8 * day;
+    await expectNoOffer(token);
+  });
+
+  test('stays available after buying Sparks', async () => {
+    const { token } = server.createUser();
+    await buy(token, 'quon_coin_1');
+    expect(await offersFor(token)).toEqual([NEW_USER_OFFER]);
+  });
+
+  test('can be bought once', async () => {
+    const { token } = server.createUser();
+    await buy(token, NEW_USER_OFFER);
+    await expectNoOffer(token);
+  });
+
+  test('can’t be bought again after deleting the account and registering with the same phone number', async () => {
+    const phone = '13912340001';
+    const { token } = server.createUser({ phone });
+    await buy(token, NEW_USER_OFFER);
+    await server.client(User, token).deregister({});
+    await expectNoOffer(server.createUser({ phone }).token);
+  });
+
+  test('can’t be bought twice by ordering it twice before paying', async () => {
+    const { token } = server.createUser();
+    const orders = [await order(token, NEW_USER_OFFER), await order(token, NEW_USER_OFFER)];
+    expect(await orders[0]!.pay()).toBe(200);
+    expect(await orders[1]!.pay()).toBe(409);
+  });
+});
+
+describe('settings for members', () => {
+  test('can’t be turned on without a membership', async () => {
+    const { token } = server.createUser();
+    await expect(
+      server.client(UserSetting, token).updateUserSetting({ hiddenOnline: true }),
+    ).rejects.toMatchObject({ code: Code.PermissionDenied });
+  });
+
+  test('have no effect after the membership, and return with the next one', async () => {
+    const { id, token } = server.createUser();
+    const settings = server.client(UserSetting, token);
+    const privacy = server.client(Setting, token);
+    await buy(token, ONE_MONTH);
+    await settings.updateUserSetting({ hiddenOnline: true, hiddenLocation: true });
+    await privacy.updateUserPrivacySetting({ StealthMode: true });
+
+    const shanghai = { lat: 31.2, lng: 121.4 };
+    const host = server.createUser();
+    /** What the host sees after a visit of the user. */
+    const seenByHost = async () => {
+      server.backend.users.setPresence(id, server.backend.now(), shanghai);
+      server.backend.users.setPresence(host.id, server.backend.now(), shanghai);
+      await server.client(User, token).getHomepage({ sourceId: host.id });
+      const profile = await server.client(User, host.token).getHomepage({ sourceId: id });
+      const [visitor] = (await server.client(Visit, host.token).getVisitorList({})).list;
+      return {
+        hiddenOnline: profile.hiddenOnline,
+        hasDistance: profile.distance !== '',
+        visitorId: visitor?.userId,
+      };
+    };
+
+    expect(await seenByHost()).toEqual({ hiddenOnline: true, hasDistance: false, visitorId: 0 });
+
+    server.clockOffset += 40 * day;
+    expect(await seenByHost()).toEqual({ hiddenOnline: false, hasDistance: true, visitorId: id });
+    expect(await settings.getUserSetting({})).toMatchObject({ hiddenOnline: false, hiddenLocation: false });
+    expect((await privacy.getUserPrivacySetting({})).StealthMode).toBe(false);
+
+    await buy(token, ONE_MONTH);
+    expect(await settings.getUserSetting({})).toMatchObject({ hiddenOnline: true, hiddenLocation: true });
+  });
+});
+
+test('changing one setting leaves the others as they are', async () => {
+  const settings = server.client(UserSetting, server.createUser().token);
+  await settings.updateUserSetting({ pushFollow: false });
   await settings.updateUserSetting({ pushLike: false });
   expect(await settings.getUserSetting({})).toMatchObject({
-    hiddenOnline: true,
+    pushFollow: false,
     pushLike: false,
     pushReply: true,
   });
-  await settings.updateUserSetting({ hiddenLocation: true });
-  const sns = server.client(Setting, token);
-  await sns.updateUserPrivacySetting({ StealthMode: true });
-  const seen = async () => {
-    server.backend.users.setPresence(id, server.backend.now(), { lat: 31.2, lng: 121.4 });
-    await server.client(User, token).getHomepage({ sourceId: stranger.id });
-    const here = server.client(User, stranger.token, { 'x-lat': '31.2', 'x-lng': '121.4' });
-    const { hiddenOnline, distance } = await here.getHomepage({ sourceId: id });
-    const [visitor] = (await server.client(Visit, stranger.token).getVisitorList({})).list;
-    return { hiddenOnline, distance: distance !== '', visitor: visitor?.userId };
-  };
-  expect(await seen()).toEqual({ hiddenOnline: true, distance: false, visitor: 0 });
-  server.clockOffset += 40 * 24 * hour;
-  expect(await seen()).toEqual({ hiddenOnline: false, distance: true, visitor: id });
-  expect(await settings.getUserSetting({})).toMatchObject({ hiddenOnline: false, hiddenLocation: false });
-  expect((await sns.getUserPrivacySetting({})).StealthMode).toBe(false);
-  await buy(token, 'Quon_vip_auto_1');
-  expect(await settings.getUserSetting({})).toMatchObject({ hiddenOnline: true, hiddenLocation: true });
 });
 
-test('a pin shows its owner in another place on the map, and nobody can buy more than five', async () => {
-  const owner = server.createUser();
-  const viewer = server.createUser();
-  for (let n = 0; n < 5; n++) await buy(owner.token, 'quon_shadow');
-  await expect(buy(owner.token, 'quon_shadow')).rejects.toThrow();
-  const product = server.client(Product, owner.token);
-  const { list } = await product.getShadowList({});
-  expect(list).toHaveLength(5);
-  const { shadowNumber } = list[2]!;
-  const reykjavik = { latMin: 64, latMax: 64.3, lngMin: -22.2, lngMax: -21.6 };
-  const seen = async () => (await server.client(Search, viewer.token).queryMapHome(reykjavik)).userList;
-  await product.updateShadowLocation({ shadowNumber, latitude: 64.14, longitude: -21.94 });
-  expect(await seen()).toEqual([]);
-  await product.updateShadowValid({ shadowNumber, valid: true });
-  expect(await seen()).toEqual([expect.objectContaining({ userId: owner.id, shadowNumber, lat: 64.14 })]);
-  // Users near the pin find its owner in their list, with the distance to the pin.
-  const here = { lat: 64.15, lng: -21.94, page: 1, pageSize: 30 };
-  server.backend.users.setPresence(owner.id, Date.now(), { lat: 1, lng: 1 });
-  const [nearest] = (await server.client(Search, viewer.token).queryNearbyUser(here)).list;
-  expect(nearest).toMatchObject({ userId: owner.id, distance: '1.1km', shadowNumber });
-  await expect(
-    server.client(Product, viewer.token).updateShadowValid({ shadowNumber, valid: false }),
-  ).rejects.toThrow();
-  // The same area, after scrolling the map once around the world.
-  const turned = { ...reykjavik, lngMin: reykjavik.lngMin + 360, lngMax: reykjavik.lngMax + 360 };
-  expect((await server.client(Search, viewer.token).queryMapHome(turned)).userList).toHaveLength(1);
+describe('a pin', () => {
+  const reykjavik = { lat: 64.14, lng: -21.94 };
+  const area = { latMin: 64, latMax: 64.3, lngMin: -22.2, lngMax: -21.6 };
+
+  /** Buys a pin, places it in Reykjavik and turns it on. */
+  async function placePin(token: string): Promise<number> {
+    await buy(token, PIN);
+    const product = server.client(Product, token);
+    const { shadowNumber } = (await product.getShadowList({})).list[0]!;
+    await product.updateShadowLocation({
+      shadowNumber,
+      latitude: reykjavik.lat,
+      longitude: reykjavik.lng,
+    });
+    await product.updateShadowValid({ shadowNumber, valid: true });
+    return shadowNumber;
+  }
+
+  const usersOnMap = async (visibleArea = area) =>
+    (await server.client(Search, server.createUser().token).queryMapHome(visibleArea)).userList;
+
+  test('shows its owner on the map there, while it is turned on', async () => {
+    const { id, token } = server.createUser();
+    const shadowNumber = await placePin(token);
+    expect(await usersOnMap()).toEqual([
+      expect.objectContaining({ userId: id, shadowNumber, lat: reykjavik.lat }),
+    ]);
+    await server.client(Product, token).updateShadowValid({ shadowNumber, valid: false });
+    expect(await usersOnMap()).toEqual([]);
+  });
+
+  test('is found after scrolling the map once around the world', async () => {
+    await placePin(server.createUser().token);
+    const sameArea = { ...area, lngMin: area.lngMin + 360, lngMax: area.lngMax + 360 };
+    expect(await usersOnMap(sameArea)).toHaveLength(1);
+  });
+
+  test('lists its owner among the users near it, with the distance to the pin', async () => {
+    const owner = server.createUser();
+    const shadowNumber = await placePin(owner.token);
+    server.backend.users.setPresence(owner.id, Date.now(), { lat: 1, lng: 1 });
+    const { list } = await server
+      .client(Search, server.createUser().token)
+      .queryNearbyUser({ lat: 64.15, lng: -21.94, page: 1, pageSize: 30 });
+    expect(list[0]).toMatchObject({ userId: owner.id, distance: '1.1km', shadowNumber });
+  });
+
+  test('can’t be changed by others', async () => {
+    const shadowNumber = await placePin(server.createUser().token);
+    const stranger = server.client(Product, server.createUser().token);
+    await expect(stranger.updateShadowValid({ shadowNumber, valid: false })).rejects.toMatchObject({
+      code: Code.NotFound,
+    });
+  });
+
+  test('can’t be ordered by a user who has five pins', async () => {
+    const { token } = server.createUser();
+    for (let n = 0; n < 5; n++) await buy(token, PIN);
+    await expect(order(token, PIN)).rejects.toMatchObject({ code: Code.FailedPrecondition });
+  });
+
+  test('isn’t delivered if the user has got five pins since ordering it', async () => {
+    const { token } = server.createUser();
+    const orders = [];
+    for (let n = 0; n < 6; n++) orders.push(await order(token, PIN));
+    const statuses = [];
+    for (const { pay } of orders) statuses.push(await pay());
+    expect(statuses).toEqual([200, 200, 200, 200, 200, 409]);
+    expect((await server.client(Product, token).getShadowList({})).list).toHaveLength(5);
+  });
 });
 
-test('a 24-hour Sparkle is highlighted, whether or not its owner is a member', async () => {
-  const [member, other, viewer] = [server.createUser(), server.createUser(), server.createUser()];
-  server.backend.memberships.extend(member.id, 1, 1, '');
-  for (const { id } of [member, other]) server.backend.balances.change(id, 18, { zh: '', en: '' });
-  await server.client(Call, member.token).startCall({ type: CallDuration.TwoHours, bizId: 'a' });
-  await server.client(Call, other.token).startCall({ type: CallDuration.TwentyFourHours, bizId: 'b' });
-  const { list } = await server.client(Search, viewer.token).getCallingTop5({});
-  const highlighted = list.filter(({ isHighlighted }) => isHighlighted).map(({ userId }) => userId);
-  expect(highlighted).toEqual([other.id]);
-});
+describe('a Sparkle', () => {
+  let id: number;
+  let token: string;
+  beforeEach(() => {
+    ({ id, token } = server.createUser());
+    server.backend.balances.change(id, 6, { zh: '', en: '' });
+  });
 
-test('a Sparkle is charged once, counts its views, and ends', async () => {
-  const { id, token } = server.createUser();
-  const call = server.client(Call, token);
-  const start = { type: CallDuration.HalfHour, bizId: `${id}_1` };
-  await expect(call.startCall(start)).rejects.toMatchObject({ rawMessage: '扣费失败' });
-  await buy(token, 'quon_coin_6');
-  await call.startCall(start);
-  await call.startCall(start);
-  await expect(call.startCall({ ...start, bizId: `${id}_2` })).rejects.toThrow();
-  expect((await server.client(Product, token).getCoin({})).coin).toBe(4);
-  const [visitor, viewer] = [server.createUser(), server.createUser()];
-  await server.client(User, visitor.token).getHomepage({ sourceId: id });
-  for (const { token } of [visitor, viewer, viewer])
-    await server.client(Search, token).getCallingList({ page: 1, pageSize: 30 });
-  const { callId, hasCalling } = await call.getCallInfoByUser({});
-  expect(hasCalling).toBe(true);
-  server.clockOffset += hour;
-  expect((await call.getCallInfoByUser({})).hasCalling).toBe(false);
-  const result = () => call.getCallResult({ callId });
-  expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
-  // Later visits don't change the result.
-  await server.client(User, visitor.token).getHomepage({ sourceId: id });
-  await server.client(User, visitor.token).getHomepage({ sourceId: id });
-  expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
-});
+  const startSparkle = (purchaseId = 'first') =>
+    server.client(Call, token).startCall({ type: CallDuration.HalfHour, bizId: purchaseId });
 
-test('the result of a Sparkle tells how much it has multiplied the number of visitors', async () => {
-  const { id, token } = server.createUser();
-  server.backend.balances.change(id, 2, { zh: '', en: '' });
-  const call = server.client(Call, token);
-  await call.startCall({ type: CallDuration.HalfHour, bizId: 'a' });
-  const { callId } = await call.getCallInfoByUser({});
-  const multiple = async () => (await call.getCallResult({ callId })).multiple;
-  expect(await multiple()).toBe(1);
-  const visitors = Array.from({ length: 6 }, () => server.createUser());
-  for (const visitor of visitors.slice(2))
-    await server.client(Search, visitor.token).getCallingList({ page: 1, pageSize: 30 });
-  for (const visitor of visitors) await server.client(User, visitor.token).getHomepage({ sourceId: id });
-  expect(await multiple()).toBe(3);
+  const currentSparkle = () => server.client(Call, token).getCallInfoByUser({});
+
+  const openSparkles = (viewer: { token: string }) =>
+    server.client(Search, viewer.token).getCallingList({ page: 1, pageSize: 30 });
+
+  const visitProfile = (visitor: { token: string }) =>
+    server.client(User, visitor.token).getHomepage({ sourceId: id });
+
+  test('needs enough Sparks', async () => {
+    const poorUser = server.createUser();
+    const start = server.client(Call, poorUser.token).startCall({ type: CallDuration.HalfHour, bizId: 'a' });
+    // The app recognises this error by its text.
+    await expect(start).rejects.toMatchObject({ rawMessage: '扣费失败' });
+  });
+
+  test('is charged once if the app repeats the request', async () => {
+    await startSparkle();
+    await startSparkle();
+    expect(await sparksOf(token)).toBe(4);
+  });
+
+  test('can’t be started while another one is running', async () => {
+    await startSparkle();
+    await expect(startSparkle('second')).rejects.toMatchObject({ code: Code.FailedPrecondition });
+    expect(await sparksOf(token)).toBe(4);
+  });
+
+  test('ends after its time', async () => {
+    await startSparkle();
+    expect((await currentSparkle()).hasCalling).toBe(true);
+    server.clockOffset += hour;
+    expect((await currentSparkle()).hasCalling).toBe(false);
+  });
+
+  test('counts each viewer and visitor once, and nobody after its end', async () => {
+    await startSparkle();
+    const { callId } = await currentSparkle();
+    const result = () => server.client(Call, token).getCallResult({ callId });
+    const [visitor, viewer] = [server.createUser(), server.createUser()];
+
+    await visitProfile(visitor);
+    for (const user of [visitor, viewer, viewer]) await openSparkles(user);
+    expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
+
+    server.clockOffset += hour;
+    await visitProfile(visitor);
+    await visitProfile(server.createUser());
+    expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
+  });
+
+  test('reports by how much it has multiplied the number of visitors', async () => {
+    await startSparkle();
+    const { callId } = await currentSparkle();
+    const multiple = async () => (await server.client(Call, token).getCallResult({ callId })).multiple;
+    expect(await multiple()).toBe(1);
+
+    const visitors = Array.from({ length: 6 }, () => server.createUser());
+    const influencedVisitors = visitors.slice(2);
+    for (const visitor of influencedVisitors) await openSparkles(visitor);
+    for (const visitor of visitors) await visitProfile(visitor);
+    expect(await multiple()).toBe(3);
+  });
+
+  test('is highlighted if it lasts a day, whether or not its owner is a member', async () => {
+    const [member, other] = [server.createUser(), server.createUser()];
+    server.backend.memberships.extend(member.id, 1, 1, '');
+    for (const user of [member, other]) server.backend.balances.change(user.id, 18, { zh: '', en: '' });
+    await server.client(Call, member.token).startCall({ type: CallDuration.TwoHours, bizId: 'a' });
+    await server.client(Call, other.token).startCall({ type: CallDuration.TwentyFourHours, bizId: 'b' });
+
+    const { list } = await server.client(Search, token).getCallingTop5({});
+    const highlighted = list.filter(({ isHighlighted }) => isHighlighted);
+    expect(highlighted.map(({ userId }) => userId)).toEqual([other.id]);
+  });
 });

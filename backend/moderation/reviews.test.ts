@@ -1,0 +1,220 @@
+import { Code } from '@connectrpc/connect';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
+import { Post, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { User } from '@/api/schema/gen/user/v1/user_pb';
+import { systemAccounts } from '@/im/client/systemAccounts';
+import { minute } from '../clock';
+import { TestBackend } from '../testBackend';
+
+let server: TestBackend;
+beforeEach(async () => {
+  server = await TestBackend.start();
+});
+afterEach(() => server.end());
+
+/** Stores a picture that waits for its review, and returns its path. */
+function uploadPicture(owner: number, name: string): string {
+  const path = `quon-audit-test/ui/2026-05/${owner}_${name}.jpg`;
+  server.backend.media.objects.put(path, { owner, contentType: 'image/jpeg', size: 1, review: 'waiting' });
+  return path;
+}
+
+const noticesTo = (userId: number) => server.noticesTo(userId, systemAccounts.reviews);
+
+/** Approves everything that still waits for a review, as the server does after a while. */
+function approveRest(): void {
+  server.clockOffset += minute;
+  server.backend.reviews.approveDue();
+}
+
+const setAvatar = (token: string, avatar: string) =>
+  server.client(User, token).updateInfo({ nickname: 'Anna', birthday: '1990-01-01', avatar, isFace: true });
+
+describe('an avatar', () => {
+  let id: number;
+  let token: string;
+  let approvedAvatar: string;
+  beforeEach(async () => {
+    ({ id, token } = server.createUser());
+    approvedAvatar = uploadPicture(id, 'approved');
+    await setAvatar(token, approvedAvatar);
+    server.approve('picture', approvedAvatar);
+    await server.client(User, token).faceVerifyNew({ photo: approvedAvatar });
+    server.approve('face', id);
+  });
+
+  const ownProfile = () => server.client(User, token).getProfile({});
+
+  test('is verified after a successful face check, until the user chooses another one', async () => {
+    expect((await ownProfile()).isVerified).toBe(true);
+    await setAvatar(token, uploadPicture(id, 'next'));
+    expect((await ownProfile()).isVerified).toBe(false);
+  });
+
+  test('is replaced by the last approved one if it is rejected', async () => {
+    const rejected = uploadPicture(id, 'rejected');
+    await setAvatar(token, rejected);
+    server.reject('picture', rejected);
+    expect(await ownProfile()).toMatchObject({
+      avatar: expect.stringMatching(/^https:\/\/cdn.*approved\.jpg/),
+      isVerified: true,
+    });
+    expect(noticesTo(id)).toEqual([expect.stringContaining('Your avatar wasn’t approved')]);
+  });
+
+  test('can’t be chosen again after it was rejected', async () => {
+    const rejected = uploadPicture(id, 'rejected');
+    await setAvatar(token, rejected);
+    server.reject('picture', rejected);
+    await expect(setAvatar(token, rejected)).rejects.toMatchObject({ code: Code.InvalidArgument });
+  });
+
+  test('disappears if it is rejected after its approval, for example because of a complaint', async () => {
+    server.reject('picture', approvedAvatar);
+    expect((await ownProfile()).avatar).toBe('');
+  });
+
+  test('isn’t verified after a failed face check', async () => {
+    server.reject('face', id);
+    expect((await ownProfile()).isVerified).toBe(false);
+    expect(noticesTo(id)).toEqual([expect.stringContaining('Face verification failed')]);
+  });
+});
+
+test('users nearby are notified of a new user when the first avatar is approved, but not of later avatars', async () => {
+  const [newcomer, neighbour] = [server.createUser(), server.createUser()];
+  for (const { id } of [newcomer, neighbour])
+    server.backend.users.setPresence(id, Date.now(), { lat: 40, lng: 20 });
+  const sendCommand = vi.spyOn(server.backend.messenger, 'command');
+
+  for (const name of ['first', 'second']) {
+    const avatar = uploadPicture(newcomer.id, name);
+    await setAvatar(newcomer.token, avatar);
+    server.approve('picture', avatar);
+  }
+
+  const received = sendCommand.mock.calls.filter(([userId]) => userId === neighbour.id);
+  expect(received.map(([, command]) => command)).toEqual([CmdType.NewUser]);
+});
+
+describe('a rejected background or album picture', () => {
+  test('disappears from the profile, and its owner is notified', async () => {
+    const { id, token } = server.createUser();
+    const account = server.client(User, token);
+    const [background, rejected, harmless] = ['background', 'rejected', 'harmless'].map((name) =>
+      uploadPicture(id, name),
+    ) as [string, string, string];
+    await account.updateBackground({ backgroundImage: background });
+    await account.updateAlbum({ privateAlbum: [rejected, harmless] });
+
+    server.reject('picture', background);
+    server.reject('picture', rejected);
+
+    expect(await account.getInfo({})).toMatchObject({
+      backgroundImage: '',
+      privateAlbum: [expect.stringContaining('harmless')],
+    });
+    const notice = expect.stringContaining('A photo on your profile wasn’t approved');
+    expect(noticesTo(id)).toEqual([notice, notice]);
+  });
+
+  test('doesn’t prevent its owner from saving other changes', async () => {
+    const { id, token } = server.createUser();
+    const account = server.client(User, token);
+    const rejected = uploadPicture(id, 'rejected');
+    await account.updateBackground({ backgroundImage: rejected });
+    await account.updateAlbum({ privateAlbum: [rejected] });
+    server.reject('picture', rejected);
+
+    // The app sends all fields of the profile, as it has received them.
+    const { $typeName, $unknown, ...info } = await account.getInfo({});
+    await account.updateInfo({ ...info, nickname: 'Anna', birthday: '1990-01-01' });
+    await account.updateAlbum({ privateAlbum: [...info.privateAlbum, uploadPicture(id, 'another')] });
+    expect((await account.getInfo({})).privateAlbum).toEqual([expect.stringContaining('another')]);
+  });
+});
+
+describe('a post', () => {
+  test.each([
+    ['still under review', false],
+    ['already approved', true],
+  ])('that is %s is hidden from others when its picture is rejected', async (_, isApproved) => {
+    const { id, token } = server.createUser();
+    const picture = uploadPicture(id, 'picture');
+    const { postId } = await server
+      .client(Post, token)
+      .publish({ images: [{ url: picture, width: 1, height: 1 }] });
+    if (isApproved) server.approve('post', postId);
+
+    server.reject('picture', picture);
+    approveRest();
+
+    const reader = server.client(Post, server.createUser().token);
+    await expect(reader.getDetail({ postId })).rejects.toMatchObject({ code: Code.NotFound });
+    expect((await server.client(Post, token).getDetail({ postId })).status).toBe(PostStatus.SENSITIVE);
+    expect(noticesTo(id)).toEqual([expect.stringContaining('Your post wasn’t approved')]);
+  });
+
+  test.each([
+    ['announced to followers when it is approved', PostVisible.PUBLIC, 1],
+    ['never announced if it is private', PostVisible.PRIVATE, 0],
+  ])('is %s', async (_, visible, noticeCount) => {
+    const [author, follower] = [server.createUser(), server.createUser()];
+    server.backend.relations.follows.add(follower.id, author.id);
+    const followersNotices = () => server.noticesTo(follower.id, systemAccounts.admin);
+
+    const { postId } = await server.client(Post, author.token).publish({ content: 'Hi', visible });
+    expect(followersNotices()).toEqual([]);
+    server.approve('post', postId);
+    expect(followersNotices()).toHaveLength(noticeCount);
+  });
+});
+
+test('a user who reports somebody twice gets a single answer, after the review', async () => {
+  const [reporter, reported] = [server.createUser(), server.createUser()];
+  const report = { sourceId: reported.id, category: 'Spam' };
+  await server.client(User, reporter.token).reportUser(report);
+  await server.client(User, reporter.token).reportUser(report);
+  expect(noticesTo(reporter.id)).toEqual([]);
+  approveRest();
+  expect(noticesTo(reporter.id)).toEqual([expect.stringContaining('reviewed your report')]);
+  expect(noticesTo(reported.id)).toEqual([]);
+});
+
+describe('an approved place', () => {
+  let owner: { id: number; token: string };
+  let clubId: number;
+  let form: { name: string; placeCategory: PlaceCategory; lat: number; lng: number };
+  beforeEach(async () => {
+    owner = server.createUser();
+    form = { name: 'Harbour', placeCategory: PlaceCategory.BAR, lat: 31.2, lng: 121.4 };
+    await server.client(Club, owner.token).applyClub({
+      ...form,
+      logoUrl: uploadPicture(owner.id, 'logo'),
+      coverUrl: uploadPicture(owner.id, 'cover'),
+    });
+    clubId = [...server.backend.clubs.all.values()][0]!.id;
+    server.approve('place', clubId);
+  });
+
+  const seenByOthers = () => server.client(Club, server.createUser().token).getClubDetail({ clubId });
+  const original = {
+    name: 'Harbour',
+    logoUrl: expect.stringMatching(/^https:\/\/cdn/),
+    coverUrl: expect.stringMatching(/^https:\/\/cdn/),
+  };
+
+  test('stays as it is when a change to it is rejected', async () => {
+    await server.client(Club, owner.token).updateClub({ ...form, clubId, name: 'Free money' });
+    server.reject('place', clubId);
+    expect(await seenByOthers()).toMatchObject(original);
+    expect(noticesTo(owner.id).at(-1)).toContain('Your changes to “Harbour” weren’t approved');
+  });
+
+  test('stays on the map with its pictures when its owner deletes the account', async () => {
+    await server.client(User, owner.token).deregister({});
+    expect(await seenByOthers()).toMatchObject(original);
+  });
+});
