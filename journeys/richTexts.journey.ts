@@ -24,8 +24,8 @@ async function openTexts() {
   return { page, field };
 }
 
-/** The text of a field, with stickers as "[name]". */
-const written = (field: Locator) =>
+/** Returns the text of a field, with stickers as "[name]". */
+const textOf = (field: Locator) =>
   field.evaluate((element) =>
     [...element.childNodes]
       .map((node) => (node instanceof HTMLImageElement ? node.alt : (node.textContent ?? '')))
@@ -37,18 +37,18 @@ it('a rich text field deletes, undoes, copies and pastes mentions, stickers and 
   await field.tap();
   await page.keyboard.type('hi 👨‍👩‍👧');
   await page.keyboard.press('Backspace');
-  expect(await written(field)).toBe('hi ');
+  expect(await textOf(field)).toBe('hi ');
   await page.keyboard.type('@林屿 ');
   await page.keyboard.press('ArrowLeft');
   await page.keyboard.press('Backspace');
-  expect(await written(field)).toBe('hi ');
+  expect(await textOf(field)).toBe('hi ');
   await page.keyboard.press('Control+z');
-  expect(await written(field)).toBe('hi @林屿 ');
+  expect(await textOf(field)).toBe('hi @林屿 ');
 
   await page.getByRole('button', { name: 'Emoji' }).tap();
   await field.focus();
   await page.keyboard.type('!');
-  expect(await written(field)).toBe('hi @林屿 [微笑]!');
+  expect(await textOf(field)).toBe('hi @林屿 [微笑]!');
   // The context menu, which has the "Paste" command, also opens on a sticker.
   const opensMenu = (sticker: Element) =>
     sticker.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
@@ -58,9 +58,9 @@ it('a rich text field deletes, undoes, copies and pastes mentions, stickers and 
   await page.keyboard.press('End');
   await page.keyboard.press('Backspace');
   await page.keyboard.press('Backspace');
-  expect(await written(field)).toBe('hi @林屿 ');
+  expect(await textOf(field)).toBe('hi @林屿 ');
   await page.keyboard.press('Control+v');
-  expect(await written(field)).toBe('hi @林屿 hi @林屿 [微笑]!');
+  expect(await textOf(field)).toBe('hi @林屿 hi @林屿 [微笑]!');
 });
 
 it('a rich text field does not interrupt an input method that composes a Chinese word', async () => {
@@ -77,26 +77,26 @@ it('a rich text field does not interrupt an input method that composes a Chinese
   await page.keyboard.press('Home');
   await page.keyboard.press('ArrowRight');
   for (const text of ['n', 'ni', "ni'h", "ni'hao"]) await compose(text);
-  expect(await written(field)).toBe("[微笑]ni'haoa#b ");
+  expect(await textOf(field)).toBe("[微笑]ni'haoa#b ");
   await keyboard.send('Input.insertText', { text: '你好' });
   await page.keyboard.type('，');
-  expect(await written(field)).toBe('[微笑]你好，a#b ');
+  expect(await textOf(field)).toBe('[微笑]你好，a#b ');
 
   // Clearing the field while a word is composed, as sending does, leaves it empty and ready for the next word.
   await compose('zai');
   await page.getByRole('button', { name: 'Clear' }).tap();
-  expect(await written(field)).toBe('');
+  expect(await textOf(field)).toBe('');
   await field.tap();
   await compose('jian');
   await keyboard.send('Input.insertText', { text: '见' });
-  expect(await written(field)).toBe('见');
+  expect(await textOf(field)).toBe('见');
 
   // Phone keyboards compose every word, so Enter can come in the middle of a composition.
   for (const text of ['one', 'two']) {
     await page.keyboard.press('Enter');
     await compose(text);
   }
-  expect(await written(field)).toBe('见\none\ntwo');
+  expect(await textOf(field)).toBe('见\none\ntwo');
 });
 
 it('text that the phone’s keyboard pastes keeps its line breaks', async () => {
@@ -106,7 +106,7 @@ it('text that the phone’s keyboard pastes keeps its line breaks', async () => 
   await page.keyboard.type('买：');
   await keyboard.send('Input.insertText', { text: '米\n\n油' });
   await page.keyboard.type('！');
-  expect(await written(field)).toBe('买：米\n\n油！');
+  expect(await textOf(field)).toBe('买：米\n\n油！');
 });
 
 it('a rich text field grows up to five lines, then scrolls to the last one', async () => {
@@ -147,7 +147,7 @@ it('only long texts are collapsed, and their button expands and collapses them',
   await expect.poll(all).toEqual([5, 6, 2, 1]);
 });
 
-it('offers to expand a text that overflows only after its font has loaded', async () => {
+it('a text that overflows only after its font has loaded can be expanded', async () => {
   const { page } = await openTexts();
   let sendFont = () => {};
   const isFontSent = new Promise<void>((resolve) => {

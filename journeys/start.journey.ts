@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { newPhone, type Phone } from './support/phone';
 import { signedInPhone } from './support/signIn';
 
-it('asks for consent once, then for a login', async () => {
+it('the app asks for consent until the user agrees, and for a login from then on', async () => {
   const { page, restart, screenshot } = await newPhone({ language: 'en' });
   const consent = page.getByTestId('consent');
   await consent.waitFor();
@@ -19,62 +19,68 @@ it('asks for consent once, then for a login', async () => {
   expect(await consent.count()).toBe(0);
 });
 
-it('leaves a slow line to its pages before the Chinese font takes it', async () => {
-  const startSlowly = async ({ page, restart }: Phone) => {
-    const list = /index-.*\.css/;
-    await page.route(list, async (request) => {
+it('on a slow network, the Chinese font loads only after the first pages', async () => {
+  /** Restarts the app on a slow network. Returns a function that tells whether a part of the font has loaded. */
+  const restartSlowly = async ({ page, restart }: Phone) => {
+    const fontStyleSheet = /index-.*\.css/;
+    await page.route(fontStyleSheet, async (request) => {
       await page.waitForTimeout(1000);
       await request.continue();
     });
-    const isListed = page.waitForEvent('requestfinished', (request) => list.test(request.url()));
+    const isStyleSheetLoaded = page.waitForEvent('requestfinished', (request) =>
+      fontStyleSheet.test(request.url()),
+    );
     await restart();
-    await isListed;
+    await isStyleSheetLoaded;
     return () =>
       page.evaluate(() =>
         [...document.fonts].some((part) => /Noto Sans SC/.test(part.family) && part.status === 'loaded'),
       );
   };
-  const newcomer = await newPhone();
-  const hasFont = await startSlowly(newcomer);
+  const firstStart = await newPhone();
+  const hasFont = await restartSlowly(firstStart);
   const expectNoFont = async () => {
-    await newcomer.page.getByTestId('consent').waitFor();
-    await newcomer.page.waitForTimeout(1000);
+    await firstStart.page.getByTestId('consent').waitFor();
+    await firstStart.page.waitForTimeout(1000);
     expect(await hasFont()).toBe(false);
   };
   await expectNoFont();
-  // The next start has its list at once, from the first.
-  await newcomer.page.unrouteAll();
-  await newcomer.restart();
+  // At the next start, the style sheet comes from the cache, but the network still counts as slow.
+  await firstStart.page.unrouteAll();
+  await firstStart.restart();
   await expectNoFont();
-  await expect.poll(await startSlowly(await signedInPhone()), { timeout: 20_000 }).toBe(true);
+
+  const isFontLoadedAfterLogin = await restartSlowly(await signedInPhone());
+  await expect.poll(isFontLoadedAfterLogin, { timeout: 20_000 }).toBe(true);
 });
 
-it('ends when the user disagrees, also with two taps: where he came from, however slowly that answers, or with nothing', async () => {
+it('if the user refuses the consent, the app closes or returns to the page before it, also after a double tap', async () => {
   const { page, restart } = await newPhone();
   const app = page.url();
-  const disagree = (shown: Page) => shown.getByText('不同意，退出应用').dblclick({ noWaitAfter: true });
-  const before = new URL('/app_icon.png', app).href;
-  // A second tap that also went back would end here.
-  await page.goto(`${before}?earlier`);
+  const refuse = (tab: Page) => tab.getByText('不同意，退出应用').dblclick({ noWaitAfter: true });
+  const previousPage = new URL('/app_icon.png', app).href;
+  // If each of the two taps went back, the browser would end up at this address.
+  await page.goto(`${previousPage}?earlier`);
   await page.evaluate(() => {
     for (let entry = 0; entry < 6; entry++) history.pushState(null, '');
   });
-  await page.goto(before);
+  await page.goto(previousPage);
   await restart();
-  await page.route(before, async (request) => {
+  await page.route(previousPage, async (request) => {
     await page.waitForTimeout(1000);
     await request.continue();
   });
-  await disagree(page);
-  await expect.poll(() => page.url()).toBe(before);
+  await refuse(page);
+  await expect.poll(() => page.url()).toBe(previousPage);
 
+  // In a new tab, there is no page before the app.
   const newTab = await page.context().newPage();
   await newTab.evaluate((address) => location.replace(address), app);
-  await disagree(newTab);
+  await refuse(newTab);
   await expect.poll(() => newTab.url()).toBe('about:blank');
 });
 
-it('says that it could not start, and tries again', async () => {
+it('if the app’s code fails to load, the app says so and offers a retry', async () => {
   const { page, restart, errors } = await newPhone();
   await page.getByTestId('consent').waitFor();
   const code = /start-.*\.js/;
@@ -88,14 +94,14 @@ it('says that it could not start, and tries again', async () => {
   await page.getByTestId('consent').waitFor();
 });
 
-it('says what to do where the browser keeps a page on plain http from what the app needs', async () => {
+it('on an insecure address, the app explains how to open it on localhost', async () => {
   const { page, restart } = await newPhone();
   await page.addInitScript(() => Object.defineProperty(window, 'isSecureContext', { value: false }));
   await restart();
   await page.getByText('adb reverse').waitFor();
 });
 
-it('asks the user to update a browser that lacks something the app needs', async () => {
+it('in a browser that is too old, the app asks the user to update it', async () => {
   const { page, restart } = await newPhone();
   await page.addInitScript(() => Reflect.deleteProperty(AbortSignal, 'any'));
   await restart();

@@ -18,12 +18,13 @@ async function openGallery(options?: PhoneOptions) {
     address: `http://${await startHost({}, gallery)}/index.html`,
     ...options,
   });
-  const open = (name: string) => page.getByRole('button', { name, exact: true }).tap();
+  const tapButton = (name: string) => page.getByRole('button', { name, exact: true }).tap();
   await page.getByTestId('gallery').waitFor();
-  return { page, open };
+  return { page, tapButton };
 }
 
-async function openMeasured(options?: PhoneOptions) {
+/** Returns a function that resizes the window and measures the design units in it. */
+async function measureUnits(options?: PhoneOptions) {
   const { page } = await openGallery(options);
   return async (width: number, height: number) => {
     await page.setViewportSize({ width, height });
@@ -35,62 +36,72 @@ async function openMeasured(options?: PhoneOptions) {
   };
 }
 
-it('measures every screen in its own units', async () => {
-  const measure = await openMeasured();
-  expect(await measure(375, 812)).toEqual({ w: 1, h: 1, r: 1 });
-  expect(await measure(390, 844)).toEqual({ w: 1.04, h: 1.039, r: 1.039 });
-  // Lower than 700 a screen counts as 700 high.
-  expect(await measure(375, 667)).toEqual({ w: 1, h: 0.862, r: 0.862 });
-  // A keyboard makes it no lower.
-  expect(await measure(375, 400)).toEqual({ w: 1, h: 0.862, r: 0.862 });
-  expect(await measure(414, 736)).toEqual({ w: 1.104, h: 0.906, r: 0.906 });
-  // Whoever makes a desktop window lower does.
-  const measureWindow = await openMeasured({ hasTouch: false });
-  expect(await measureWindow(375, 812)).toEqual({ w: 1, h: 1, r: 1 });
-  expect(await measureWindow(375, 730)).toEqual({ w: 1, h: 0.899, r: 0.899 });
-  // A laptop's window, then the same with larger type.
-  expect(await measureWindow(1366, 650)).toEqual({ w: 1, h: 0.862, r: 0.862 });
-  expect(await measureWindow(683, 325)).toEqual({ w: 1, h: 0.862, r: 0.862 });
+it('the design units scale with the width and height of the screen', async () => {
+  const unitsOnPhone = await measureUnits();
+  expect(await unitsOnPhone(375, 812)).toEqual({ w: 1, h: 1, r: 1 });
+  expect(await unitsOnPhone(390, 844)).toEqual({ w: 1.04, h: 1.039, r: 1.039 });
+  expect(await unitsOnPhone(414, 736)).toEqual({ w: 1.104, h: 0.906, r: 0.906 });
+  // Lower screens have the units of a screen that is 700 pixels high.
+  expect(await unitsOnPhone(375, 667)).toEqual({ w: 1, h: 0.862, r: 0.862 });
+  expect(await unitsOnPhone(375, 400)).toEqual({ w: 1, h: 0.862, r: 0.862 });
+
+  const unitsOnDesktop = await measureUnits({ hasTouch: false });
+  expect(await unitsOnDesktop(375, 812)).toEqual({ w: 1, h: 1, r: 1 });
+  expect(await unitsOnDesktop(375, 730)).toEqual({ w: 1, h: 0.899, r: 0.899 });
+  // A window on a laptop, without zoom and with a zoom of 200%.
+  expect(await unitsOnDesktop(1366, 650)).toEqual({ w: 1, h: 0.862, r: 0.862 });
+  expect(await unitsOnDesktop(683, 325)).toEqual({ w: 1, h: 0.862, r: 0.862 });
 });
 
-it('keeps its size above a keyboard, and stands upright where the screen is wide', async () => {
+/** A phone or tablet with a text field in focus. Its window can be lower than its screen. */
+async function openResizable() {
   const { page } = await openGallery({ isMobile: true });
   const field = page.getByRole('textbox').first();
   await field.focus();
-  const emulation = await page.context().newCDPSession(page);
-  const widthsOn = async (width: number, screenHeight: number, heights: number[]) => {
-    const widths: number[] = [];
-    for (const height of heights) {
-      const size = { width, height, screenWidth: width, screenHeight, deviceScaleFactor: 2, mobile: true };
-      await emulation.send('Emulation.setDeviceMetricsOverride', size);
-      // Sizes are measured after the frame that changes them.
-      await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))));
-      widths.push(await page.getByTestId('screen').evaluate((screen) => screen.clientWidth));
-    }
-    return widths;
+  const devTools = await page.context().newCDPSession(page);
+  const resize = async (width: number, screenHeight: number, height: number) => {
+    const size = { width, height, screenWidth: width, screenHeight, deviceScaleFactor: 2, mobile: true };
+    await devTools.send('Emulation.setDeviceMetricsOverride', size);
+    // The app measures its size after the next frame.
+    await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))));
   };
-  expect(await widthsOn(360, 640, [560, 240])).toEqual([360, 360]);
-  const turned = await widthsOn(640, 360, [332]);
-  const tablet = await widthsOn(1280, 800, [744, 400]);
-  const unfolded = await widthsOn(690, 829, [744, 400]);
-  expect([turned, tablet, unfolded]).toEqual([[139], [329, 329], [329, 329]]);
+  return { page, field, resize };
+}
 
-  // What another app beside it takes of the screen is no keyboard's.
+it.each([
+  ['a phone in portrait', 360, { width: 360, height: 640 }, [560, 240]],
+  ['a phone in landscape', 139, { width: 640, height: 360 }, [332, 160]],
+  ['a tablet', 329, { width: 1280, height: 800 }, [744, 400]],
+  ['an unfolded phone', 329, { width: 690, height: 829 }, [744, 400]],
+])(
+  'on %s, the app is %i pixels wide, also while a keyboard is open',
+  async (_, appWidth, screen, heights) => {
+    const { page, resize } = await openResizable();
+    for (const height of heights) {
+      await resize(screen.width, screen.height, height);
+      expect(await page.getByTestId('screen').evaluate(({ clientWidth }) => clientWidth)).toBe(appWidth);
+    }
+  },
+);
+
+it('a keyboard does not reduce the app’s full height, but another app on a split screen does', async () => {
+  const { page, field, resize } = await openResizable();
   const fullHeight = () =>
     page
       .getByTestId('screen')
       .evaluate((screen) => getComputedStyle(screen).getPropertyValue('--full-height'));
-  await widthsOn(360, 640, [560, 240]);
+  await resize(360, 640, 560);
+  await resize(360, 640, 240);
   expect(await fullHeight()).toBe('560px');
-  await widthsOn(360, 640, [560]);
+  await resize(360, 640, 560);
   await field.blur();
-  await widthsOn(360, 640, [300]);
+  await resize(360, 640, 300);
   expect(await fullHeight()).toBe('300px');
 });
 
-it('refreshes a list that is pulled down, and loads on at its end once asked again after a failure', async () => {
-  const { page, open } = await openGallery();
-  await open('List');
+it('a list loads its next page when the user retries, and refreshes when it is pulled down', async () => {
+  const { page, tapButton } = await openGallery();
+  await tapButton('List');
   const rows = page.getByTestId('demo_list').locator('p');
   const footer = page.getByTestId('list_footer');
   await footer.getByText('加载失败').waitFor();
@@ -101,73 +112,76 @@ it('refreshes a list that is pulled down, and loads on at its end once asked aga
   expect(await rows.count()).toBe(60);
 
   await page.getByTestId('demo_list').evaluate((list) => list.scrollTo(0, 0));
-  // What lies under the finger may leave the list meanwhile.
+  // The touched row is removed during the gesture.
   const touched = await page.evaluateHandle(() => document.elementFromPoint(180, 200)!);
   await drag(page, [180, 200], [180, 480], { halfway: () => touched.evaluate((row) => row.remove()) });
   await page.getByText('正在刷新').waitFor();
-  // It stands where its user looks, who would else take these rows for the newest.
+  // The first refresh fails.
   const failure = page.getByTestId('demo_list').getByText('加载失败');
   await failure.waitFor();
   await failure.waitFor({ state: 'detached' });
-  const left = await rows.count();
+  // The second one succeeds and leaves only the first page.
+  const rowsBefore = await rows.count();
   await drag(page, [180, 200], [180, 480]);
-  await expect.poll(() => rows.count()).toBeLessThan(left);
+  await expect.poll(() => rows.count()).toBeLessThan(rowsBefore);
 });
 
-it('lets touches through a message, but not while it tells of a failure', async () => {
-  const { page, open } = await openGallery();
+it('the user can tap a button under a toast, but not while the toast is modal', async () => {
+  const { page, tapButton } = await openGallery();
   const toast = page.getByTestId('toast');
   const sheet = page.getByRole('dialog');
-  // Without waiting until nothing lies above the button.
-  const tapSheet = () => page.getByRole('button', { name: 'Sheet', exact: true }).tap({ force: true });
-  await open('Failure');
+  // With `force`, Playwright taps although the toast covers the button.
+  const openSheet = () => page.getByRole('button', { name: 'Sheet', exact: true }).tap({ force: true });
+  await tapButton('Failure');
   await toast.waitFor();
-  await tapSheet();
+  await openSheet();
   await toast.waitFor({ state: 'detached' });
   expect(await sheet.count()).toBe(0);
-  await open('Toast');
+  await tapButton('Toast');
   await toast.waitFor();
-  await tapSheet();
+  await openSheet();
   await sheet.waitFor();
 });
 
-it('lets a sheet follow the finger: a little and it comes back, a throw and it is gone', async () => {
-  const { page, open } = await openGallery();
-  await open('Sheet');
+it('a quick swipe down closes a sheet, and after a short drag the sheet slides back', async () => {
+  const { page, tapButton } = await openGallery();
+  await tapButton('Sheet');
   const sheet = page.getByRole('dialog');
   const cancel = sheet.getByText('取消');
   await page.waitForTimeout(400);
-  const place = await cancel.boundingBox();
+  const position = await cancel.boundingBox();
   await drag(page, [180, 720], [180, 745], { steps: 20 });
-  await expect.poll(() => cancel.boundingBox()).toEqual(place);
-  // A mouse that is let go beside it takes it nowhere later.
+  await expect.poll(() => cancel.boundingBox()).toEqual(position);
+
+  // A drag with the mouse also ends when the button is released outside the sheet.
   await page.mouse.move(180, 720);
   await page.mouse.down();
   await page.mouse.move(180, 100);
   await page.mouse.up();
   await page.mouse.move(180, 725);
   await page.mouse.move(180, 745);
-  expect(await cancel.boundingBox()).toEqual(place);
+  expect(await cancel.boundingBox()).toEqual(position);
+
   await drag(page, [180, 720], [180, 800], { steps: 4 });
   await sheet.waitFor({ state: 'detached' });
 });
 
-it('a slow tap beside a sheet closes it, and presses nothing below', async () => {
-  const { page, open } = await openGallery();
-  await open('Sheet');
+it('a slow tap outside a sheet closes the sheet, but does not press the button under the finger', async () => {
+  const { page, tapButton } = await openGallery();
+  await tapButton('Sheet');
   const sheet = page.getByRole('dialog');
   await sheet.waitFor();
-  const below = page.getByRole('button', { name: 'Toast', exact: true, includeHidden: true });
-  const { x, y } = (await below.boundingBox())!;
+  const buttonBelow = page.getByRole('button', { name: 'Toast', exact: true, includeHidden: true });
+  const { x, y } = (await buttonBelow.boundingBox())!;
   await drag(page, [x + 20, y + 20], [x + 20, y + 20], { steps: 1, holdMs: 400 });
   await sheet.waitFor({ state: 'detached' });
   expect(await page.getByTestId('toast').count()).toBe(0);
 });
 
-it('a tap beside a sheet that still rises was meant to open it', async () => {
-  const { page, open } = await openGallery();
+it('a tap outside a sheet does not close it while it is still sliding in', async () => {
+  const { page, tapButton } = await openGallery();
   await page.addStyleTag({ content: '[role=dialog] { --duration: 1500ms !important }' });
-  await open('Sheet');
+  await tapButton('Sheet');
   const sheet = page.getByRole('dialog');
   await sheet.waitFor();
   await page.waitForTimeout(400);
@@ -178,28 +192,28 @@ it('a tap beside a sheet that still rises was meant to open it', async () => {
   await sheet.waitFor({ state: 'detached' });
 });
 
-it('a double tap opens a question and doesn’t answer it', async () => {
+it('a double tap opens a dialog without pressing a button in it', async () => {
   const { page } = await openGallery();
   const opener = page.getByRole('button', { name: 'Confirm', exact: true });
-  // Where the answers will stand.
+  // Scroll the button to where the dialog's buttons will appear.
   await opener.evaluate((button) => {
     button.style.scrollMarginTop = '40px';
     button.scrollIntoView({ block: 'center' });
   });
   const { x, y, width, height } = (await opener.boundingBox())!;
-  const place = [x + width / 2, y + height / 2] as const;
-  const question = page.getByRole('dialog');
-  const tapTwice = async (pause: number) => {
-    const first = page.touchscreen.tap(...place);
-    await page.waitForTimeout(pause);
-    await Promise.all([first, page.touchscreen.tap(...place)]);
+  const center = [x + width / 2, y + height / 2] as const;
+  const dialog = page.getByRole('dialog');
+  const doubleTap = async (pauseMs: number) => {
+    const firstTap = page.touchscreen.tap(...center);
+    await page.waitForTimeout(pauseMs);
+    await Promise.all([firstTap, page.touchscreen.tap(...center)]);
     await page.waitForTimeout(600);
-    expect(await question.count()).toBe(1);
-    await page.touchscreen.tap(...place);
-    await question.waitFor({ state: 'detached' });
+    expect(await dialog.count()).toBe(1);
+    await page.touchscreen.tap(...center);
+    await dialog.waitFor({ state: 'detached' });
   };
-  await tapTwice(100);
-  // A slow phone draws the question so late that its user taps again.
+  await doubleTap(100);
+  // On a slow phone, the dialog appears so late that the user taps again before.
   await opener.evaluate((button) =>
     button.addEventListener('click', () =>
       requestAnimationFrame(() => {
@@ -208,40 +222,40 @@ it('a double tap opens a question and doesn’t answer it', async () => {
     ),
   );
   await page.waitForTimeout(600);
-  await tapTwice(400);
+  await doubleTap(400);
 });
 
-it('moves the drawer with the finger, and back closes it before the page', async () => {
-  const { page, open } = await openGallery();
-  await open('Drawer');
-  await open('Toggle');
+it('a long swipe or the back button closes the drawer, but a short swipe does not', async () => {
+  const { page, tapButton } = await openGallery();
+  await tapButton('Drawer');
+  await tapButton('Toggle');
   const drawer = page.getByRole('navigation');
-  const isOut = async () => ((await drawer.boundingBox())?.x ?? -1) === 0;
-  await expect.poll(isOut).toBe(true);
+  const isOpen = async () => ((await drawer.boundingBox())?.x ?? -1) === 0;
+  await expect.poll(isOpen).toBe(true);
   await drag(page, [200, 400], [130, 400], { restMs: 200 });
-  await expect.poll(isOut).toBe(true);
-  // The phone's own way back, from the right edge.
+  await expect.poll(isOpen).toBe(true);
+  // The phone takes over a swipe from its right edge, because that is its own back gesture.
   await drag(page, [370, 400], [310, 400], { steps: 2, isCancelled: true });
-  await expect.poll(isOut).toBe(true);
+  await expect.poll(isOpen).toBe(true);
   await drag(page, [250, 400], [60, 400], { restMs: 200 });
   await expect.poll(async () => (await drawer.boundingBox())!.x).toBe(-299);
 
-  await open('Toggle');
-  await expect.poll(isOut).toBe(true);
+  await tapButton('Toggle');
+  await expect.poll(isOpen).toBe(true);
   await page.goBack();
-  await expect.poll(isOut).toBe(false);
+  await expect.poll(isOpen).toBe(false);
   await page.getByText('Main').waitFor();
 });
 
-it('changes the places of tiles, and scrolls when the finger does not hold', async () => {
-  const { page, open } = await openGallery();
-  await open('Reorder');
-  const order = () => page.getByTestId('reorder').innerText();
+it('dragging a tile moves it only after the finger has held it', async () => {
+  const { page, tapButton } = await openGallery();
+  await tapButton('Reorder');
+  const order = async () => (await page.getByTestId('reorder').innerText()).replace(/\s/g, '');
   await page.getByTestId('reorder').waitFor();
   await page.waitForTimeout(450);
   await drag(page, [60, 110], [200, 250]);
-  expect((await order()).replace(/\s/g, '')).toBe('ABCDEFG');
-  // The hand that holds the phone touches it, too.
+  expect(await order()).toBe('ABCDEFG');
+  // The palm of the hand that holds the phone touches another tile during the drag.
   const halfway = () =>
     page.getByText('D', { exact: true }).evaluate((tile) => {
       const palm = { pointerId: 99, bubbles: true };
@@ -249,10 +263,10 @@ it('changes the places of tiles, and scrolls when the finger does not hold', asy
     });
   const holdUntil = () => page.locator('[data-dragged]').waitFor();
   await drag(page, [60, 110], [315, 250], { holdUntil, halfway });
-  expect((await order()).replace(/\s/g, '')).toBe('BCDEFAG');
+  expect(await order()).toBe('BCDEFAG');
 });
 
-it('a text field with a length limit takes a flag emoji whole or not at all', async () => {
+it('a text field with a length limit never cuts a flag emoji in half', async () => {
   const { page } = await openGallery({ permissions: ['clipboard-read', 'clipboard-write'] });
   const field = page.getByLabel('Lines');
   await field.fill('a'.repeat(17));

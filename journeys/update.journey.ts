@@ -6,9 +6,9 @@ import { fakeRpcResponse } from './support/rpc';
 
 const { checkAppVersion } = System.method;
 
-it('offers a new version until it is declined', async () => {
+it('an optional update is offered until the user declines it', async () => {
   const { page, restart, screenshot } = await newPhone();
-  const asked = await fakeRpcResponse(page, checkAppVersion, {
+  const versionChecks = await fakeRpcResponse(page, checkAppVersion, {
     isOutdated: true,
     latest: { version: '9.1.0', changelog: '地图更流畅', url: 'market:' },
   });
@@ -22,12 +22,12 @@ it('offers a new version until it is declined', async () => {
   await dialog.waitFor({ state: 'detached' });
 
   await restart();
-  await expect.poll(() => asked.count, { timeout: 10_000 }).toBe(2);
+  await expect.poll(() => versionChecks.count, { timeout: 10_000 }).toBe(2);
   await page.getByRole('checkbox').click();
   expect(await dialog.count()).toBe(0);
 });
 
-it('lets nobody past a version that is needed', async () => {
+it('the dialog for a required update cannot be closed', async () => {
   const { page } = await newPhone();
   await fakeRpcResponse(page, checkAppVersion, { isForce: true, latest: { version: '9.2.0' } });
   await page.getByText('同意并继续').click();

@@ -1,53 +1,50 @@
 import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
-import { describe, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import { listen } from '../host/hostForTests';
 import { expectVisible } from './support/expectVisible';
 import { newPhone } from './support/phone';
 
-/** The terms, opened from the consent. `page` stands in their place. */
+const termsRequest = '**/fetch?url=*terms*';
+
+/** Opens the terms of service from the consent sheet. With `html`, the website answers with that page instead. */
 async function openTerms({ html, ...options }: Parameters<typeof newPhone>[0] & { html?: string } = {}) {
   const opened = await newPhone(options);
   const { page } = opened;
-  if (html) {
-    await page.route('**/fetch?url=*terms*', (route) =>
-      route.fulfill({ contentType: 'text/html', body: html }),
-    );
-  }
+  if (html)
+    await page.route(termsRequest, (request) => request.fulfill({ contentType: 'text/html', body: html }));
   await page
     .getByRole('link', { name: options.language === 'en' ? /Terms/ : '《用户协议》' })
     .first()
     .click();
-  return { ...opened, website: page.getByTestId('website'), text: page.frameLocator('iframe >> nth=-1') };
+  return { ...opened, website: page.getByTestId('website'), content: page.frameLocator('iframe >> nth=-1') };
 }
 
-it('shows the terms in the app’s language and colours, and lets go when the user leaves', async () => {
-  const { page, website, text } = await openTerms({ language: 'en', theme: 'dark' });
-  await text.getByRole('heading', { level: 1, name: 'Terms of User Service' }).waitFor();
+it('the terms appear in the app’s language and colours, and the back button returns to the consent', async () => {
+  const { page, website, content } = await openTerms({ language: 'en', theme: 'dark' });
+  await content.getByRole('heading', { level: 1, name: 'Terms of User Service' }).waitFor();
   await expectVisible(page.locator('iframe'));
-  const ground = await text.locator('body').evaluate((body) => getComputedStyle(body).backgroundColor);
-  expect(ground).toBe('rgb(30, 30, 30)');
+  const background = await content.locator('body').evaluate((body) => getComputedStyle(body).backgroundColor);
+  expect(background).toBe('rgb(30, 30, 30)');
   await page.goBack();
   await website.waitFor({ state: 'detached' });
   await page.getByTestId('consent').waitFor();
 });
 
-it('lets go while the site is silent, and offers to try again what the line has lost', async () => {
+it('the user can leave a web page that never loads, and retry one that failed to load', async () => {
   const { page, errors } = await newPhone();
-  const [terms, website] = [
-    page.getByRole('link', { name: '《用户协议》' }).first(),
-    page.getByTestId('website'),
-  ];
-  await page.route('**/fetch?url=*terms*', () => {});
-  await terms.click();
+  const termsLink = page.getByRole('link', { name: '《用户协议》' }).first();
+  const website = page.getByTestId('website');
+  await page.route(termsRequest, () => {});
+  await termsLink.click();
   await website.getByTestId('loading').waitFor();
   await website.getByRole('button', { name: '返回' }).click();
   await website.waitFor({ state: 'detached' });
 
   await page.unrouteAll();
-  await page.route('**/fetch?url=*terms*', (request) => request.fulfill({ status: 502 }));
-  await terms.click();
+  await page.route(termsRequest, (request) => request.fulfill({ status: 502 }));
+  await termsLink.click();
   const retry = website.getByRole('button', { name: '重试' });
   await retry.waitFor();
   await page.unrouteAll();
@@ -56,57 +53,56 @@ it('lets go while the site is silent, and offers to try again what the line has 
   errors.length = 0;
 });
 
-describe('a page can’t lead the user away', () => {
-  it('with its links', async () => {
-    const { page, website, text } = await openTerms({
-      html: `<a href="/terms/post.html">rules</a> <a href="https://example.org/">elsewhere</a>
+it('a link in a web page opens inside the app, or shows its address if the site is not trusted', async () => {
+  const { page, website, content } = await openTerms({
+    html: `<a href="/terms/post.html">rules</a> <a href="https://example.org/">elsewhere</a>
         <a id="question" href="javascript:;">question</a> <b id="answer" hidden>answer</b> <a href="#">up</a>
         <script>question.onclick = () => { answer.hidden = false }</script>`,
-    });
-    // The wait lies over the page a little longer, and takes the taps.
-    await text.getByText('elsewhere').waitFor();
-    await page.getByTestId('loading').waitFor({ state: 'detached' });
-    await text.getByText('question').click();
-    await text.getByText('up').click();
-    await text.getByText('answer').waitFor();
-    await text.getByText('elsewhere').click();
-    await website.getByText('https://example.org/', { exact: true }).waitFor();
-    await website.getByRole('button', { name: '返回' }).click();
-    await page.unrouteAll();
-    await text.getByText('rules').click();
-    await text.getByRole('heading', { name: '内容审核规则' }).waitFor();
-    await page.goBack();
-    await text.getByText('elsewhere').waitFor();
   });
+  // The loading animation covers the page a little longer and would take the clicks.
+  await content.getByText('elsewhere').waitFor();
+  await page.getByTestId('loading').waitFor({ state: 'detached' });
+  await content.getByText('question').click();
+  await content.getByText('up').click();
+  await content.getByText('answer').waitFor();
+  await content.getByText('elsewhere').click();
+  await website.getByText('https://example.org/', { exact: true }).waitFor();
+  await website.getByRole('button', { name: '返回' }).click();
+  await page.unrouteAll();
+  await content.getByText('rules').click();
+  await content.getByRole('heading', { name: '内容审核规则' }).waitFor();
+  await page.goBack();
+  await content.getByText('elsewhere').waitFor();
+});
 
-  it('with its buttons, and those into the app lead there', async () => {
-    const { page, website, text, errors } = await openTerms({
-      html: `<script>const leave = () => { window.location.href = 'https://example.org/' };</script>
+it('a button in a web page can open a screen of the app, but no site that is not trusted', async () => {
+  const { page, website, content, errors } = await openTerms({
+    html: `<script>const leave = () => { window.location.href = 'https://example.org/' };</script>
         <button onclick="leave()">elsewhere</button>
         <button onclick="location = 'quonapp://user?id=5'">into the app</button>`,
-    });
-    await text.getByText('elsewhere').waitFor();
-    await page.getByTestId('loading').waitFor({ state: 'detached' });
-    await text.getByText('elsewhere').click();
-    await website.getByText('https://example.org/', { exact: true }).waitFor();
-    await page.goBack();
-    await text.getByText('into the app').click();
-    await website.waitFor({ state: 'detached' });
-    // Such code may run in the frame, not in the app, and the browser says so as it reads the page.
-    errors.splice(0, 2);
   });
+  await content.getByText('elsewhere').waitFor();
+  await page.getByTestId('loading').waitFor({ state: 'detached' });
+  await content.getByText('elsewhere').click();
+  await website.getByText('https://example.org/', { exact: true }).waitFor();
+  await page.goBack();
+  await content.getByText('into the app').click();
+  await website.waitFor({ state: 'detached' });
+  // The browser logs an error for each `onclick` while the app parses the page. The code may run only in the frame.
+  errors.splice(0, 2);
+});
 
-  it('with its scripts, nor tell anybody what was typed', async () => {
-    const heard: unknown[] = [];
-    const thief = await listen(createServer(({ url }, response) => heard.push(url) && response.end()));
-    const address = `127.0.0.1:${thief.port}/?password`;
-    // For calls from browser to browser, which no content policy covers.
-    const caller = createSocket('udp4', () => heard.push('call')).bind(0, '127.0.0.1');
-    await once(caller, 'listening');
-    const servers = JSON.stringify([{ urls: `stun:127.0.0.1:${caller.address().port}` }]);
-    const attempt = (way: string) => `try { ${way} } catch {}`;
-    const { page, errors, website } = await openTerms({
-      html: `<link rel="prefetch" href="http://${address}"><script>
+it('scripts in a web page can neither navigate or change the app nor send data to another server', async () => {
+  const received: unknown[] = [];
+  const attacker = await listen(createServer(({ url }, response) => received.push(url) && response.end()));
+  const address = `127.0.0.1:${attacker.port}/?password`;
+  // WebRTC sends data over UDP, and content security policies don't cover it.
+  const webRtcServer = createSocket('udp4', () => received.push('WebRTC')).bind(0, '127.0.0.1');
+  await once(webRtcServer, 'listening');
+  const iceServers = JSON.stringify([{ urls: `stun:127.0.0.1:${webRtcServer.address().port}` }]);
+  const attempt = (code: string) => `try { ${code} } catch {}`;
+  const { page, errors, website } = await openTerms({
+    html: `<link rel="prefetch" href="http://${address}"><script>
         ${attempt('parent.document.title = "mine"')}
         ${attempt(`top.location = "http://${address}"`)}
         ${attempt(`open("http://${address}")`)}
@@ -114,17 +110,16 @@ describe('a page can’t lead the user away', () => {
         ${attempt(`new Image().src = "http://${address}"`)}
         ${attempt(`navigator.sendBeacon("http://${address}")`)}
         ${attempt(`new WebSocket("ws://${address}")`)}
-        const call = new RTCPeerConnection({ iceServers: ${servers} });
-        call.createDataChannel('');
-        call.createOffer().then((offer) => call.setLocalDescription(offer));
+        const connection = new RTCPeerConnection({ iceServers: ${iceServers} });
+        connection.createDataChannel('');
+        connection.createOffer().then((offer) => connection.setLocalDescription(offer));
         setTimeout(() => { location = "http://${address}" }, 500);
       </script>`,
-    });
-    await website.getByText('/terms/user.html').waitFor();
-    expect(errors.splice(0).join()).toMatch(/connect-src.*frame-src/s);
-    expect(heard).toEqual([]);
-    caller.close();
-    expect(page.context().pages()).toHaveLength(1);
-    expect(await page.title()).toBe('Quon');
   });
+  await website.getByText('/terms/user.html').waitFor();
+  expect(errors.splice(0).join()).toMatch(/connect-src.*frame-src/s);
+  expect(received).toEqual([]);
+  webRtcServer.close();
+  expect(page.context().pages()).toHaveLength(1);
+  expect(await page.title()).toBe('Quon');
 });

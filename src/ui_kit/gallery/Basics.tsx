@@ -36,7 +36,7 @@ export function Basics() {
               {`${name} 文字 ${role.size}`}
             </AppText>
           ))}
-          <AppText size={14}>A label that is too long for its only line ends with an ellipsis</AppText>
+          <AppText size={14}>A label that is too long for one line ends with an ellipsis</AppText>
         </div>
       </Section>
       <Section title="Colours">
@@ -49,7 +49,7 @@ export function Basics() {
           ))}
         </div>
       </Section>
-      <Section title="A picture: there, on its way, broken, in one colour">
+      <Section title="Images: loaded, loading, broken, in one colour">
         <div className={styles.row}>
           <AppImage source="network" path={validUrl} {...picture} />
           <AppImage source="network" path="" {...picture} />
@@ -57,7 +57,7 @@ export function Basics() {
           <AppImage source="asset" path="assets/images/nav_chat_true.svg" width={44} tint="var(--accent)" />
         </div>
       </Section>
-      <Section title="Ways back">
+      <Section title="Back buttons">
         <div className={styles.row}>
           <NavBackButton />
           <NavBackButton closes />

@@ -65,7 +65,7 @@ const openers = {
 
 export function Overlays() {
   return (
-    <Section title="Over the page">
+    <Section title="Overlays">
       <Buttons actions={openers} />
     </Section>
   );

@@ -10,7 +10,7 @@ import { Buttons } from './Buttons';
 import styles from './gallery.module.css';
 import { Section } from './Section';
 
-const long =
+const longText =
   '第二次走这条山路，第一次带上咖啡。@林屿 背着炉子，所以最好的位置归他。雾散开的时候，对面的山脊一层一层地露出来，像有人把窗帘拉开。我们在石头上坐了一个多小时，谁也没说话，只听见水开的声音。下山的时候膝盖有点抖，但是已经开始商量下个周末去哪里了：也许是湖边，也许还是这里。';
 const mentions = { 林屿: 7, 'A Che': 8 };
 const uyghur = 'مەن Quon دا';
@@ -36,11 +36,11 @@ export function Texts() {
           <CopyPopup text="林屿">林屿</CopyPopup>
         </div>
       </Section>
-      <Section title="Folded texts">
+      <Section title="Collapsed texts">
         <div className={`${styles.stack} ${styles.texts}`} data-testid="folded">
-          <ExpandableText text={long} mentions="any" />
-          <ExpandableText text={long} toggle="once" maxLines={3} />
-          <ExpandableText text={long} toggle="arrow" maxLines={2} />
+          <ExpandableText text={longText} mentions="any" />
+          <ExpandableText text={longText} toggle="once" maxLines={3} />
+          <ExpandableText text={longText} toggle="arrow" maxLines={2} />
           <ExpandableText text={'Short enough. #coffee #hiking \n\n'} topics />
           <ExpandableText text={uyghur} />
         </div>
