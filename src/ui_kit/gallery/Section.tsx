@@ -3,7 +3,7 @@ import styles from './gallery.module.css';
 
 export function Section({ title, children }: { title: string; children: ReactNode }) {
   return (
-    <section data-section={title}>
+    <section>
       <h2 className={styles.title}>{title}</h2>
       {children}
     </section>
