@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
+import { longTimeout } from './support/longTimeout';
 import { signedInPhone } from './support/signIn';
 
 async function writeTo({ userId }: { userId: number }, text: string) {
@@ -56,5 +57,5 @@ it('a new message creates a system notification while the app is in the backgrou
   await showsUnread(page, 1);
   await page.evaluate(() => document.dispatchEvent(new Event('freeze')));
   await writeTo(ann, '今晚一起吃饭吗？');
-  await expect.poll(() => notifications, { timeout: 20_000 }).toContain('阿泽: 今晚一起吃饭吗？');
+  await expect.poll(() => notifications, longTimeout).toContain('阿泽: 今晚一起吃饭吗？');
 });

@@ -6,14 +6,12 @@ import { control, gateway, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { expectSameRowAfterRotation } from './support/expectSameRowAfterRotation';
 import { expectVisible } from './support/expectVisible';
+import { longTimeout } from './support/longTimeout';
 import { openLink } from './support/openLink';
 import type { Phone } from './support/phone';
 import { signedInPhone } from './support/signIn';
 
 type Person = Awaited<ReturnType<typeof newUser>>;
-
-/** For messages that pass through the server, which may be slow on a busy machine. */
-const soon = { timeout: 20_000 };
 
 const say = (from: Person, to: Person, text: string) =>
   control('say', { from: from.userId, to: to.userId, text });
@@ -105,7 +103,7 @@ it('a chat sends all texts that are typed and sent in quick succession', async (
   await openChat(phone, ben);
   const words = ['一', '二', '三', '四', '五', '六'];
   for (const word of words) await type(phone.page, word);
-  await expect.poll(() => textsOf(phone.page), soon).toEqual(words);
+  await expect.poll(() => textsOf(phone.page), longTimeout).toEqual(words);
 });
 
 it('a long message stays in view when it is expanded and collapsed', async () => {
@@ -207,7 +205,7 @@ it('a message that is written offline is sent when the network returns', async (
   await entries.first().waitFor();
 
   await page.context().setOffline(false);
-  await list.getByText('未读').waitFor(soon);
+  await list.getByText('未读').waitFor(longTimeout);
   errors.length = 0;
   // The open menu has kept its items, although the message can now be quoted and recalled.
   expect(await entries.allInnerTexts()).toEqual(['复制', '删除']);
@@ -228,7 +226,7 @@ it('an unsent message that is deleted offline never arrives', async () => {
   await openMenu(page, '写错了', '删除');
   await list.getByText('写错了').waitFor({ state: 'detached' });
   await page.context().setOffline(false);
-  await list.getByText('未读').waitFor(soon);
+  await list.getByText('未读').waitFor(longTimeout);
   errors.length = 0;
 
   const bensPhone = await signedInPhone({}, ben);
@@ -266,7 +264,7 @@ it.each([
   isBroken = false;
   await phone.restart();
   await openChat(phone, ben);
-  await list.getByText('未读').waitFor(soon);
+  await list.getByText('未读').waitFor(longTimeout);
   const bensPhone = await signedInPhone({}, ben);
   const bensList = await openChat(bensPhone, ann);
   await bensList.getByText('第二条').waitFor();
@@ -289,7 +287,7 @@ it('a long chat keeps its scroll position, and scrolls to a quoted message on a 
     .poll(async () => {
       await list.evaluate((element) => element.scrollTo(0, -element.scrollHeight));
       return original.count();
-    }, soon)
+    }, longTimeout)
     .toBe(1);
   const top = await topOf(original);
   await say(ben, ann, '还在吗？');
@@ -300,16 +298,16 @@ it('a long chat keeps its scroll position, and scrolls to a quoted message on a 
   await page.waitForTimeout(500);
   await expectSameRowAfterRotation(page, list, 'article');
   await list.evaluate((element) => element.scrollTo(0, -element.scrollHeight));
-  await expect.poll(() => original.count(), soon).toBe(1);
+  await expect.poll(() => original.count(), longTimeout).toBe(1);
 
   await original.getByText('你好').click({ button: 'right' });
   await page.getByRole('menuitem', { name: '引用' }).tap();
   await type(page, '那时候真好');
   const answer = list.locator('article').filter({ hasText: '那时候真好' });
-  await expect.poll(() => topOf(answer), soon).toBeLessThan(812);
-  await expect.poll(() => original.count(), soon).toBe(0);
+  await expect.poll(() => topOf(answer), longTimeout).toBeLessThan(812);
+  await expect.poll(() => original.count(), longTimeout).toBe(0);
   await answer.getByRole('button', { name: '引用' }).tap();
-  await expect.poll(() => topOf(original), soon).toBeGreaterThan(0);
+  await expect.poll(() => topOf(original), longTimeout).toBeGreaterThan(0);
   await page.waitForTimeout(500);
   await original.getByText('你好').click({ button: 'right' });
   await page.getByRole('menuitem', { name: '删除' }).tap();

@@ -3,20 +3,20 @@ import { expect, it } from 'vitest';
 import { control, fetchControlList, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { expectVisible } from './support/expectVisible';
+import { longTimeout } from './support/longTimeout';
 import { openLink } from './support/openLink';
 import { signedInPhone } from './support/signIn';
 
-const soon = { timeout: 20_000 };
 const photo = (name: string) => `backend/seed/photos/${name}.jpg`;
 
 async function openCity(page: Page) {
   await page.getByTestId('tab_near').tap();
   const notice = page.getByTestId('permission_notice');
   const city = page.getByTestId('nearby_main');
-  await notice.or(city.getByTestId('city')).first().waitFor(soon);
+  await notice.or(city.getByTestId('city')).first().waitFor(longTimeout);
   if (await notice.isVisible()) await notice.getByRole('button').first().tap();
   // The "more" button of each row appears together with its items.
-  for (const strip of ['club_list', 'user_list']) await city.getByTestId(strip).waitFor(soon);
+  for (const strip of ['club_list', 'user_list']) await city.getByTestId(strip).waitFor(longTimeout);
   return city;
 }
 
@@ -40,7 +40,7 @@ async function choosePicture(page: Page, box: string, file: string) {
   await page.getByTestId('crop').waitFor({ state: 'detached' });
 }
 
-it('restores the draft of a new place, and lists the place after its approval, where the user can publish a post', async () => {
+it('the draft of a new place survives a restart, and the approved place is listed and accepts posts', async () => {
   // At a random position, so that the new place is the nearest and the first in the list.
   const { page, restart } = await phoneAt(30.1 + Math.random() / 10, 120 + Math.random() / 10);
   await openNearbyPlaces(page);
@@ -78,7 +78,7 @@ it('restores the draft of a new place, and lists the place after its approval, w
   const address = form.getByRole('textbox', { name: '位置' });
   await address.fill('上海市静安区南京西路街道愚园路 68 号，河边第一座桥下的 5 号院');
   await form.getByText('提交').tap();
-  await page.getByTestId('club_submitted').waitFor(soon);
+  await page.getByTestId('club_submitted').waitFor(longTimeout);
   await page.getByText('返回').tap();
   const list = page.getByTestId('club_list_page');
   await list.getByRole('button', { name: '返回' }).tap();
@@ -88,13 +88,13 @@ it('restores the draft of a new place, and lists the place after its approval, w
   const place = reviews.findLast(({ kind }) => kind === 'place')!;
   await control('review', { kind: 'place', id: place.id, approved: true });
   await drag(page, [180, 300], [180, 600]);
-  await page.getByTestId('club_list').getByText(name).tap(soon);
+  await page.getByTestId('club_list').getByText(name).tap(longTimeout);
   await page.getByText('来过这里？打个卡吧！').tap();
   const publish = page.getByTestId('publish');
   await publish.getByTestId('publish_text').tap();
   await page.keyboard.type('第一个来的人');
   await publish.getByRole('button', { name: '发布' }).tap();
-  await page.getByTestId('club_index').getByText('第一个来的人').waitFor(soon);
+  await page.getByTestId('club_index').getByText('第一个来的人').waitFor(longTimeout);
 
   // The long address doesn't push the time and the distance out of the row.
   await openLink(page, '/me_foot_history');
@@ -103,7 +103,7 @@ it('restores the draft of a new place, and lists the place after its approval, w
   for (const fact of [visited.first(), visited.last()]) await expectVisible(fact);
 });
 
-it('keeps the selected region until the app restarts, then shows the user’s own region', async () => {
+it('the City tab keeps the selected region until the app restarts, then shows the user’s own region', async () => {
   const { page, restart } = await phoneAt(30.27, 120.15);
   const city = await openCity(page);
   const regionButton = (name: string) => city.getByRole('button', { name, exact: true });
@@ -112,7 +112,7 @@ it('keeps the selected region until the app restarts, then shows the user’s ow
   await switcher.getByRole('textbox').fill('bj');
   await switcher.getByRole('button', { name: '北京' }).tap();
   await regionButton('北京').waitFor();
-  await city.getByTestId('user_list').getByRole('button').first().waitFor(soon);
+  await city.getByTestId('user_list').getByRole('button').first().waitFor(longTimeout);
   await page.getByTestId('tab_post').tap();
   await page.getByTestId('tab_near').tap();
   await regionButton('北京').waitFor();
@@ -121,12 +121,12 @@ it('keeps the selected region until the app restarts, then shows the user’s ow
   await regionButton('浙江').waitFor();
 });
 
-it('applies a filter that was set on the City tab to the nearby list, too', async () => {
+it('a filter that was set on the City tab also applies to the nearby list', async () => {
   const { page } = await phoneAt(30.27, 120.15);
   const city = await openCity(page);
   await city.getByRole('button', { name: '更多' }).nth(1).tap();
   const users = page.getByTestId('nearby_users');
-  await users.getByTestId('near_user').first().waitFor(soon);
+  await users.getByTestId('near_user').first().waitFor(longTimeout);
   await users.getByRole('button', { name: '筛选' }).first().tap();
   await users.getByText('未开启').tap();
   await page.getByRole('switch', { name: '筛选开关' }).tap();
@@ -135,10 +135,10 @@ it('applies a filter that was set on the City tab to the nearby list, too', asyn
   await drag(page, [x + width / 2, y + 10], [x + 350, y + 10]);
   // Browsers ignore a touch right after a drag, so this is a mouse click.
   await page.getByText('保存').click();
-  await users.getByTestId('empty_placeholder').waitFor(soon);
+  await users.getByTestId('empty_placeholder').waitFor(longTimeout);
 
   await users.getByRole('button', { name: '返回' }).tap();
   await page.getByTestId('tab_map').tap();
   await page.getByTestId('home_near').tap();
-  await page.getByTestId('near').getByTestId('empty_placeholder').waitFor(soon);
+  await page.getByTestId('near').getByTestId('empty_placeholder').waitFor(longTimeout);
 });

@@ -3,6 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
 import { expectVisible } from './support/expectVisible';
+import { longTimeout } from './support/longTimeout';
 import { openLink } from './support/openLink';
 import { newPhone } from './support/phone';
 import { findPostWithVideo, newPost } from './support/posts';
@@ -10,8 +11,6 @@ import { signedInPhone } from './support/signIn';
 
 /** A window on a computer with a mouse and a keyboard. */
 const desktop = { hasTouch: false, deviceScaleFactor: 1, viewport: { width: 1440, height: 900 } };
-/** For steps that take long on a busy machine, such as receiving a message. */
-const longTimeout = { timeout: 20_000 };
 
 /** Drags the mouse sideways and keeps its button pressed. */
 async function startDrag(page: Page, x: number, y: number, distance: number) {

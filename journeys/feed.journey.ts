@@ -7,6 +7,7 @@ import { control, gateway, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { expectSameRowAfterRotation } from './support/expectSameRowAfterRotation';
 import { expectVisible } from './support/expectVisible';
+import { longTimeout } from './support/longTimeout';
 import { newPost, scrollToPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 
@@ -142,7 +143,7 @@ it('the next page and the pictures that failed without a network load by themsel
   await page.context().setOffline(true);
   const failed = hot.getByTestId('list_footer').getByText('加载失败');
   const scrollToEnd = () => hot.evaluate((feed) => feed.scrollTo(0, feed.scrollHeight));
-  await expect.poll(() => scrollToEnd().then(() => failed.isVisible()), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => scrollToEnd().then(() => failed.isVisible()), longTimeout).toBe(true);
   const missing = hot.locator('img[src*="image_broken"]');
   await missing.first().waitFor();
   // The phone is online again, but the first requests still fail.
@@ -150,7 +151,7 @@ it('the next page and the pictures that failed without a network load by themsel
   await page.context().setOffline(false);
   await failed.waitFor({ state: 'detached' });
   await page.unroute('**/fetch?*');
-  await expect.poll(() => missing.count(), { timeout: 20_000 }).toBe(0);
+  await expect.poll(() => missing.count(), longTimeout).toBe(0);
   // The browser reports the requests that failed without a network.
   errors.length = 0;
 });
@@ -213,7 +214,7 @@ it('after hours in the background, new posts are added above the visible one as 
   // Let the first request fail.
   await page.waitForTimeout(1500);
   await page.context().setOffline(false);
-  await expect.poll(scrollTop, { timeout: 20_000 }).toBeGreaterThan(scrollTopBefore + 10);
+  await expect.poll(scrollTop, longTimeout).toBeGreaterThan(scrollTopBefore + 10);
   // Browsers round scroll positions to whole pixels.
   await expect.poll(cardTop).toBeCloseTo(cardTopBefore, -1);
   await hot.evaluate((feed) => feed.scrollTo(0, 0));

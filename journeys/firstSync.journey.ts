@@ -4,6 +4,7 @@ import { demoAccounts } from '../backend/seed/demoAccounts';
 import { startTestServers } from '../scripts/testServers';
 import { newUser } from './support/backEnd';
 import { killPage } from './support/killPage';
+import { longTimeout } from './support/longTimeout';
 import { openLink } from './support/openLink';
 import { newPhone } from './support/phone';
 import { parseRpcRequest } from './support/rpc';
@@ -11,7 +12,6 @@ import { signedInPhone, storeLogin } from './support/signIn';
 
 /** The first demo account. */
 const USER_ID = 1001;
-const slow = { timeout: 20_000 };
 
 const openChat = async (page: Page, userId: number) => {
   await page.getByTestId('main').waitFor({ state: 'attached' });
@@ -49,7 +49,7 @@ it('texts that are sent right after a login arrive once and in order, although t
 
   const bensPhone = await signedInPhone({}, ben);
   await bensPhone.page.getByTestId('tab_chat').tap();
-  await bensPhone.page.getByTestId(`convo_item_quon-${ann.userId}`).getByText('第10句').waitFor(slow);
+  await bensPhone.page.getByTestId(`convo_item_quon-${ann.userId}`).getByText('第10句').waitFor(longTimeout);
   await bensPhone.page.getByTestId(`convo_item_quon-${ann.userId}`).tap();
   await expect.poll(() => textsIn(bensPhone.page)).toEqual(texts);
 });
@@ -72,12 +72,12 @@ it('a new phone with 800 chats loads no message twice, however often the app is 
     received = 0;
     await restart();
     await page.getByTestId('tab_chat').tap();
-    await rows.first().waitFor(slow);
+    await rows.first().waitFor(longTimeout);
     return received;
   };
   const first = await start();
   for (let count = 1; count <= 3; count++) expect(await start()).toBeLessThan(first / 5);
   await page.getByText('搜索', { exact: true }).tap();
   await page.getByTestId('message_search').getByRole('textbox').fill('第1条');
-  await expect.poll(() => page.getByTestId('found_chat').count(), slow).toBeGreaterThan(0);
+  await expect.poll(() => page.getByTestId('found_chat').count(), longTimeout).toBeGreaterThan(0);
 });

@@ -4,9 +4,8 @@ import { expect, it } from 'vitest';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { gateway, newUser } from './support/backEnd';
 import { drag, moveFingers } from './support/drag';
+import { longTimeout } from './support/longTimeout';
 import { signedInPhone } from './support/signIn';
-
-const soon = { timeout: 20_000 };
 
 interface Position {
   latitude: number;
@@ -49,7 +48,7 @@ async function moveMapNorth(page: Page) {
   for (let n = 0; n < 2; n++) await drag(page, [180, 260], [180, 560], { restMs: 120 });
 }
 
-it('opens a person from the map, and shows the same part of the map when the user goes back', async () => {
+it('the map shows the same part again after the user has opened a person and gone back', async () => {
   const here = nextPosition();
   const ben = await createNeighbour('阿本', { ...here, latitude: here.latitude + 0.01 });
   const { page } = await phoneAt(here, await newUser());
@@ -69,7 +68,7 @@ it('opens a person from the map, and shows the same part of the map when the use
     { steps: 1 },
   );
   await drag(page, [100, 600], [170, 660], { restMs: 120 });
-  await page.getByTestId('home_refresh').and(page.locator('[aria-busy=false]')).waitFor(soon);
+  await page.getByTestId('home_refresh').and(page.locator('[aria-busy=false]')).waitFor(longTimeout);
   const before = await marker.boundingBox();
   expect(Math.abs(before!.y - start!.y - 60)).toBeLessThan(10);
   // The white border around the avatar belongs to the marker, too.
@@ -80,7 +79,7 @@ it('opens a person from the map, and shows the same part of the map when the use
   expect(await marker.boundingBox()).toEqual(before);
 });
 
-it('applies a filter to the map and to the nearby list, and keeps it after a restart', async () => {
+it('a filter applies to the map and to the nearby list, also after a restart', async () => {
   const here = nextPosition();
   const [tall, short] = await Promise.all([
     createNeighbour('高个', { ...here, latitude: here.latitude + 0.01 }, 230),
@@ -88,7 +87,7 @@ it('applies a filter to the map and to the nearby list, and keeps it after a res
   ]);
   const { page, restart } = await phoneAt(here, await newUser());
   await openMap(page);
-  await markerOf(page, short).waitFor(soon);
+  await markerOf(page, short).waitFor(longTimeout);
   await page.getByTestId('home_filter').tap();
   await page.getByRole('switch', { name: '筛选开关' }).tap();
   const [low, high] = await page.getByRole('slider', { name: '身高' }).all();
@@ -117,19 +116,19 @@ it('applies a filter to the map and to the nearby list, and keeps it after a res
   await restart();
   await page.getByTestId('home_near').tap();
   const people = page.getByTestId('near_user');
-  await people.first().waitFor(soon);
+  await people.first().waitFor(longTimeout);
   await expect.poll(() => people.count()).toBeLessThan(5);
   await page.getByTestId('home_map').tap();
-  await markerOf(page, tall).waitFor(soon);
+  await markerOf(page, tall).waitFor(longTimeout);
   expect(await markerOf(page, short).count()).toBe(0);
 });
 
-it('shows a user at the pin that they have bought and placed, and lets them remove it', async () => {
+it('a user who has bought a pin appears there on the map of others, and can remove the pin', async () => {
   const here = nextPosition();
   const owner = await createNeighbour('阿远', here);
   const { page } = await phoneAt(here, owner);
   await openMap(page);
-  await page.getByTestId('home_reset').and(page.locator('[aria-busy=false]')).waitFor(soon);
+  await page.getByTestId('home_reset').and(page.locator('[aria-busy=false]')).waitFor(longTimeout);
   await moveMapNorth(page);
   const addPin = page.getByText('添加新线索');
   await addPin.tap();
@@ -139,16 +138,16 @@ it('shows a user at the pin that they have bought and placed, and lets them remo
   // Without a pause, the browser would take both taps for a double tap.
   await page.waitForTimeout(300);
   await page.getByText('立即支付').tap();
-  await page.getByText('知道了').tap(soon);
+  await page.getByText('知道了').tap(longTimeout);
   await page.getByText('立即设置').tap();
   await addPin.tap();
-  await page.getByTestId(/^shadow_marker_/).waitFor(soon);
+  await page.getByTestId(/^shadow_marker_/).waitFor(longTimeout);
 
   // The other user is close enough to see the pin, but not its owner.
   const nearPin = { ...here, latitude: here.latitude + 0.08 };
   const other = await phoneAt(nearPin, await newUser());
   await openMap(other.page);
-  await markerOf(other.page, owner).waitFor(soon);
+  await markerOf(other.page, owner).waitFor(longTimeout);
 
   await page.getByTestId('home_shadow').tap();
   await page.getByText('移除Quon线索').tap();

@@ -28,7 +28,7 @@ async function centreOf(marker: ElementHandle): Promise<[x: number, y: number]> 
   return [x + width / 2, y + height / 2];
 }
 
-it('keeps moving the map when the marker under the finger is removed', async () => {
+it('a drag keeps moving the map when the marker under the finger is removed', async () => {
   const { page, central, other } = await openMap();
   const [x, y] = await centreOf(central);
   const [startX, startY] = await centreOf(other);
@@ -41,7 +41,7 @@ it('keeps moving the map when the marker under the finger is removed', async () 
   expect((endY - startY) / (endX - startX)).toBeCloseTo(80 / 60, 1);
 });
 
-it('moves the map with a new touch even if the end of the previous one was never reported', async () => {
+it('a new drag moves the map even if the end of the previous touch was never reported', async () => {
   const { page, other } = await openMap();
   await page.evaluate(() =>
     addEventListener('pointerup', (event) => event.stopImmediatePropagation(), { capture: true, once: true }),
@@ -55,7 +55,7 @@ it('moves the map with a new touch even if the end of the previous one was never
   expect(endY).toBeCloseTo(startY, 0);
 });
 
-it('zooms around the centre of two fingers, and doesn’t take the end of a drag for a tap', async () => {
+it('pinching zooms the map around the fingers, and a drag that ends on a marker doesn’t tap it', async () => {
   const { page, markers, central, other } = await openMap();
   await central.evaluate((marker) => marker.addEventListener('click', () => marker.remove()));
   const [x, y] = await centreOf(central);

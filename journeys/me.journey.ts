@@ -15,7 +15,7 @@ async function openMe(page: Page) {
   return me;
 }
 
-it('updates the list of fans after a follow, an unfollow and a block', async () => {
+it('the list of fans updates after a follow, an unfollow and a block', async () => {
   const account = await newUser({ nickname: '小满' });
   const fan = await newUser({ nickname: '南风' });
   await control('follow', { from: fan.userId, to: account.userId });
@@ -47,7 +47,7 @@ it('updates the list of fans after a follow, an unfollow and a block', async () 
   await me.getByRole('button', { name: '0 粉丝' }).waitFor();
 });
 
-it('loads the list of fans to its end, also if the next visit starts with cached fans', async () => {
+it('the list of fans loads to its end, also if the visit starts with cached fans', async () => {
   const account = await newUser();
   const fans: string[] = (await fetchControlList('people')).slice(0, 45);
   for (const fan of fans) await control('follow', { from: Number.parseInt(fan, 10), to: account.userId });
@@ -75,7 +75,7 @@ it('loads the list of fans to its end, also if the next visit starts with cached
   }
 });
 
-it('keeps the scroll position when the server’s list of fans replaces the cached one', async () => {
+it('the list of fans keeps its scroll position when the server’s list replaces the cached one', async () => {
   const account = await newUser();
   const fans = (await fetchControlList('people')).slice(0, 30).map((fan: string) => Number.parseInt(fan, 10));
   const follow = (ids: number[]) =>
@@ -147,7 +147,7 @@ it('keeps the scroll position when the server’s list of fans replaces the cach
   expect(await scrollTop()).toBe(positionAfter);
 });
 
-it('shows a visit to its host, without a name if the visitor is incognito', async () => {
+it('a visit appears in the host’s list of visitors, without a name if the visitor is incognito', async () => {
   const [host, member] = await Promise.all([newUser({ nickname: '小满' }), newUser({ nickname: '阿澈' })]);
   await control('member', { userId: member.userId, months: 1 });
   const [{ page: visitorPage }, { page }] = await Promise.all([
@@ -184,7 +184,7 @@ it('shows a visit to its host, without a name if the visitor is incognito', asyn
     .toMatch(/对方已开启无痕访问/);
 });
 
-it('collapses the header of the Me page completely or not at all', async () => {
+it('the header of the Me page collapses completely or not at all', async () => {
   const { page } = await signedInPhone({}, await newUser());
   const me = await openMe(page);
   const contentTop = async () => Math.round((await me.locator('main').boundingBox())!.y);
@@ -199,7 +199,7 @@ it('collapses the header of the Me page completely or not at all', async () => {
   }
 });
 
-it('stays at the top of the Me page when the phone is rotated', async () => {
+it('the Me page stays scrolled to its top when the phone is rotated', async () => {
   const { author } = await newPost('说点什么', 18);
   const { page } = await signedInPhone({}, author);
   const me = await openMe(page);
@@ -215,7 +215,7 @@ it('stays at the top of the Me page when the phone is rotated', async () => {
   ).toBe(0);
 });
 
-it('hides a blocked fan and a deleted post at the next start, even offline', async () => {
+it('a blocked fan and a deleted post stay hidden after a restart without a network', async () => {
   const { author: account } = await newPost('明天见');
   const fan = await newUser({ nickname: '南风' });
   await control('follow', { from: fan.userId, to: account.userId });

@@ -4,10 +4,9 @@ import { Comment } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, fetchControlList, gateway, injectFault, newUser } from './support/backEnd';
 import { expectVisible } from './support/expectVisible';
+import { longTimeout } from './support/longTimeout';
 import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
-
-const soon = { timeout: 20_000 };
 
 it('a search result opens the chat at the old message, and leaves newer ones unread', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
@@ -16,7 +15,7 @@ it('a search result opens the chat at the old message, and leaves newer ones unr
   await page.getByTestId('tab_chat').tap();
   await say('山路在湖的北边');
   for (let number = 1; number <= 70; number++) await say(`第${number}句`);
-  await page.getByTestId(`convo_item_quon-${bob.userId}`).getByText('第70句').waitFor(soon);
+  await page.getByTestId(`convo_item_quon-${bob.userId}`).getByText('第70句').waitFor(longTimeout);
   await page.getByText('搜索', { exact: true }).tap();
   const field = page.getByTestId('message_search').getByRole('textbox');
   await field.fill('湖的');
@@ -45,7 +44,7 @@ it('the message search finds groups by name, and explains an empty result', asyn
   await control('say', { from: bob.userId, to: id, text: '八点老地方' });
   const { page, screenshot } = await signedInPhone({}, ann);
   await page.getByTestId('tab_chat').tap();
-  await page.getByTestId('conversations').getByText('周三夜跑').waitFor(soon);
+  await page.getByTestId('conversations').getByText('周三夜跑').waitFor(longTimeout);
   await page.getByText('搜索', { exact: true }).tap();
   const search = page.getByTestId('message_search');
   await search.getByRole('textbox').fill('没有人说过这句话');
@@ -62,7 +61,7 @@ it('the user can follow a new fan back, and the notice is then read', async () =
   await page.getByTestId('tab_chat').tap();
   await control('follow', { from: bob.userId, to: ann.userId });
   const row = page.getByTestId('convo_item_QUON_PUSH_FOLLOW');
-  await row.getByTestId('unread').waitFor(soon);
+  await row.getByTestId('unread').waitFor(longTimeout);
   await row.tap();
   const fan = page.getByTestId(`fans_${bob.userId}`);
   await fan.getByText('回关').tap();
@@ -71,7 +70,7 @@ it('the user can follow a new fan back, and the notice is then read', async () =
   const fansOfBob = () => createClient(Relation, gateway()).getFollower({ size: 20 }, { headers });
   await expect.poll(async () => (await fansOfBob()).list.map(({ userId }) => userId)).toEqual([ann.userId]);
   await page.goBack();
-  await expect.poll(() => row.getByTestId('unread').count(), soon).toBe(0);
+  await expect.poll(() => row.getByTestId('unread').count(), longTimeout).toBe(0);
 });
 
 it('a list of notices keeps its scroll position when new ones arrive', async () => {
@@ -81,14 +80,14 @@ it('a list of notices keeps its scroll position when new ones arrive', async () 
   for (const id of ids) await control('follow', { from: id, to: ann.userId });
   const { page } = await signedInPhone({}, ann);
   await page.getByTestId('tab_chat').tap();
-  await page.getByTestId('convo_item_QUON_PUSH_FOLLOW').tap(soon);
+  await page.getByTestId('convo_item_QUON_PUSH_FOLLOW').tap(longTimeout);
   const scroller = page.getByTestId('message_fans').locator('[data-scroller]');
   const read = page.getByTestId(`fans_${ids[5]}`);
   await expect
     .poll(async () => {
       await scroller.evaluate((list) => list.scrollBy(0, 600));
       return read.count();
-    }, soon)
+    }, longTimeout)
     .toBe(1);
   await read.evaluate((row) => row.scrollIntoView({ block: 'center' }));
   const place = async () => Math.round((await read.boundingBox())!.y);
@@ -97,7 +96,7 @@ it('a list of notices keeps its scroll position when new ones arrive', async () 
   const height = () => scroller.evaluate((list) => list.scrollHeight);
   const heightBefore = await height();
   await control('follow', { from: bob.userId, to: ann.userId });
-  await expect.poll(height, soon).toBeGreaterThan(heightBefore);
+  await expect.poll(height, longTimeout).toBeGreaterThan(heightBefore);
   expect(await place()).toBe(before);
   await scroller.evaluate((list) => list.scrollTo(0, 0));
   await expectVisible(page.getByTestId(`fans_${bob.userId}`));
@@ -111,14 +110,14 @@ it('a reply can be answered in the list of notices, and opens its post', async (
   await say('我去');
   const { page } = await signedInPhone({}, author);
   await page.getByTestId('tab_chat').tap();
-  await page.getByTestId('convo_item_QUON_PUSH_REPLY').tap(soon);
+  await page.getByTestId('convo_item_QUON_PUSH_REPLY').tap(longTimeout);
   const reply = page.getByTestId(new RegExp(`^reply_${postId}_`)).filter({ hasText: '我去' });
   await reply.getByText('回复', { exact: true }).tap();
   await page.getByTestId('fast_reply').getByRole('textbox').fill('几点出发');
   // A tap on a banner asks before it discards the unsent reply.
   const banner = page.locator('[data-testid=message_banner][data-leaving=false]');
   const showsBanner = () => say('带上帐篷').then(() => banner.isVisible());
-  await expect.poll(showsBanner, { ...soon, interval: 1000 }).toBe(true);
+  await expect.poll(showsBanner, { ...longTimeout, interval: 1000 }).toBe(true);
   await banner.tap();
   await page.getByTestId('confirm_dialog').getByRole('button', { name: '取消' }).tap();
   await page.getByTestId('fast_reply').getByText('完成').tap();
@@ -138,7 +137,7 @@ it('contact details stay in the form if they are refused, and can be sent once s
   const { page } = await signedInPhone({}, ann);
   await page.getByTestId('tab_chat').tap();
   await control('say', { from: bob.userId, to: ann.userId, text: '怎么找你？' });
-  await page.getByTestId(`convo_item_quon-${bob.userId}`).tap(soon);
+  await page.getByTestId(`convo_item_quon-${bob.userId}`).tap(longTimeout);
   await page.getByRole('button', { name: '更多' }).last().tap();
   await page.getByText('个人名片').tap();
   const wechat = page.getByTestId('contact_wechat');

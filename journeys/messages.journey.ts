@@ -8,11 +8,9 @@ import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, gateway, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { expectSameRowAfterRotation } from './support/expectSameRowAfterRotation';
+import { longTimeout } from './support/longTimeout';
 import { newPhone, type Phone } from './support/phone';
 import { loggedInPreferences, signedInPhone } from './support/signIn';
-
-/** For messages that pass through the server, which may be slow on a busy machine. */
-const soon = { timeout: 20_000 };
 
 const say = (from: { userId: number }, to: { userId: number }, text: string) =>
   control('say', { from: from.userId, to: to.userId, text });
@@ -50,12 +48,12 @@ it('the conversation, the tab and the app icon show the same unread count on all
     ]);
   const shows = async (phone: Phone, count: number) => {
     const texts = count > 0 ? [String(count)] : [];
-    await expect.poll(() => unread(phone), soon).toEqual([texts, texts]);
+    await expect.poll(() => unread(phone), longTimeout).toEqual([texts, texts]);
   };
   await say(bob, ann, '在吗');
   await say(bob, ann, '今晚一起吃饭吗？');
   await shows(first, 2);
-  await expect.poll(() => icon.badge, soon).toBe(2);
+  await expect.poll(() => icon.badge, longTimeout).toBe(2);
 
   const second = await signedInPhone({}, ann);
   await openMessages(second);
@@ -72,7 +70,7 @@ it('the conversation, the tab and the app icon show the same unread count on all
 
   await first.page.getByTestId('confirm_dialog').getByText('确认').tap();
   await shows(first, 0);
-  await expect.poll(() => icon.badge, soon).toBe(0);
+  await expect.poll(() => icon.badge, longTimeout).toBe(0);
 }, 120_000);
 
 it('pinned conversations stay on top, and deleted ones stay deleted', async () => {
@@ -87,7 +85,7 @@ it('pinned conversations stay on top, and deleted ones stay deleted', async () =
   const rows = await openMessages(phone);
   const { page } = phone;
   const isInOrder = async () => /阿泽.*早.*林屿.*晚上好/.test((await rows.allTextContents()).join());
-  await expect.poll(isInOrder, soon).toBe(true);
+  await expect.poll(isInOrder, longTimeout).toBe(true);
 
   const row = page.getByRole('listitem').filter({ hasText: '林屿' });
   const { y, height } = (await row.boundingBox())!;
@@ -106,7 +104,7 @@ it('pinned conversations stay on top, and deleted ones stay deleted', async () =
   await rowOf(page, bob!).waitFor();
   await say(lin!, ann!, '在吗');
   await rowOf(page, lin!).getByText('在吗').waitFor();
-  await expect.poll(() => rows.count(), soon).toBe(2);
+  await expect.poll(() => rows.count(), longTimeout).toBe(2);
   await rowOf(page, lin!).tap();
   await page.getByRole('log').getByText('在吗').waitFor();
   expect(await page.getByRole('log').getByText('晚上好').count()).toBe(0);
@@ -195,7 +193,7 @@ it('a long list of conversations shows rows at every scroll position', async () 
       Boolean(document.elementFromPoint(180, 500)?.closest('[data-testid^="convo_item_"]')),
     );
   const scrollTo = (place: number) => list.evaluate((element, top) => element.scrollTo(0, top), place);
-  await expect.poll(() => rows.count(), soon).toBeGreaterThan(10);
+  await expect.poll(() => rows.count(), longTimeout).toBeGreaterThan(10);
   await scrollTo(700);
   await expect.poll(hasRowAtBottom).toBe(true);
   await expectSameRowAfterRotation(page, list, '[data-testid^="convo_item_"]');
@@ -263,7 +261,7 @@ it('a received message updates only its own conversation in the list', async () 
   const phone = await signedInPhone({}, ann);
   const { page } = phone;
   const rows = await openMessages(phone);
-  await expect.poll(() => rows.count(), soon).toBe(3);
+  await expect.poll(() => rows.count(), longTimeout).toBe(3);
   await rowOf(page, people[0]!).getByText('阿泽').waitFor();
   await page.waitForTimeout(1500);
   const changed = await page.evaluateHandle(() => {
@@ -313,7 +311,7 @@ it('a tap opens what the user saw, even if a banner or conversation has just mov
   await page.getByTestId('chat').getByText('睡了吗').first().waitFor();
   await goBack();
   for (const when of ['before', 'after'] as const) {
-    await expect.poll(async () => (await inOrder()).toSorted(), soon).toEqual([0, 1, 2, 3]);
+    await expect.poll(async () => (await inOrder()).toSorted(), longTimeout).toEqual([0, 1, 2, 3]);
     const [, second, , last] = await inOrder();
     const finger = await rows.nth(1).evaluateHandle(tapAsItMoves, when);
     await say(people[last!]!, ann, '在吗');

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
+import { longTimeout } from './support/longTimeout';
 import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 import { storePreferences } from './support/storePreferences';
@@ -109,7 +110,7 @@ it('a tab icon that failed to load appears later, even if the phone was never of
   await restart();
   await page.getByTestId('tab_me').waitFor();
   expect(await screenshot()).not.toBe(withIcon);
-  await expect.poll(screenshot, { timeout: 20_000 }).toBe(withIcon);
+  await expect.poll(screenshot, longTimeout).toBe(withIcon);
   errors.length = 0;
 });
 
@@ -121,7 +122,6 @@ it('new messages arrive and an unsent comment is sent once the app’s code can 
   const code = /tabs-.*\.js/;
   await page.route(code, (request) => request.abort());
   await restart();
-  const longTimeout = { timeout: 20_000 };
   // Both the chats and the unsent comment need this code, and each reports that it couldn't be loaded.
   const failures = () => errors.filter((error) => /^Crash report.* \/build\/tabs-/.test(error)).length;
   await expect.poll(failures, longTimeout).toBeGreaterThan(1);

@@ -2,6 +2,7 @@ import { randomInt } from 'node:crypto';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { control, injectFault, newUser } from './support/backEnd';
+import { longTimeout } from './support/longTimeout';
 import { openLink } from './support/openLink';
 import { signedInPhone } from './support/signIn';
 
@@ -32,21 +33,21 @@ it('a user buys a membership at the price for new users, and others see the badg
 
   // The first request for the offer has failed. The page repeats it and then adds the offer.
   const offer = page.getByRole('button', { name: 'Newbie Deal' });
-  await offer.waitFor({ timeout: 20_000 });
+  await offer.waitFor(longTimeout);
   await page.getByRole('button', { name: '12 months', pressed: true }).waitFor();
   await offer.click();
   await alipay.click();
   await vendorScreen(page).getByText('Pay now').click();
   await page.getByText('Payment Completed').waitFor();
   await page.getByRole('button', { name: 'Got it' }).click();
-  await expect.poll(seesBadge, { timeout: 20_000 }).toBe(true);
+  await expect.poll(seesBadge, longTimeout).toBe(true);
 
   await openLink(page, '/me_vip_center');
   const showsBadge = page.getByRole('switch', { name: 'VIP Badge' });
   expect(await showsBadge.getAttribute('aria-checked')).toBe('true');
   await showsBadge.click();
   await page.getByRole('button', { name: 'Back' }).click();
-  await expect.poll(seesBadge, { timeout: 20_000 }).toBe(false);
+  await expect.poll(seesBadge, longTimeout).toBe(false);
 });
 
 it('Sparks are credited although the payment app returns no result, immediately or at the next start', async () => {

@@ -4,6 +4,7 @@ import { expect, it } from 'vitest';
 import { fetchControlList, injectFault, newUser } from './support/backEnd';
 import { drag, moveFingers } from './support/drag';
 import { expectVisible } from './support/expectVisible';
+import { longTimeout } from './support/longTimeout';
 import { openLink } from './support/openLink';
 import { findPostWithPhotos, findPostWithVideo, newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
@@ -152,7 +153,7 @@ it('a video whose first request fails is requested again, not converted from an 
   });
   await openLink(page, `quonapp://post/video?id=${postId}`);
   const time = () => page.locator('video').evaluate((video) => (video as HTMLVideoElement).currentTime);
-  await expect.poll(time, { timeout: 20_000 }).toBeGreaterThan(0);
+  await expect.poll(time, longTimeout).toBeGreaterThan(0);
   expect(converterRequests).toBe(0);
   expect(errors.splice(0).every((error) => error.includes('ERR_FAILED'))).toBe(true);
 });

@@ -32,7 +32,7 @@ async function dragWheel(wheel: Locator, rows: number) {
   await drag(wheel.page(), [x + 20, middle], [x + 20, middle + rows * 37], { steps: 24, restMs: 120 });
 }
 
-it('shows an edited profile to others, and asks before it discards unsaved changes', async () => {
+it('an edited profile is shown to others, and the editor asks before it discards unsaved changes', async () => {
   const account = await newUser({ nickname: 'Wei Jie' });
   const { page, screenshot } = await signedInPhone({}, account);
   await openLink(page, '/me_edit_profile');
@@ -104,7 +104,7 @@ it('shows an edited profile to others, and asks before it discards unsaved chang
   });
 });
 
-it('gives another user access to the private album, and ends it again', async () => {
+it('the owner of a private album can give another user access, and end it again', async () => {
   const account = await newUser({ nickname: '小满' });
   const visitor = await newVisitor('南风');
   const { page } = await signedInPhone({}, account);
@@ -135,7 +135,7 @@ it('gives another user access to the private album, and ends it again', async ()
   await expect.poll(async () => (await visitor.viewProfile(account.userId)).albumPermission).toBe(false);
 });
 
-it('closes an open private photo when its owner ends the access', async () => {
+it('an open private photo closes when its owner ends the access', async () => {
   const [owner, guest] = await Promise.all([newUser(), newUser()]);
   const options = { headers: { Authorization: `Bearer ${owner.token}` } };
   const albums = createClient(AlbumPermission, gateway());
@@ -152,7 +152,7 @@ it('closes an open private photo when its owner ends the access', async () => {
   await home.locator('[data-testid="album"] [data-locked="true"]').waitFor();
 });
 
-it('keeps a photo open if the finger moves on over a menu that is opening or closing', async () => {
+it('a photo stays open if the finger keeps moving while a menu opens or closes over it', async () => {
   const { page } = await signedInPhone();
   const home = await openHome(page, 1001);
   await home.getByRole('button', { name: '头像' }).tap();
@@ -170,7 +170,7 @@ it('keeps a photo open if the finger moves on over a menu that is opening or clo
   expect(await viewer.count()).toBe(1);
 });
 
-it('shows a follow and a block at once on the user’s page and on their posts', async () => {
+it('a follow and a block show immediately on the user’s page and on their posts', async () => {
   const account = await newUser({ nickname: '小满' });
   const { page, screenshot } = await signedInPhone({}, account);
   const { postId, author } = await newPost('今天的风很轻', 40);
@@ -224,7 +224,7 @@ it('shows a follow and a block at once on the user’s page and on their posts',
   await home.getByTestId('follow').getByText('关注', { exact: true }).waitFor();
 });
 
-it('shows an alias that was set on another device, and removes it', async () => {
+it('an alias that was set on another device is shown, and can be removed', async () => {
   const account = await newUser({ nickname: '小满' });
   const { userId } = await newUser({ nickname: '南风' });
   const headers = { Authorization: `Bearer ${account.token}` };
@@ -246,7 +246,7 @@ it('shows an alias that was set on another device, and removes it', async () => 
   expect(remark).toBe('');
 });
 
-it('opens a user’s page from its copied link through the website', async () => {
+it('the copied link to a user leads to a web page that opens the user in the app', async () => {
   const account = await newUser({ nickname: '小满' });
   const { userId } = await newUser({ nickname: '南风' });
   const { page } = await signedInPhone({ permissions: ['clipboard-read', 'clipboard-write'] }, account);

@@ -3,6 +3,7 @@ import { expect, it } from 'vitest';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import { newUser } from './support/backEnd';
 import { drag } from './support/drag';
+import { longTimeout } from './support/longTimeout';
 import { openLink } from './support/openLink';
 import { fetchOwnPosts, findPostWithVideo, scrollToPost } from './support/posts';
 import { repeatVideo } from './support/repeatVideo';
@@ -112,7 +113,7 @@ it('a video that is too long is cut to 30 seconds, gets a cover, and can be play
     page
       .locator('video')
       .evaluateAll((videos) => videos.some((video) => (video as HTMLVideoElement).currentTime > 0));
-  await expect.poll(playing, { timeout: 20_000 }).toBe(true);
+  await expect.poll(playing, longTimeout).toBe(true);
 });
 
 it.each([
@@ -143,7 +144,7 @@ it.each([
   await publish.getByTestId('publish_text').tap();
   await page.keyboard.type(text);
   await post.tap();
-  await expect.poll(() => isLost, { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => isLost, longTimeout).toBe(true);
   isLost = false;
   await restart();
   errors.length = 0;
@@ -201,7 +202,7 @@ it('a video in a format that browsers don’t support is converted, so that it c
   await page.context().route(/ffmpeg-core.*wasm/, (route) => route.abort(), { times: 1 });
   await openLink(page, `quonapp://post/video?id=${postId}`);
   const hasFailed = () => errors.some((error) => error.includes('Failed to fetch'));
-  await expect.poll(hasFailed, { timeout: 20_000 }).toBe(true);
+  await expect.poll(hasFailed, longTimeout).toBe(true);
   errors.length = 0;
   await page.evaluate(() => dispatchEvent(new Event('online')));
   const width = () => page.locator('video').evaluate((video) => (video as HTMLVideoElement).videoWidth);

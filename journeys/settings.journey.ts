@@ -13,7 +13,7 @@ const back = (page: Page) => page.evaluate(() => history.back());
 const buttonOn = (page: Page, testId: string, name: string) =>
   page.getByTestId(testId).getByRole('button', { name, exact: true });
 
-it('changes theme and language on all open pages, and keeps them after a restart', async () => {
+it('a new theme and language apply to all open pages, and survive a restart', async () => {
   const { author } = await newPost('语言');
   const { page, restart, screenshot } = await signedInPhone({}, author);
   await page.getByTestId('tab_me').tap();
@@ -40,7 +40,7 @@ it('changes theme and language on all open pages, and keeps them after a restart
   expect(await page.evaluate(() => document.documentElement.dataset.theme)).toBe('dark');
 });
 
-it('locks the app in teen mode until the PIN is entered, even after a restart', async () => {
+it('teen mode locks the app until the PIN is entered, even after a restart', async () => {
   const { page, restart, screenshot } = await signedInPhone();
   await openLink(page, '/me_setting_young');
   await page.getByText('开启青少年模式').click();
@@ -81,7 +81,7 @@ it('locks the app in teen mode until the PIN is entered, even after a restart', 
   await page.getByText('热门').waitFor();
 });
 
-it('shows a privacy switch that another device has changed once the account is used here again', async () => {
+it('a privacy switch that was changed on another device updates when the account is used here again', async () => {
   const account = await newUser();
   const open = async () => {
     const { page } = await signedInPhone({}, account);
@@ -99,7 +99,7 @@ it('shows a privacy switch that another device has changed once the account is u
   await expect.poll(first.isOn, { timeout: 10_000 }).toBe('true');
 });
 
-it('changes the phone number and password, and logs in with them', async () => {
+it('a user can change the phone number and password, and log in with them', async () => {
   const account = await newUser();
   const { page } = await signedInPhone({}, account);
   await page.getByTestId('tab_me').click();
@@ -143,7 +143,7 @@ it('changes the phone number and password, and logs in with them', async () => {
   await page.getByTestId('main').waitFor();
 });
 
-it('deletes an account after a countdown, and refuses to log it in again', async () => {
+it('an account can be deleted after a countdown, and can’t log in again', async () => {
   const account = await newUser();
   const { page, screenshot } = await signedInPhone({}, account);
   await openLink(page, '/me_setting_account');

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { longTimeout } from './support/longTimeout';
 import { newPhone, type Phone } from './support/phone';
 import { signedInPhone } from './support/signIn';
 
@@ -51,7 +52,7 @@ it('on a slow network, the Chinese font loads only after the first pages', async
   await expectNoFont();
 
   const isFontLoadedAfterLogin = await restartSlowly(await signedInPhone());
-  await expect.poll(isFontLoadedAfterLogin, { timeout: 20_000 }).toBe(true);
+  await expect.poll(isFontLoadedAfterLogin, longTimeout).toBe(true);
 });
 
 it('if the user refuses the consent, the app closes or returns to the page before it, also after a double tap', async () => {
