@@ -45,8 +45,11 @@ export const mediaHosts = {
 
 export const isSigned = (url: string) => url.includes('x-oss-signature');
 
-/** Whether a picture is still under review or was refused. Only its uploader can see it, at a signed address. */
-export const isUnapproved = (url: string) => url.startsWith(mediaHosts.underReview) && !isSigned(url);
+/** Whether no moderator has approved a picture yet. Other users must not see it. */
+export const isUnderReview = (url: string) => url.startsWith(mediaHosts.underReview);
+
+/** Whether the user can't see a picture because it is under review. Only its uploader gets a signed URL. */
+export const isUnapproved = (url: string) => isUnderReview(url) && !isSigned(url);
 
 /** Serves the map tiles in both of the product's styles. */
 export const tileHost = `https://tiles.${webDomain}`;

@@ -3,9 +3,7 @@ import { assetUrl } from '@/ui_kit/images/assets';
 import { usePicture } from '@/ui_kit/images/usePicture';
 import styles from './CoverPicture.module.css';
 
-/**
- * The picture of a waterfall tile. It is simpler than `AppImage`, because scrolling renders dozens of tiles.
- */
+/** The picture of a tile. It is simpler than `AppImage`, because scrolling renders dozens of tiles. */
 export function CoverPicture({ url }: { url: string }) {
   const { src, isPreloaded, hasFailed } = usePicture(url);
   const [isLoaded, setLoaded] = useState(false);

@@ -1,44 +1,55 @@
-import type { MouseEvent } from 'react';
+import { useRef } from 'react';
 import type { PostImage, PostVideo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { w } from '@/ui_kit/layout/units';
+import type { ThumbnailOf } from '@/ui_kit/viewer/ViewerSlides';
 import styles from './ImageGrid.module.css';
 import { gridWidth, singlePhotoSize, squareSides } from './photoLayout';
 
+type OnOpen = (index: number, thumbnailOf: ThumbnailOf) => void;
+
 interface ImageGridProps {
   images: readonly PostImage[];
-  onOpen: (index: number, thumbnailOf: (index: number) => Element | undefined) => void;
+  onOpen: OnOpen;
 }
 
 /** Up to nine photos in one block with rounded corners. */
 export function ImageGrid({ images, onOpen }: ImageGridProps) {
-  const open = (index: number) => (event: MouseEvent) => {
-    const { parentElement } = event.currentTarget;
-    onOpen(index, (other) => parentElement?.children[other]);
-  };
-  if (images.length === 1) {
-    const [photo] = images;
-    return (
-      <Pressable press="none" className={styles.single} label={t('image')} onClick={open(0)}>
-        <AppImage source="network" path={photo!.url} radius={10} {...singlePhotoSize(photo!, 300)} />
-      </Pressable>
-    );
-  }
+  const grid = useRef<HTMLDivElement>(null);
+  const [first] = images;
+  if (first && images.length === 1) return <SinglePhoto photo={first} onOpen={onOpen} />;
+  const thumbnailOf = (index: number) => grid.current?.children[index];
   const sides = squareSides(images.length);
   if (sides.length === 0) return null;
   return (
-    <div className={styles.grid} style={{ width: w(gridWidth(images.length)) }}>
+    <div ref={grid} className={styles.grid} style={{ width: w(gridWidth(images.length)) }}>
       {images.map(({ url }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a post may show the same photo twice
-        <Pressable key={index} press="none" label={t('image')} onClick={open(index)}>
+        <Pressable
+          // biome-ignore lint/suspicious/noArrayIndexKey: a post may show the same photo twice
+          key={index}
+          press="none"
+          label={t('image')}
+          onClick={() => onOpen(index, thumbnailOf)}
+        >
           <AppImage source="network" path={url} width={sides[index]} />
         </Pressable>
       ))}
     </div>
   );
 }
+
+const SinglePhoto = ({ photo, onOpen }: { photo: PostImage; onOpen: OnOpen }) => (
+  <Pressable
+    press="none"
+    className={styles.single}
+    label={t('image')}
+    onClick={({ currentTarget }) => onOpen(0, () => currentTarget)}
+  >
+    <AppImage source="network" path={photo.url} radius={10} {...singlePhotoSize(photo, 300)} />
+  </Pressable>
+);
 
 /** A video's cover picture with a play icon. */
 export function PostVideoCover({ video }: { video: PostVideo }) {

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import type { MouseEvent } from 'react';
 import { t } from '@/app/texts/texts';
+import { usePeople } from '@/people/People';
 import { Pressable, type PressableProps } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { formatCount } from '@/ui_kit/text/formatCount';
@@ -8,7 +9,6 @@ import { openPostMoreSheet } from '../more/openPostMoreSheet';
 import type { PostEntry } from '../store/PostStore';
 import { checkCommentPermission } from '../store/permissions';
 import { sharePost } from '../store/postNavigation';
-import { usePostStore } from '../store/postStoreOf';
 import { LikeButton } from './LikeButton';
 import { labelWithCount } from './labelWithCount';
 import styles from './PostCard.module.css';
@@ -19,16 +19,17 @@ interface PostActionsProps {
   onLike: (event: MouseEvent) => void;
 }
 
+/** The buttons below a post: forward, comment, like, and a menu. */
 export const PostActions = observer(function PostActions({ entry, onOpen, onLike }: PostActionsProps) {
-  const posts = usePostStore();
+  const people = usePeople();
   const { postId, authorId, forwardCount, commentCount, likeCount, like } = entry.post;
-  const comment = () => {
-    if (checkCommentPermission(entry.post, posts.people.get(authorId)) === 'ok') onOpen();
+  const openIfCommentsAllowed = () => {
+    if (checkCommentPermission(entry.post, people.get(authorId)) === 'ok') onOpen();
   };
   return (
     <footer className={styles.actions}>
       <Action icon="share" name={t('forward')} count={forwardCount} onClick={() => sharePost(postId)} />
-      <Action icon="comment" name={t('comment')} count={commentCount} onClick={comment} />
+      <Action icon="comment" name={t('comment')} count={commentCount} onClick={openIfCommentsAllowed} />
       <LikeButton
         className={styles.action}
         isSmall
@@ -47,7 +48,7 @@ export const PostActions = observer(function PostActions({ entry, onOpen, onLike
 });
 
 interface ActionProps extends PressableProps {
-  icon: string;
+  icon: 'share' | 'comment';
   name: string;
   count: number;
 }

@@ -1,69 +1,53 @@
 import { observer } from 'mobx-react-lite';
-import type { ClubInfo as PostPlace } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { isUnderReview } from '@/app/addresses';
 import { usePeople } from '@/people/People';
-import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { ExpandableText } from '@/ui_kit/richtext/ExpandableText';
 import type { Post } from '../store/Post';
 import { openPostViewer } from '../viewer/openPostViewer';
 import { mediaOf } from '../viewer/postMedia';
 import { ImageGrid, PostVideoCover } from './ImageGrid';
+import { PlaceLink } from './PlaceLink';
 import styles from './PostCard.module.css';
-import { isUnderReview } from './postCover';
 
 /** The text, photos or video of a post, and a link to its place. */
 export function PostBody({ post }: { post: Post }) {
-  const place = post.clubInfo?.clubId ? post.clubInfo : undefined;
+  const { content, mentions = 'any', type, images, place } = post;
+  const hasMedia = type === PostType.VIDEO || images.length > 0;
   return (
     <>
-      {post.content && (
-        <ExpandableText
-          className={styles.text}
-          text={post.content}
-          mentions={post.mentions ?? 'any'}
-          topics
-        />
-      )}
-      {(post.type === PostType.VIDEO || post.images.length > 0) && <PostMedia post={post} />}
-      {place && <PlaceLink place={place} />}
+      {content && <ExpandableText className={styles.text} text={content} mentions={mentions} topics />}
+      {hasMedia && <PostMedia post={post} />}
+      {place && <PlaceLink place={place} className={styles.place} textsClassName={styles.placeTexts} />}
     </>
   );
 }
 
+/** The photos or the video cover of a post. While they are under review, only the author sees them. */
 export const PostMedia = observer(function PostMedia({ post }: { post: Post }) {
-  const { type, images, video } = post;
+  const { images, video } = post;
   const { isSelf } = usePeople().get(post.authorId);
-  const isHidden = !isSelf && [video?.coverUrl, images[0]?.url].some((url) => url && isUnderReview(url));
+  const pictures = [video?.coverUrl ?? '', images[0]?.url ?? ''];
+  const isHidden = !isSelf && pictures.some(isUnderReview);
   return (
     <div className={styles.media}>
       {isHidden ? (
         <AppImage source="asset" path="assets/source/image_broken.svg" width={140} radius={10} />
-      ) : type === PostType.VIDEO && video ? (
-        <PostVideoCover video={video} />
       ) : (
-        <ImageGrid
-          images={images}
-          onOpen={(index, thumbnailOf) => void openPostViewer(mediaOf(post), index, thumbnailOf)}
-        />
+        <VisibleMedia post={post} />
       )}
     </div>
   );
 });
 
-function PlaceLink({ place: { clubId: placeId, logoUrl, name, locationAddress } }: { place: PostPlace }) {
+function VisibleMedia({ post }: { post: Post }) {
+  const { type, images, video } = post;
+  if (type === PostType.VIDEO && video) return <PostVideoCover video={video} />;
   return (
-    <Pressable
-      className={styles.place}
-      onClick={() => openNamedRoute('/nearby_club_index', { clubId: placeId })}
-    >
-      <PlaceLogo url={logoUrl} size={34} />
-      <span className={styles.placeTexts}>
-        <b>{name}</b>
-        <span>{locationAddress}</span>
-      </span>
-    </Pressable>
+    <ImageGrid
+      images={images}
+      onOpen={(index, thumbnailOf) => void openPostViewer(mediaOf(post), index, thumbnailOf)}
+    />
   );
 }

@@ -12,15 +12,16 @@ import styles from './PostCard.module.css';
 interface PostHeadProps {
   post: Post;
   releaseTime: string;
-  /** Whether the post has a follow button, if the user doesn't follow its author yet. */
-  canFollow: boolean;
+  /** The author's own profile has a follow button already. */
+  isOnAuthorProfile: boolean;
 }
 
-/** The post's author, distance, time and region, and a follow button. */
+/** The post's author, distance, time and region. Has a follow button if the user doesn't follow the author. */
 export const PostHead = observer(function PostHead(props: PostHeadProps) {
-  const { post, releaseTime, canFollow } = props;
+  const { post, releaseTime, isOnAuthorProfile } = props;
   const { store } = useServices();
   const { isSelf, isFollowing } = usePeople().get(post.authorId);
+  const canFollow = !isSelf && !isFollowing && !isOnAuthorProfile;
   const facts = [formatDistanceFromMe(store, post.lat, post.lng), releaseTime, regionName(post.address)];
   return (
     <header className={styles.head}>
@@ -34,7 +35,7 @@ export const PostHead = observer(function PostHead(props: PostHeadProps) {
         />
         <p className={styles.facts}>{facts.filter(Boolean).join(' · ')}</p>
       </div>
-      {canFollow && !isSelf && !isFollowing && <FollowButton userId={post.authorId} />}
+      {canFollow && <FollowButton userId={post.authorId} />}
     </header>
   );
 });

@@ -4,9 +4,10 @@ import { keepSignWithWord } from '@/ui_kit/richtext/keepSignWithWord';
 import styles from './TextCover.module.css';
 import { fitFontSize } from './textFit';
 
-/** Must match `.text` in the style sheet. */
-const box = { width: 132, height: 138, lines: 5, lineHeight: 1.3 };
-/** Texts of at least this length fill a line. */
+/** The size of `.text` in the style sheet, in design units. */
+const TEXT_BOX = { width: 132, height: 138, maxLines: 5, lineHeight: 1.3 };
+const FONT_SIZES = { largest: 32, smallest: 12 };
+/** Shorter texts may not fill a line. */
 const MIN_FULL_LINE_LENGTH = 16;
 
 /** Shows a post's text in place of a picture, in the largest font size that fits. */
@@ -15,7 +16,7 @@ export function TextCover({ text, children }: { text: string; children: ReactNod
     <div className={styles.cover}>
       <bdi
         className={styles.text}
-        style={{ fontSize: w(fitFontSize(text, box, 32, 12)) }}
+        style={{ fontSize: w(fitFontSize(text, TEXT_BOX, FONT_SIZES)) }}
         data-short={text.length < MIN_FULL_LINE_LENGTH}
       >
         {keepSignWithWord(text)}

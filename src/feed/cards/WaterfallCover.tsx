@@ -1,39 +1,43 @@
-import type { ClubInfo as PostPlace } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { w } from '@/ui_kit/layout/units';
-import type { Post } from '../store/Post';
+import type { Post, PostPlace } from '../store/Post';
 import { CoverPicture } from './CoverPicture';
 import { type Cover, coverHeight } from './postCover';
 import { TextCover } from './TextCover';
 import styles from './WaterfallCover.module.css';
 
-/** The upper part of a tile: the post's first picture, or its text if it has no picture. */
-export function WaterfallCover({ post, cover }: { post: Post; cover?: Cover }) {
-  const place = post.clubInfo?.clubId ? post.clubInfo : undefined;
-  if (!cover) return <TextCover text={post.content}>{place && <PlaceTag place={place} />}</TextCover>;
-  const isVideo = post.type === PostType.VIDEO;
+interface WaterfallCoverProps {
+  post: Post;
+  /** Undefined if the post has no picture that the user may see. The tile shows its text then. */
+  picture?: Cover;
+}
+
+/** The upper part of a tile. */
+export function WaterfallCover({ post, picture }: WaterfallCoverProps) {
+  const { place, type, images } = post;
+  const placeTag = place && <PlaceTag place={place} />;
+  if (!picture) return <TextCover text={post.content}>{placeTag}</TextCover>;
+  const isVideo = type === PostType.VIDEO;
+  const hasBadge = isVideo || images.length > 1;
   return (
-    <div className={styles.cover} style={{ height: w(coverHeight(cover)) }}>
-      <CoverPicture url={cover.url} />
-      {(isVideo || post.images.length > 1) && <span className={styles.badge} data-video={isVideo} />}
-      {place && <PlaceTag place={place} />}
+    <div className={styles.cover} style={{ height: w(coverHeight(picture)) }}>
+      <CoverPicture url={picture.url} />
+      {hasBadge && <span className={styles.badge} data-video={isVideo} />}
+      {placeTag}
     </div>
   );
 }
 
-/** The post's place. Tapping the tag opens the place. */
-function PlaceTag({ place: { clubId: placeId, logoUrl, name } }: { place: PostPlace }) {
+/** The place of a post. Tapping the tag opens the place. */
+function PlaceTag({ place }: { place: PostPlace }) {
+  const open = () => openNamedRoute('/nearby_club_index', { clubId: place.clubId });
   return (
-    <Pressable
-      className={styles.place}
-      isSmall
-      onClick={() => openNamedRoute('/nearby_club_index', { clubId: placeId })}
-    >
-      <PlaceLogo url={logoUrl} size={17} />
-      <bdi className={styles.placeName}>{name}</bdi>
+    <Pressable className={styles.place} isSmall onClick={open}>
+      <PlaceLogo url={place.logoUrl} size={17} />
+      <bdi className={styles.placeName}>{place.name}</bdi>
     </Pressable>
   );
 }

@@ -8,6 +8,7 @@ import { keepSignWithWord } from '@/ui_kit/richtext/keepSignWithWord';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import { openPostPage } from '../store/postNavigation';
 import { usePostStore } from '../store/postStoreOf';
+import type { Tile } from '../waterfall/WaterfallLayout';
 import { AuthorAvatar, AuthorName } from './Author';
 import { labelWithCount } from './labelWithCount';
 import { coverOf } from './postCover';
@@ -15,42 +16,37 @@ import { useLikeBursts } from './useLikeBursts';
 import { WaterfallCover } from './WaterfallCover';
 import styles from './WaterfallItem.module.css';
 
-export interface WaterfallItemProps {
-  id: number;
-  column: number;
-  /** In design units, from the top of the waterfall. */
-  top: number;
-  /** In design units. */
-  height: number;
+interface WaterfallItemProps {
+  tile: Tile;
   /** The post was added by a refresh just now. Its tile appears with an animation. */
   isNew: boolean;
 }
 
 /**
- * A post as a tile of the waterfall. A tap opens the post, a long press likes it. Scrolling renders dozens of
- * tiles, so keep the number of elements and components low.
+ * A post or forward as a tile of the waterfall. A tap opens the post, a long press likes it. Scrolling renders
+ * dozens of tiles, so keep the number of elements and components low.
  */
-export const WaterfallItem = observer(function WaterfallItem(props: WaterfallItemProps) {
-  const { id, column, top, height, isNew } = props;
+export const WaterfallItem = observer(function WaterfallItem({ tile, isNew }: WaterfallItemProps) {
+  const { id, column, top, height } = tile;
   const posts = usePostStore();
   const { hearts, burst } = useLikeBursts();
   const entry = posts.entry(id);
-  if (!entry) return null;
+  if (!entry || posts.visibility(id) !== 'ok') return null;
   const { post, forward } = entry;
   const { content, like, likeCount } = post;
   const { isSelf, isFollowing } = posts.people.get(post.authorId);
-  const cover = coverOf(post, isSelf);
-  if (posts.visibility(id) !== 'ok') return null;
+  const picture = coverOf(post, isSelf);
 
   const setLike = (event: MouseEvent, isLiked: boolean) => {
     if (isLiked === like) return;
     if (isLiked) burst(event);
     posts.like(post.postId, isLiked);
   };
-  const likeOnLongPress = (event: MouseEvent) => {
+  const onContextMenu = (event: MouseEvent) => {
     event.preventDefault();
-    // A click with the right mouse button fires the same event, but isn't a long press.
-    if ((event.nativeEvent as PointerEvent).pointerType !== 'mouse') setLike(event, true);
+    // The browser fires this event for a long press, and also for a click with the right mouse button.
+    const isLongPress = (event.nativeEvent as PointerEvent).pointerType !== 'mouse';
+    if (isLongPress) setLike(event, true);
   };
   return (
     <FeedItemEntrance
@@ -67,9 +63,9 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
         className={styles.open}
         aria-label={content || t('posts')}
         onClick={() => openPostPage(post.postId, post.type)}
-        onContextMenu={likeOnLongPress}
+        onContextMenu={onContextMenu}
       />
-      <WaterfallCover post={post} cover={cover} />
+      <WaterfallCover post={post} picture={picture} />
       {isFollowing && <p className={styles.followed}>{t('followedByYou')}</p>}
       {forward && (
         <div className={styles.forward}>
@@ -78,7 +74,7 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
           {t('forwarded')}
         </div>
       )}
-      {content && cover && <bdi className={styles.text}>{keepSignWithWord(content)}</bdi>}
+      {content && picture && <bdi className={styles.text}>{keepSignWithWord(content)}</bdi>}
       <div className={styles.footer}>
         <AuthorAvatar userId={post.authorId} size={16} />
         <AuthorName className={styles.name} userId={post.authorId} badgeHeight={11} maxWidth={95} />

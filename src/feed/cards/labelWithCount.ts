@@ -1,2 +1,2 @@
-/** Returns an accessible label such as "Like 22" for a button that shows only an icon and a number. */
+/** Returns the accessible name of a button that shows only an icon and a number, such as "Like 22". */
 export const labelWithCount = (name: string, count: number) => (count ? `${name} ${count}` : name);

@@ -1,34 +1,44 @@
+// All sizes are in design units.
+
 interface Size {
   width: number;
   height: number;
 }
 
-/**
- * All sizes are in design units. The shorter side is 150, unless the photo would become too high or too wide.
- */
+const SHORT_SIDE = 150;
+const MAX_HEIGHT = 200;
+
+/** Returns the size of a post's only photo. Very high and very wide photos are cropped. */
 export function singlePhotoSize({ width, height }: Size, maxWidth: number): Size {
+  if (width === height) return { width: SHORT_SIDE, height: SHORT_SIDE };
   const ratio = width / height;
-  if (ratio < 1) return { width: 150, height: Math.min(150 / ratio, 200) };
-  if (ratio > 1) return { width: Math.min(150 * ratio, maxWidth), height: 150 };
-  return { width: 150, height: 150 };
+  if (ratio < 1) return { width: SHORT_SIDE, height: Math.min(SHORT_SIDE / ratio, MAX_HEIGHT) };
+  return { width: Math.min(SHORT_SIDE * ratio, maxWidth), height: SHORT_SIDE };
 }
 
-/** The side of each square if two, three or four of them fill a row of 310 design units, with gaps of 1. */
-const [two, three, four] = [154.5, 102.67, 76.75];
+const ROW_WIDTH = 310;
+const GAP = 1;
+/** Keeps rounding errors from moving the last photo of a row to the next row. */
+const TOLERANCE = 0.1;
+
+// The sides of squares that fill a row with two, three or four photos.
+const HALF = 154.5;
+const THIRD = 102.67;
+const QUARTER = 76.75;
 
 const sidesByCount: Record<number, number[]> = {
-  2: [two, two],
-  3: [three, three, three],
-  4: [three, three, three, three],
-  5: [two, two, three, three, three],
-  6: Array(6).fill(three),
-  7: [three, three, three, four, four, four, four],
-  8: Array(8).fill(four),
-  9: Array(9).fill(three),
+  2: [HALF, HALF],
+  3: [THIRD, THIRD, THIRD],
+  4: [THIRD, THIRD, THIRD, THIRD],
+  5: [HALF, HALF, THIRD, THIRD, THIRD],
+  6: Array(6).fill(THIRD),
+  7: [THIRD, THIRD, THIRD, QUARTER, QUARTER, QUARTER, QUARTER],
+  8: Array(8).fill(QUARTER),
+  9: Array(9).fill(THIRD),
 };
 
-/** The side of each photo's square, for two to nine photos. */
+/** Returns the side of each photo's square, for two to nine photos. */
 export const squareSides = (count: number): readonly number[] => sidesByCount[count] ?? [];
 
-/** Four photos form two rows of two. The extra 0.1 keeps rounding errors from wrapping a row. */
-export const gridWidth = (count: number) => (count === 4 ? 2 * three + 1.1 : 310.1);
+/** Returns the width at which the squares wrap into rows. Four photos form two rows of two. */
+export const gridWidth = (count: number) => (count === 4 ? 2 * THIRD + GAP : ROW_WIDTH) + TOLERANCE;

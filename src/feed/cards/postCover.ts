@@ -1,5 +1,5 @@
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
-import { mediaHosts } from '@/app/addresses';
+import { isUnderReview } from '@/app/addresses';
 import type { Post } from '../store/Post';
 
 export interface Cover {
@@ -8,20 +8,23 @@ export interface Cover {
   height: number;
 }
 
-/** Pictures that a moderator hasn't approved yet. Only their author may see them. */
-export const isUnderReview = (address: string) => address.startsWith(mediaHosts.underReview);
-
-/** The post's first photo or its video's cover. Undefined if there is none, or none that the user may see. */
-export function coverOf({ type, images, video }: Post, isOwn = false): Cover | undefined {
-  const canSee = (url: string) => url !== '' && (isOwn || !isUnderReview(url));
+/** Returns the first photo of a post or the cover of its video, unless it has none that the user may see. */
+export function coverOf({ type, images, video }: Post, isOwnPost: boolean): Cover | undefined {
+  const canSee = (url: string) => url !== '' && (isOwnPost || !isUnderReview(url));
   const [image] = images;
   if (image && canSee(image.url)) return image;
   if (type !== PostType.VIDEO || !video || !canSee(video.coverUrl)) return undefined;
   return { url: video.coverUrl, width: video.coverWidth, height: video.coverHeight };
 }
 
-/** The height of a cover in design units. Its width is 180. Extreme formats are cropped. */
+// In design units.
+const COVER_WIDTH = 180;
+const MIN_COVER_HEIGHT = 125;
+const MAX_COVER_HEIGHT = 240;
+
+/** Returns the height of a cover in a tile, in design units. Very high and very wide pictures are cropped. */
 export function coverHeight({ width, height }: Cover): number {
-  const natural = width > 0 && height > 0 ? (180 * height) / width : 180;
-  return natural > 180 ? Math.min(natural, 240) : Math.max(natural, 125);
+  if (width === 0 || height === 0) return COVER_WIDTH;
+  const fullHeight = (COVER_WIDTH * height) / width;
+  return Math.min(Math.max(fullHeight, MIN_COVER_HEIGHT), MAX_COVER_HEIGHT);
 }

@@ -8,8 +8,8 @@ interface Burst {
 }
 
 /**
- * Shows a heart animation where the user tapped. The caller renders `hearts` in the element with `data-card`,
- * which must be positioned.
+ * Returns a function that shows a heart animation where the user tapped. The component renders `hearts` in a
+ * positioned element with the attribute `data-card`.
  */
 export function useLikeBursts(): { hearts: ReactNode[]; burst: (event: MouseEvent) => void } {
   const [bursts, setBursts] = useState<readonly Burst[]>([]);

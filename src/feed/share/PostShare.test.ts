@@ -1,10 +1,10 @@
 import { expect, it, vi } from 'vitest';
 import { FeedPost } from '@/api/client/feed';
+import { isUnderReview } from '@/app/addresses';
 import { navigator } from '@/app/navigation/Navigator';
 import type { SharePostContent } from '@/im/contents';
 import { AppWorld, eventually } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
-import { isUnderReview } from '../cards/postCover';
 import { postStoreOf } from '../store/postStoreOf';
 import { PostShare } from './PostShare';
 

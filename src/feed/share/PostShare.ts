@@ -1,6 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import { PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { isUnderReview } from '@/app/addresses';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { submissionsOf } from '@/app/sync/Submissions';
@@ -11,7 +12,6 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { isUnderReview } from '../cards/postCover';
 import type { Post } from '../store/Post';
 import type { PostStore } from '../store/PostStore';
 import { postStoreOf } from '../store/postStoreOf';

@@ -1,4 +1,4 @@
-import type { GetDetailReply, PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { ClubInfo, GetDetailReply, PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { parseTimeLabel, type TimeOrLabel } from '@/app/timeLabels';
 import type { Person } from '@/people/Person';
@@ -12,7 +12,6 @@ const sharedFields = [
   'address',
   'lat',
   'lng',
-  'clubInfo',
   'likeCount',
   'commentCount',
   'forwardCount',
@@ -25,11 +24,15 @@ const sharedFields = [
 
 type SharedFields = Pick<PostPublicInfo, (typeof sharedFields)[number]>;
 
+export type PostPlace = ClubInfo;
+
 /** A post as the store holds it. Its author's data is in `People`. */
 export interface Post extends SharedFields {
   readonly postId: number;
   readonly type: PostType;
   readonly authorId: number;
+  /** The place where the post was published. */
+  readonly place?: PostPlace;
   /** Empty while the post is known only from a forward, which doesn't contain the post's own time. */
   readonly releasedAt: TimeOrLabel;
   /** The user ids of mentioned people by name. Lists don't contain them, only the details of a post. */
@@ -61,6 +64,7 @@ export function postFromListed(info: PostPublicInfo, known?: Post): Post {
     postId,
     type: info.type,
     authorId: info.author?.userId ?? 0,
+    place: placeOf(info),
     releasedAt: isForward ? (known?.releasedAt ?? '') : parseTimeLabel(info.releaseTime, known?.releasedAt),
   };
 }
@@ -72,6 +76,7 @@ export function postFromDetail(detail: GetDetailReply, known?: Post): Post {
     postId: detail.sourceId,
     type: detail.video?.videoUrl ? PostType.VIDEO : PostType.PICTURE,
     authorId: detail.author?.userId ?? 0,
+    place: placeOf(detail),
     releasedAt: parseTimeLabel(detail.releaseTime, known?.releasedAt),
     mentions: detail.mentions,
     ipRegion: detail.ipRegion,
@@ -82,3 +87,7 @@ function pickSharedFields(message: PostPublicInfo | GetDetailReply): SharedField
   const entries = sharedFields.map((field) => [field, message[field]]);
   return Object.fromEntries(entries) as SharedFields;
 }
+
+/** The server also sends an empty place for posts without one. */
+const placeOf = ({ clubInfo }: PostPublicInfo | GetDetailReply): PostPlace | undefined =>
+  clubInfo?.clubId ? clubInfo : undefined;

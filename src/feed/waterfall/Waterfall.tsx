@@ -37,7 +37,7 @@ export const Waterfall = observer(function Waterfall({ list, scroller }: Waterfa
   return (
     <div ref={start} className={styles.waterfall} style={{ height: w(current.height) }}>
       {tiles.map((tile) => (
-        <WaterfallItem key={tile.id} {...tile} isNew={list.newIds?.has(tile.id) ?? false} />
+        <WaterfallItem key={tile.id} tile={tile} isNew={list.newIds?.has(tile.id) ?? false} />
       ))}
     </div>
   );

@@ -1,11 +1,10 @@
 import { observer } from 'mobx-react-lite';
-
+import { isUnderReview } from '@/app/addresses';
 import { parseDate } from '@/app/dates';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { calendarDay } from '@/app/timeLabels';
-import { isUnderReview } from '@/feed/cards/postCover';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
+import { isUnderReview } from '@/app/addresses';
 import { t } from '@/app/texts/texts';
 import { LikeButton } from '@/feed/cards/LikeButton';
-import { isUnderReview } from '@/feed/cards/postCover';
 import { usePostStore } from '@/feed/store/postStoreOf';
 import { usePeople } from '@/people/People';
 import { regionName } from '@/regions/regionName';

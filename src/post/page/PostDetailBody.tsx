@@ -7,6 +7,7 @@ import { relativeTimeText } from '@/app/timeLabels';
 import { AuthorAvatar, AuthorName } from '@/feed/cards/Author';
 import { LikeButton } from '@/feed/cards/LikeButton';
 import { labelWithCount } from '@/feed/cards/labelWithCount';
+import { PlaceLink } from '@/feed/cards/PlaceLink';
 import { PostMedia } from '@/feed/cards/PostBody';
 import { FollowButton } from '@/feed/cards/PostHead';
 import type { Post } from '@/feed/store/Post';
@@ -15,7 +16,6 @@ import { usePeople } from '@/people/People';
 import { regionName } from '@/regions/regionName';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
-import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { RichText } from '@/ui_kit/richtext/RichText';
 import styles from './PostDetailBody.module.css';
 import type { PostDetailController } from './PostDetailController';
@@ -33,14 +33,7 @@ export const PostDetailBody = observer(function PostDetailBody({ page, post, onL
     <article className={styles.post}>
       <AuthorRow post={post} />
       {visibility === 'ok' ? (
-        <>
-          {post.content && (
-            <RichText className={styles.text} text={post.content} mentions={post.mentions} topics />
-          )}
-          <Media post={post} />
-          <Place post={post} />
-          <Counts post={post} onLike={onLike} />
-        </>
+        <Content post={post} onLike={onLike} />
       ) : (
         <p className={styles.hidden}>{t(visibility)}</p>
       )}
@@ -51,6 +44,21 @@ export const PostDetailBody = observer(function PostDetailBody({ page, post, onL
 interface PartProps {
   post: Post;
 }
+
+type PartWithLikeProps = PartProps & Pick<PostDetailBodyProps, 'onLike'>;
+
+const Content = observer(function Content({ post, onLike }: PartWithLikeProps) {
+  const { content, mentions, place } = post;
+  return (
+    <>
+      {content && <RichText className={styles.text} text={content} mentions={mentions} topics />}
+      <Media post={post} />
+      {place && <PlaceLink place={place} className={styles.place} textsClassName={styles.placeTexts} />}
+      <Region post={post} />
+      <Counts post={post} onLike={onLike} />
+    </>
+  );
+});
 
 const AuthorRow = observer(function AuthorRow({ post: { authorId, releasedAt } }: PartProps) {
   const { isSelf, isFollowing, isBlocking } = usePeople().get(authorId);
@@ -74,17 +82,19 @@ const AuthorRow = observer(function AuthorRow({ post: { authorId, releasedAt } }
 });
 
 const Media = observer(function Media({ post }: PartProps) {
+  if (post.type === PostType.VIDEO) return <VideoWithPlayButton post={post} />;
+  return post.images.length > 0 && <PostMedia post={post} />;
+});
+
+const VideoWithPlayButton = observer(function VideoWithPlayButton({ post }: PartProps) {
   const author = usePeople().get(post.authorId);
-  if (post.type !== PostType.VIDEO) return post.images.length > 0 && <PostMedia post={post} />;
-  const play = () => {
-    const { videoUrl: url } = post.video!;
-    void openNamedRoute('/other_common_video_show', {
-      url,
+  const play = () =>
+    openNamedRoute('/other_common_video_show', {
+      url: post.video!.videoUrl,
       useCache: true,
       nickName: author.nickname,
       maySave: author.isSelf || post.freeDownload,
     });
-  };
   return (
     <div className={styles.video}>
       <PostMedia post={post} />
@@ -93,34 +103,17 @@ const Media = observer(function Media({ post }: PartProps) {
   );
 });
 
-/** The post's place and region. */
-const Place = observer(function Place({ post: { clubInfo, address } }: PartProps) {
-  const { clubId: placeId = 0, logoUrl = '', name, locationAddress } = clubInfo ?? {};
+const Region = observer(function Region({ post: { address } }: PartProps) {
+  if (!address) return null;
   return (
-    <>
-      {placeId !== 0 && (
-        <Pressable
-          className={styles.place}
-          onClick={() => openNamedRoute('/nearby_club_index', { clubId: placeId })}
-        >
-          <PlaceLogo url={logoUrl} size={34} />
-          <span className={styles.placeTexts}>
-            <b>{name}</b>
-            <span className={styles.address}>{locationAddress}</span>
-          </span>
-        </Pressable>
-      )}
-      {address && (
-        <p className={styles.place}>
-          <Icon name="assets/images/new_post_location_17.svg" width={17} />
-          {regionName(address)}
-        </p>
-      )}
-    </>
+    <p className={styles.place}>
+      <Icon name="assets/images/new_post_location_17.svg" width={17} />
+      {regionName(address)}
+    </p>
   );
 });
 
-const Counts = observer(function Counts({ post, onLike }: PartProps & Pick<PostDetailBodyProps, 'onLike'>) {
+const Counts = observer(function Counts({ post, onLike }: PartWithLikeProps) {
   const { postId, like, likeCount, forwardCount } = post;
   return (
     <footer className={styles.counts}>

@@ -1,17 +1,16 @@
 import { observer } from 'mobx-react-lite';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { AuthorAvatar, AuthorName } from '@/feed/cards/Author';
 import { labelWithCount } from '@/feed/cards/labelWithCount';
+import { PlaceLink } from '@/feed/cards/PlaceLink';
 import type { Post } from '@/feed/store/Post';
 import { sharePost } from '@/feed/store/postNavigation';
 import { formatDistanceFromMe } from '@/map/distances';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { ExpandableText } from '@/ui_kit/richtext/ExpandableText';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
@@ -26,7 +25,7 @@ interface FactsProps {
 
 /** The author, text, place and buttons of a video post, over the lower part of the video. */
 export const VideoPostFacts = observer(function VideoPostFacts({ page, post, onMore }: FactsProps) {
-  const { postId, content, clubInfo, like, likeCount, commentCount, forwardCount } = post;
+  const { postId, content, place, like, likeCount, commentCount, forwardCount } = post;
   return (
     <div className={styles.facts}>
       <div className={styles.texts}>
@@ -41,18 +40,7 @@ export const VideoPostFacts = observer(function VideoPostFacts({ page, post, onM
             />
           </div>
         )}
-        {clubInfo && clubInfo.clubId !== 0 && (
-          <Pressable
-            className={styles.place}
-            onClick={() => openNamedRoute('/nearby_club_index', { clubId: clubInfo.clubId })}
-          >
-            <PlaceLogo url={clubInfo.logoUrl} size={34} />
-            <span className={styles.placeTexts}>
-              <b>{clubInfo.name}</b>
-              <span>{clubInfo.locationAddress}</span>
-            </span>
-          </Pressable>
-        )}
+        {place && <PlaceLink place={place} className={styles.place} textsClassName={styles.placeTexts} />}
       </div>
       <div className={styles.actions}>
         <Action

@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
 import { User } from '@/api/client/user';
+import { isUnderReview } from '@/app/addresses';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { isUnderReview } from '@/feed/cards/postCover';
 import { ShareUserContent } from '@/im/contents';
 import { editAlias } from '@/people/alias/editAlias';
 import { peopleOf, usePeople } from '@/people/People';

@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
 import { ClubClub, type PlaceDetail, PlaceStatus } from '@/api/client/club';
+import { isUnderReview } from '@/app/addresses';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { isUnderReview } from '@/feed/cards/postCover';
 import { ShareClubContent } from '@/im/contents';
 import { ShareController } from '@/share/ShareController';
 import { AppTiles, ChatTiles, ShareRow, ShareSheet, ShareTile } from '@/share/ShareSheet';

@@ -1,0 +1,25 @@
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
+import type { PostPlace } from '../store/Post';
+
+interface PlaceLinkProps {
+  place: PostPlace;
+  className?: string;
+  /** For the element with the name and the address. */
+  textsClassName?: string;
+}
+
+/** The logo, name and address of a post's place. Tapping them opens the place. */
+export const PlaceLink = ({ place, className, textsClassName }: PlaceLinkProps) => (
+  <Pressable
+    className={className}
+    onClick={() => openNamedRoute('/nearby_club_index', { clubId: place.clubId })}
+  >
+    <PlaceLogo url={place.logoUrl} size={34} />
+    <span className={textsClassName}>
+      <b>{place.name}</b>
+      <span>{place.locationAddress}</span>
+    </span>
+  </Pressable>
+);
