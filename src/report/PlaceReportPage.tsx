@@ -5,7 +5,7 @@ import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { useConfirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
-import { AppTextField } from '@/ui_kit/inputs/AppTextField';
+import { AppTextArea } from '@/ui_kit/inputs/AppTextArea';
 import { Page } from '@/ui_kit/layout/Page';
 import { EvidenceStrip } from './EvidenceStrip';
 import { PlaceReportController, placeIssues } from './PlaceReportController';
@@ -53,7 +53,7 @@ export default observer(function PlaceReportPage(props: PageProps<'/nearby_club_
             <p className={styles.hint}>{t('placeIssueImagesHint')}</p>
             <EvidenceStrip evidence={report.evidence} />
             <h2 className={styles.heading}>{t('placeIssueDetails')}</h2>
-            <AppTextField
+            <AppTextArea
               className={styles.field}
               value={report.details}
               onChange={report.setDetails}

@@ -10,7 +10,7 @@ import { useConfirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
-import { AppTextField } from '@/ui_kit/inputs/AppTextField';
+import { AppTextArea } from '@/ui_kit/inputs/AppTextArea';
 import { Page } from '@/ui_kit/layout/Page';
 import { EvidenceStrip } from './EvidenceStrip';
 import { ReportController, type ReportSubject } from './ReportController';
@@ -87,7 +87,7 @@ const Form = observer(function Form({ report }: ReportProps) {
           <h1>{t(title)}</h1>
           <p>{t(hint)}</p>
         </header>
-        <AppTextField
+        <AppTextArea
           className={styles.field}
           value={description}
           onChange={report.setDescription}

@@ -12,8 +12,8 @@ export default observer(function ChangePasswordPage() {
   const close = useClose();
   const change = usePageController((services) => new ChangePasswordController(services, close));
   const { currentPassword, newPassword, repeatedPassword, submit } = change;
-  const newField = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
-  const repeatedField = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
+  const newField = useRef<HTMLInputElement>(null);
+  const repeatedField = useRef<HTMLInputElement>(null);
   return (
     <AccountForm
       title={t('changePassword')}

@@ -13,7 +13,7 @@ export default observer(function InitPasswordPage() {
   useLogoutOnBack();
   const account = usePageController((services) => new InitPasswordController(services));
   const { password, confirmation } = account;
-  const confirmationField = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
+  const confirmationField = useRef<HTMLInputElement>(null);
   const submit = () => account.submit();
   const focusConfirmation = () => password.isLongEnough && confirmationField.current?.focus();
   return (

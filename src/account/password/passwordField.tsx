@@ -24,7 +24,7 @@ export const passwordField = (
   value: input.text,
   onChange: (text) => input.setText(text),
   isInvalid: input.isInvalid,
-  obscured: !input.isVisible,
+  content: input.isVisible ? 'visiblePassword' : 'hiddenPassword',
   maxLength: MAX_PASSWORD_LENGTH,
   end: (isValid === undefined || input.text !== '') && (
     <>

@@ -24,7 +24,7 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
   });
   const { settings } = useServices();
   const close = useClose();
-  const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
+  const field = useRef<HTMLInputElement>(null);
   const { search } = chooser;
   useStatusBarTone('theme');
   return (

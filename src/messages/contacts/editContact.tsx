@@ -40,7 +40,7 @@ const EditBox = observer(function EditBox(props: { contact: UserContactItemWithI
         hint={t('enterContactId', { x: name })}
         maxLength={MAX_LENGTH}
         action="done"
-        isAccount
+        content="account"
         onSubmit={() => void submit()}
         autoFocus
       />

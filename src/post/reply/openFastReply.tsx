@@ -6,7 +6,7 @@ import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { useConfirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
-import { AppTextField } from '@/ui_kit/inputs/AppTextField';
+import { AppTextArea } from '@/ui_kit/inputs/AppTextArea';
 import { Page } from '@/ui_kit/layout/Page';
 import { FastReply } from './FastReply';
 import styles from './openFastReply.module.css';
@@ -48,7 +48,7 @@ const FastReplyPage = observer(function FastReplyPage(props: { postId: number; c
         </span>
       }
     >
-      <AppTextField
+      <AppTextArea
         className={styles.field}
         value={reply.text}
         onChange={reply.write}

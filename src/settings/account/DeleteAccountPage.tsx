@@ -4,7 +4,7 @@ import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
-import { AppTextField } from '@/ui_kit/inputs/AppTextField';
+import { AppTextArea } from '@/ui_kit/inputs/AppTextArea';
 import { TickMark } from '@/ui_kit/inputs/TickMark';
 import { Page } from '@/ui_kit/layout/Page';
 import { parseNumberedPoints } from '@/ui_kit/text/parseNumberedPoints';
@@ -47,7 +47,7 @@ const Reasons = observer(function Reasons({ deletion }: StepProps) {
         </Pressable>
       ))}
       {reason === 'leaveReasonOther' && (
-        <AppTextField
+        <AppTextArea
           className={styles.more}
           value={otherReason}
           onChange={deletion.setOtherReason}

@@ -77,7 +77,7 @@ const AccountPassword = observer(function AccountPassword({ teenMode }: StepProp
         onChange={(text) => password.setText(text)}
         hint={t('enterPassword')}
         isInvalid={password.isInvalid}
-        obscured
+        content="hiddenPassword"
         action="go"
         onSubmit={disableByPassword}
         autoFocus

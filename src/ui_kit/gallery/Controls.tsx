@@ -7,6 +7,7 @@ import { GradientButton } from '../buttons/GradientButton';
 import { LoadingLogo } from '../feedback/LoadingLogo';
 import { AppCheckbox } from '../inputs/AppCheckbox';
 import { AppSwitch } from '../inputs/AppSwitch';
+import { AppTextArea } from '../inputs/AppTextArea';
 import { AppTextField } from '../inputs/AppTextField';
 import { TabLabels } from '../panels/TabLabels';
 import styles from './gallery.module.css';
@@ -61,13 +62,13 @@ export const Controls = observer(function Controls() {
             isInvalid={wrong === '11800138000'}
             label="Phone"
           />
-          <AppTextField
+          <AppTextArea
             value={phone}
             onChange={setPhone}
             maxLines={4}
             minLines={2}
             maxLength={20}
-            label="Lines"
+            hint="Lines"
           />
         </div>
       </Section>

@@ -29,7 +29,7 @@ export const ContactFields = observer(function ContactFields({ form }: { form: P
           onChange={(contactWechat) => change({ contactWechat })}
           hint={t('enterWechatId')}
           maxLength={30}
-          isAccount
+          content="account"
         />
       </Field>
       <Field label="others">
@@ -84,7 +84,7 @@ const ContactRow = observer(function ContactRow({ type, id, onChange }: ContactR
         onChange={(next) => onChange({ id: next })}
         hint={t('enterContactInfo')}
         maxLength={100}
-        isAccount
+        content="account"
       />
     </>
   );

@@ -6,6 +6,7 @@ import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { Icon } from '@/ui_kit/images/Icon';
+import { AppTextArea } from '@/ui_kit/inputs/AppTextArea';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { categoryLabels } from '../categories';
 import { ContactFields } from './ContactFields';
@@ -53,7 +54,7 @@ export const PlaceFormView = observer(function PlaceFormView(props: PlaceFormVie
         <ContactFields form={form} />
       </Section>
       <Section label="placeDescription" isRequired>
-        <AppTextField
+        <AppTextArea
           className={styles.field}
           value={place.description}
           onChange={(description) => change({ description })}

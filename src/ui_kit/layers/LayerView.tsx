@@ -1,0 +1,95 @@
+import { observer } from 'mobx-react-lite';
+import { type AnimationEvent, type ComponentType, useLayoutEffect, useRef } from 'react';
+import type { Layer } from '@/app/navigation/Layer';
+import { navigator } from '@/app/navigation/Navigator';
+import { LayerContext } from '@/app/navigation/useLayer';
+import { restartDoubleTapTime } from '../gestures/doubleTaps';
+import styles from './LayerStack.module.css';
+import { PageBoundary } from './PageBoundary';
+import { useRestoredFocus } from './useRestoredFocus';
+
+interface LayerViewProps {
+  layer: Layer;
+  view: ComponentType<Record<string, unknown>>;
+  /** No open layer lies above this one. */
+  isTopmost: boolean;
+  /** An open page lies above this layer, not necessarily directly. */
+  isBelowPage: boolean;
+  /** An open sheet or dialog lies above this layer, not necessarily directly. */
+  isBelowDialog: boolean;
+}
+
+/** A page, sheet, dialog or viewer with its animations. */
+export const LayerView = observer(function LayerView(props: LayerViewProps) {
+  const { layer, view: View, isTopmost, isBelowPage, isBelowDialog } = props;
+  const box = useRef<HTMLDivElement>(null);
+  const motion = useMotion(layer, isBelowPage);
+  useRestoredFocus(box, isTopmost);
+  useLayoutEffect(() => {
+    layer.onMounted();
+    if (!layer.animated) layer.settle();
+    // A screen reader announces a sheet or a dialog by its title.
+    const title = box.current!.querySelector('h2')?.textContent;
+    if (layer.kind !== 'page') box.current!.ariaLabel = title ?? null;
+  }, [layer]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: must run when the layer opens and when it closes
+  useLayoutEffect(restartDoubleTapTime, [layer.isClosed]);
+
+  const onAnimationEnd = ({ target }: AnimationEvent) => {
+    if (target !== box.current) return;
+    if (layer.isClosed) navigator.removeLayer(layer);
+    else layer.settle();
+  };
+  const isPageSlidingIn = layer.kind === 'page' && !layer.isSettled && !layer.isClosed;
+  return (
+    <LayerContext value={layer}>
+      {/* Blocks taps on the page below. Making that page `inert` would be slower. */}
+      {isPageSlidingIn && <div className={styles.shield} />}
+      <div
+        ref={box}
+        className={`${styles.layer} ${styles[layer.kind]}`}
+        data-motion={motion}
+        data-route={layer.name}
+        {...(layer.kind !== 'page' && { role: 'dialog', 'aria-modal': true })}
+        tabIndex={-1}
+        inert={isBelowDialog || layer.isClosed}
+        onAnimationEnd={onAnimationEnd}
+      >
+        {(layer.kind === 'sheet' || layer.kind === 'dialog') && (
+          <Barrier layer={layer} isOpening={motion === 'enter' && !layer.isSettled} />
+        )}
+        <div className={styles.content}>
+          <PageBoundary>
+            <View {...layer.props} />
+          </PageBoundary>
+        </div>
+      </div>
+    </LayerContext>
+  );
+});
+
+type Motion = 'enter' | 'leave' | 'cover' | 'uncover';
+
+/** Returns the layer's latest animation, or undefined if the layer has appeared without one. */
+function useMotion(layer: Layer, isBelowPage: boolean): Motion | undefined {
+  const wasBelowPage = useRef(false);
+  wasBelowPage.current ||= isBelowPage;
+  // A page that another page replaces slides away below that page. Sheets and dialogs always have their own exit.
+  const isReplaced = layer.kind === 'page' && isBelowPage;
+  if (layer.isClosed && !isReplaced) return 'leave';
+  if (isBelowPage) return 'cover';
+  if (wasBelowPage.current) return 'uncover';
+  return layer.animated ? 'enter' : undefined;
+}
+
+/**
+ * Dims the layers below a sheet or dialog, and closes it on a tap. Hidden from screen readers, whose users close it by
+ * its own buttons or by going back.
+ */
+function Barrier({ layer, isOpening }: { layer: Layer; isOpening: boolean }) {
+  const onClick = () => {
+    // While the layer is still opening, a tap is probably a repetition of the one that opened it.
+    if (layer.barrierDismissible && !isOpening) navigator.close(layer);
+  };
+  return <div className={styles.barrier} onClick={onClick} aria-hidden />;
+}
