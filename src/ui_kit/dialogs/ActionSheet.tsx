@@ -8,11 +8,11 @@ import styles from './ActionSheet.module.css';
 
 interface ActionSheetProps {
   children: ReactNode;
-  /** There is nothing to cancel, so the last button says Done. */
+  /** Whether each tap takes effect immediately. The last button then says Done instead of Cancel. */
   appliesImmediately?: boolean;
 }
 
-/** The content of a bottom sheet that offers a few actions as `ActionRow`s, with Cancel below them. */
+/** The content of a bottom sheet with a few actions, which are `ActionRow`s. */
 export const ActionSheet = observer(function ActionSheet({ children, appliesImmediately }: ActionSheetProps) {
   const close = useClose();
   return (

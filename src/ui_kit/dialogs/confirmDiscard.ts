@@ -2,7 +2,7 @@ import { useCallback } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { useLayer, useLeaveHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { showConfirmDialog } from './showConfirmDialog';
 
 /** Asks whether to leave the page and lose the unsaved changes. */
 export const confirmDiscard = () =>

@@ -2,13 +2,16 @@ import type { BanInfoItem } from '@/api/schema/gen/user/v1/user_pb';
 import { t } from '@/app/texts/texts';
 import { showTipDialog } from './showTipDialog';
 
+/** Shown as the end of a ban that has none. */
+const NO_END = '2099-12-31';
+
 let openNotice: Promise<void> | undefined;
 
 /** Explains why and until when a feature is restricted. If the notice is already open, no second one opens. */
 export function showBanNotice({ reason, endTime }: BanInfoItem): Promise<void> {
   const message = t('featureRestrictedUntil', {
     x: reason || t('termsViolated'),
-    y: endTime || '2099-12-31',
+    y: endTime || NO_END,
   });
   openNotice ??= showTipDialog(message, {
     title: t('featureRestricted'),

@@ -20,7 +20,7 @@ export function showBarrierDialog<Result>(
     kind: 'sheet',
     view: Content,
     props: { content },
-    barrierDismissible: barrierDismissible,
+    barrierDismissible,
     closesOnBack,
   });
   return result as Promise<Result | undefined>;

@@ -11,11 +11,12 @@ export interface ConfirmDialogOptions {
   content?: string;
   confirmText?: string;
   cancelText?: string;
-  /** By default the dialog closes. This callback has to close it itself. */
+  /** Replaces closing the dialog with the result true. */
   onConfirm?: () => void;
+  /** Replaces closing the dialog. */
   onCancel?: () => void;
   radius?: number;
-  /** True: a tap outside and the back button close the dialog. False: neither does. By default only the tap does. */
+  /** True: a tap outside and the back button close the dialog. False: neither does. By default, only a tap does. */
   barrierDismissible?: boolean;
 }
 

@@ -16,9 +16,9 @@ export function showRoundedBottomSheet<Result>(
 }
 
 /** In pixels per second. A faster swipe down closes the sheet. */
-const FLING_VELOCITY = 600;
-/** A slower drag closes the sheet if it covers at least this share of the sheet's height. */
-const CLOSE_DISTANCE = 0.35;
+const CLOSE_SPEED = 600;
+/** A slower drag closes the sheet after this share of the sheet's height. */
+const CLOSE_SHARE = 0.35;
 
 export function RoundedSheet({ children, radius }: { children: ReactNode; radius: number }) {
   const sheet = useRef<HTMLElement>(null);
@@ -37,26 +37,28 @@ function addPullToClose(sheet: HTMLElement, layer: Layer) {
     sheet.style.transform = '';
   };
   return addDragListener(sheet, {
-    onStart: ({ x, y }, target) => y > Math.abs(x) && !isForContent(target, sheet),
+    onStart: ({ x, y }, target) => y > Math.abs(x) && !scrollsContent(target, sheet),
     onMove: ({ y }) => {
       sheet.style.transition = 'none';
       sheet.style.transform = `translateY(${Math.max(y, 0)}px)`;
     },
     onEnd: ({ y, speedY }) => {
-      const closes = speedY > FLING_VELOCITY || y > sheet.offsetHeight * CLOSE_DISTANCE;
+      const isPulledDown = speedY > CLOSE_SPEED || y > sheet.offsetHeight * CLOSE_SHARE;
       // During the drag, the sheet may have been closed, or another layer may have opened above it.
-      if (closes && navigator.top === layer) navigator.back();
+      if (isPulledDown && navigator.top === layer) navigator.back();
       // The sheet's content can handle `back` itself and keep the sheet open.
       if (!layer.isClosed) moveBack();
     },
   });
 }
 
-/** Whether a drag scrolls the content instead of pulling the sheet down. */
-function isForContent(target: Element, sheet: Element) {
+/** Whether a drag down on an element scrolls the content instead of pulling the sheet down. */
+function scrollsContent(touched: Element, sheet: Element): boolean {
   // The wheels of a date picker, for example, handle all drags, even when they are already at their first row.
-  if (target.closest('[data-handles-drags]')) return true;
-  for (let element = target; element !== sheet && element.parentElement; element = element.parentElement)
+  if (touched.closest('[data-handles-drags]')) return true;
+  for (let element: Element | null = touched; element; element = element.parentElement) {
     if (element.scrollTop > 0) return true;
-  return sheet.scrollTop > 0;
+    if (element === sheet) break;
+  }
+  return false;
 }

@@ -9,9 +9,9 @@ import styles from './Dialog.module.css';
 export interface TipDialogOptions {
   title?: string;
   buttonText?: string;
-  /** By default the dialog closes. This callback has to close it itself. */
+  /** Replaces closing the dialog. */
   onPressed?: () => void;
-  /** True: a tap outside and the back button close the dialog. False: neither does. By default only the tap does. */
+  /** True: a tap outside and the back button close the dialog. False: neither does. By default, only a tap does. */
   barrierDismissible?: boolean;
 }
 
@@ -30,17 +30,16 @@ export async function showTipDialog(message?: ReactNode, options: TipDialogOptio
 type TipDialogProps = Omit<TipDialogOptions, 'barrierDismissible'> & { message?: ReactNode };
 
 const TipDialog = observer(function TipDialog(props: TipDialogProps) {
+  const { message } = props;
+  const hasSeveralLines = typeof message === 'string' && message.includes('\n');
   const close = useClose();
   return (
     <section className={styles.card} data-testid="tip_dialog">
       <div className={styles.tip}>
         <h2 className={styles.title}>{props.title ?? t('tip')}</h2>
-        {props.message && (
-          <p
-            className={styles.message}
-            data-long={typeof props.message === 'string' && props.message.includes('\n')}
-          >
-            {props.message}
+        {message && (
+          <p className={styles.message} data-long={hasSeveralLines}>
+            {message}
           </p>
         )}
       </div>

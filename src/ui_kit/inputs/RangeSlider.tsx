@@ -1,6 +1,8 @@
-import { type KeyboardEvent, type MouseEvent, type PointerEvent, useRef } from 'react';
+import { type MouseEvent, type PointerEvent, useRef } from 'react';
+import { clamp } from '../gestures/clamp';
 import { useHold } from '../gestures/useHold';
 import styles from './RangeSlider.module.css';
+import { stepOfKey } from './stepOfKey';
 
 export type NumberRange = readonly [low: number, high: number];
 
@@ -17,68 +19,77 @@ interface RangeSliderProps {
 /** In pixels. If a finger scrolls the page, the browser takes over the touch before it has moved this far sideways. */
 const DRAG_THRESHOLD = 8;
 
-const keySteps: Record<string, number> = { ArrowLeft: -1, ArrowDown: -1, ArrowRight: 1, ArrowUp: 1 };
+type Handle = 'low' | 'high';
 
-type HandleIndex = 0 | 1;
+interface Press {
+  handle: Handle;
+  startX: number;
+  isDragging: boolean;
+}
 
 /** A slider with two handles, for a range of whole numbers. */
 export function RangeSlider({ value, limits, onChange, unit = '', label }: RangeSliderProps) {
+  const [low, high] = value;
   const [min, max] = limits;
   const track = useRef<HTMLDivElement>(null);
-  const drag = useRef<{ handle: HandleIndex; startX: number; isMoving: boolean }>(undefined);
-  const percentOf = (number: number) => ((number - min) / (max - min)) * 100;
+  const press = useRef<Press>(undefined);
 
-  const setHandle = (handle: HandleIndex, number: number) => {
-    const [low, high] = value;
-    const next = handle === 0 ? Math.min(Math.max(number, min), high) : Math.max(Math.min(number, max), low);
-    if (next !== value[handle]) onChange(handle === 0 ? [next, high] : [low, next]);
+  const moveHandle = (handle: Handle, number: number) => {
+    const nextLow = handle === 'low' ? clamp(number, min, high) : low;
+    const nextHigh = handle === 'high' ? clamp(number, low, max) : high;
+    if (nextLow !== low || nextHigh !== high) onChange([nextLow, nextHigh]);
   };
   const numberAt = ({ clientX }: MouseEvent) => {
     const { left, width } = track.current!.getBoundingClientRect();
     return Math.round(min + ((clientX - left) / width) * (max - min));
   };
-  const startDrag = (event: PointerEvent) => {
-    const number = numberAt(event);
-    const [toLow, toHigh] = [Math.abs(number - value[0]), Math.abs(number - value[1])];
+  const nearestHandle = (number: number): Handle => {
+    const toLow = Math.abs(number - low);
+    const toHigh = Math.abs(number - high);
     // If both handles have the same value, take the one that can move towards the finger.
-    const handle = toLow < toHigh || (toLow === toHigh && number < value[0]) ? 0 : 1;
-    drag.current = { handle, startX: event.clientX, isMoving: false };
+    if (toLow === toHigh) return number < low ? 'low' : 'high';
+    return toLow < toHigh ? 'low' : 'high';
   };
-  /** Moves the handle only after a sideways movement, because the finger may be about to scroll the page. */
-  const moveDrag = (event: PointerEvent) => {
-    const current = drag.current!;
-    const distance = event.clientX - current.startX;
-    if (!current.isMoving && Math.abs(distance) > DRAG_THRESHOLD) {
-      current.isMoving = true;
-      if (value[0] === value[1]) current.handle = distance < 0 ? 0 : 1;
-    }
-    if (current.isMoving) setHandle(current.handle, numberAt(event));
-  };
-  /** A tap is handled on `click`, because a touch that only stops the page from scrolling doesn't click. */
-  const onClick = (event: MouseEvent) => {
-    if (drag.current?.isMoving === false) setHandle(drag.current.handle, numberAt(event));
-  };
+
   const pointerHandlers = useHold({
-    onStart: startDrag,
-    onMove: moveDrag,
+    onStart: (event) => {
+      press.current = { handle: nearestHandle(numberAt(event)), startX: event.clientX, isDragging: false };
+    },
+    /** Moves the handle only after a sideways movement, because the finger may be about to scroll the page. */
+    onMove: (event: PointerEvent) => {
+      const current = press.current!;
+      const distance = event.clientX - current.startX;
+      if (!current.isDragging && Math.abs(distance) > DRAG_THRESHOLD) {
+        current.isDragging = true;
+        if (low === high) current.handle = distance < 0 ? 'low' : 'high';
+      }
+      if (current.isDragging) moveHandle(current.handle, numberAt(event));
+    },
     onEnd: ({ type }) => {
-      if (type === 'pointercancel') drag.current = undefined;
+      if (type === 'pointercancel') press.current = undefined;
     },
   });
-  const renderHandle = (handle: HandleIndex) => (
+  /** A tap is handled on `click`, because a touch that only stops the page from scrolling doesn't click. */
+  const onClick = (event: MouseEvent) => {
+    const isTap = press.current?.isDragging === false;
+    if (isTap) moveHandle(press.current!.handle, numberAt(event));
+  };
+
+  const percentOf = (number: number) => ((number - min) / (max - min)) * 100;
+  const renderHandle = (handle: Handle, number: number) => (
     <span
       className={styles.handle}
-      style={{ left: `${percentOf(value[handle])}%` }}
+      style={{ left: `${percentOf(number)}%` }}
       role="slider"
       tabIndex={0}
       aria-label={label}
       aria-valuemin={min}
       aria-valuemax={max}
-      aria-valuenow={value[handle]}
-      onKeyDown={({ key }: KeyboardEvent) => setHandle(handle, value[handle] + (keySteps[key] ?? 0))}
+      aria-valuenow={number}
+      onKeyDown={({ key }) => moveHandle(handle, number + stepOfKey(key))}
     >
       <span className={styles.number}>
-        {value[handle]}
+        {number}
         {unit}
       </span>
     </span>
@@ -89,10 +100,10 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
       <div ref={track} className={styles.track}>
         <span
           className={styles.selected}
-          style={{ left: `${percentOf(value[0])}%`, right: `${100 - percentOf(value[1])}%` }}
+          style={{ left: `${percentOf(low)}%`, right: `${100 - percentOf(high)}%` }}
         />
-        {renderHandle(0)}
-        {renderHandle(1)}
+        {renderHandle('low', low)}
+        {renderHandle('high', high)}
       </div>
     </div>
   );

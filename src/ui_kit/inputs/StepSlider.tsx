@@ -1,6 +1,8 @@
-import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
+import { type PointerEvent, useRef } from 'react';
+import { clamp } from '../gestures/clamp';
 import { useHold } from '../gestures/useHold';
 import styles from './StepSlider.module.css';
+import { stepOfKey } from './stepOfKey';
 
 interface StepSliderProps {
   /** The number of positions. */
@@ -14,15 +16,13 @@ interface StepSliderProps {
   valueText?: string;
 }
 
-const keySteps: Record<string, number> = { ArrowLeft: -1, ArrowDown: -1, ArrowRight: 1, ArrowUp: 1 };
-
 /** A slider whose handle snaps to a few positions. */
 export function StepSlider({ stops, value, onChange, label, valueText }: StepSliderProps) {
   const slider = useRef<HTMLDivElement>(null);
   const last = stops - 1;
   const leftOf = (stop: number) => `${(stop / last) * 100}%`;
   const choose = (stop: number) => {
-    const next = Math.min(Math.max(stop, 0), last);
+    const next = clamp(stop, 0, last);
     if (next !== value) onChange(next);
   };
   const moveToPointer = ({ clientX }: PointerEvent) => {
@@ -41,7 +41,7 @@ export function StepSlider({ stops, value, onChange, label, valueText }: StepSli
       aria-valuemax={last}
       aria-valuenow={value}
       aria-valuetext={valueText}
-      onKeyDown={({ key }: KeyboardEvent) => choose(value + (keySteps[key] ?? 0))}
+      onKeyDown={({ key }) => choose(value + stepOfKey(key))}
       {...pointerHandlers}
     >
       <span className={styles.track}>

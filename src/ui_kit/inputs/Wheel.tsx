@@ -1,4 +1,5 @@
 import { type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { clamp } from '../gestures/clamp';
 import styles from './Wheel.module.css';
 
 interface WheelProps {
@@ -14,23 +15,25 @@ interface WheelProps {
 /** A picker for a number: a column that the user scrolls until the number is in the middle. */
 export function Wheel({ values, value, onChange, unit, labelOf }: WheelProps) {
   const column = useRef<HTMLDivElement>(null);
-  const selected = values.indexOf(value);
-  const [centred, setCentred] = useState(selected);
+  const selectedRow = values.indexOf(value);
+  const [middleRow, setMiddleRow] = useState(selectedRow);
   const dragHandlers = useMouseDrag(column);
   useMouseWheel(column);
 
-  // Scrolls only if the value was changed from outside. While the user scrolls, the column is ahead of the value.
   useLayoutEffect(() => {
-    const { current } = column;
-    if (current && centredRow(current) !== selected) current.scrollTop = scrollTopOf(current, selected);
-  }, [selected]);
+    const element = column.current!;
+    // Setting `scrollTop` would stop a column that the user is still scrolling.
+    if (findMiddleRow(element) !== selectedRow) element.scrollTop = scrollTopOf(element, selectedRow);
+  }, [selectedRow]);
 
   const onScroll = () => {
-    const row = centredRow(column.current!);
-    setCentred(row);
+    const row = findMiddleRow(column.current!);
+    setMiddleRow(row);
     const next = values[row];
     if (next !== undefined && next !== value) onChange(next);
   };
+  const scrollToRow = (row: number) =>
+    column.current!.scrollTo({ top: scrollTopOf(column.current!, row), behavior: 'smooth' });
 
   return (
     <div
@@ -52,10 +55,8 @@ export function Wheel({ values, value, onChange, unit, labelOf }: WheelProps) {
         <p
           key={number}
           className={styles.row}
-          data-distance={Math.min(Math.abs(row - centred), 2)}
-          onClick={() =>
-            column.current?.scrollTo({ top: scrollTopOf(column.current, row), behavior: 'smooth' })
-          }
+          data-distance={Math.min(Math.abs(row - middleRow), 2)}
+          onClick={() => scrollToRow(row)}
         >
           {labelOf ? labelOf(number) : number}
           {!labelOf && <small>{unit}</small>}
@@ -66,7 +67,7 @@ export function Wheel({ values, value, onChange, unit, labelOf }: WheelProps) {
 }
 
 const scrollTopOf = (column: Element, row: number) => row * rowHeight(column);
-const centredRow = (column: Element) => Math.round(column.scrollTop / rowHeight(column));
+const findMiddleRow = (column: Element) => Math.round(column.scrollTop / rowHeight(column));
 const rowHeight = (column: Element) => column.firstElementChild!.getBoundingClientRect().height;
 
 /** Scrolls by one row for each step of a mouse wheel, which would otherwise skip several rows. */
@@ -77,10 +78,10 @@ function useMouseWheel(column: RefObject<HTMLElement | null>) {
     const onWheel = (event: WheelEvent) => {
       event.preventDefault();
       // Trackpads send many small steps, which add up to a row.
-      pendingRows += Math.min(Math.max(event.deltaY / rowHeight(element), -1), 1);
+      pendingRows += clamp(event.deltaY / rowHeight(element), -1, 1);
       const rows = Math.trunc(pendingRows);
       pendingRows -= rows;
-      if (rows !== 0) element.scrollTop = scrollTopOf(element, centredRow(element) + rows);
+      if (rows !== 0) element.scrollTop = scrollTopOf(element, findMiddleRow(element) + rows);
     };
     element.addEventListener('wheel', onWheel, { passive: false });
     return () => element.removeEventListener('wheel', onWheel);
@@ -89,17 +90,19 @@ function useMouseWheel(column: RefObject<HTMLElement | null>) {
 
 /** Lets the mouse drag the column, as browsers do for touch. */
 function useMouseDrag(column: RefObject<HTMLElement | null>) {
+  /** Undefined unless the mouse button is pressed. */
   const lastY = useRef<number>(undefined);
   const onPointerDown = ({ pointerType, clientY }: PointerEvent) => {
     if (pointerType === 'mouse') lastY.current = clientY;
   };
   const onPointerMove = ({ clientY, pointerId, buttons }: PointerEvent) => {
-    const { current } = column;
+    const element = column.current!;
+    // Browsers don't report that the button was released over a menu or another window.
     const isReleased = buttons === 0;
-    if (!current || lastY.current === undefined || isReleased || clientY === lastY.current) return;
-    current.setPointerCapture(pointerId);
-    current.dataset.dragged = 'true';
-    current.scrollTop += lastY.current - clientY;
+    if (lastY.current === undefined || isReleased || clientY === lastY.current) return;
+    element.setPointerCapture(pointerId);
+    element.dataset.dragged = 'true';
+    element.scrollTop += lastY.current - clientY;
     lastY.current = clientY;
   };
   const end = () => {

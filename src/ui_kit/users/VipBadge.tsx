@@ -7,6 +7,7 @@ interface VipBadgeProps {
   /** Leaves out the number of the level. */
   generic?: boolean;
   white?: boolean;
+  /** Whether the user is verified. Users without VIP then get the verified badge. */
   verified?: boolean;
 }
 
@@ -43,9 +44,17 @@ function Badge({ picture, height }: { picture: string; height: number }) {
   );
 }
 
-export function vipBadgePicture({ level, generic, white, verified }: Omit<VipBadgeProps, 'height'>) {
-  if (level === 0) return verified ? (white ? 'verify_white' : 'verify_icon') : undefined;
-  if (level < 0 || level > 9) return undefined;
-  const kind = !white ? 'vip_icon' : verified ? 'vip_verify_white' : 'vip_white';
-  return generic ? kind : `${kind}_${level}`;
+const MAX_LEVEL = 9;
+
+const colouredPictures = { verified: 'verify_icon', vip: 'vip_icon', verifiedVip: 'vip_icon' };
+const whitePictures = { verified: 'verify_white', vip: 'vip_white', verifiedVip: 'vip_verify_white' };
+
+/** Returns the name of the badge's picture, or undefined for users without a badge. */
+export function vipBadgePicture(props: Omit<VipBadgeProps, 'height'>): string | undefined {
+  const { level, generic = false, white = false, verified = false } = props;
+  const pictures = white ? whitePictures : colouredPictures;
+  if (level === 0) return verified ? pictures.verified : undefined;
+  if (level < 0 || level > MAX_LEVEL) return undefined;
+  const picture = verified ? pictures.verifiedVip : pictures.vip;
+  return generic ? picture : `${picture}_${level}`;
 }
