@@ -68,7 +68,7 @@ describe('two phones', () => {
     await eventually(() => expect(a.receivedTexts).toEqual(['hi']));
 
     await world.restart();
-    // Ben must be connected first: he would miss earlier messages, because the conversation sync is faked.
+    // Ben must be connected first, because the fake conversation sync doesn't return missed messages.
     const connects = () => b.statuses.filter((status) => status === ConnectionStatus.connected);
     await eventually(() => expect(connects()).toHaveLength(2));
     await a.sendText('still there?', ben);

@@ -106,14 +106,14 @@ it('recalling a reply to a photo does not delete the cached photo, but recalling
   const { messenger } = world.backend;
   const photo = { type: 13, image: { url: 'https://media.quon.test/image/20260514/lake.jpg' } };
   const { message: shown } = messenger.sendAs(ann.uid, ben.uid, photo);
-  const { message: answer } = messenger.sendAs(ben.uid, ann.uid, {
+  const { message: reply } = messenger.sendAs(ben.uid, ann.uid, {
     type: 11,
     text: { content: 'wher is that' },
     reply: { message_id: String(shown!.id), message_seq: 1, from_uid: ann.uid, payload: photo },
   });
   const last = async () => (await app.im.conversations.getAll())[0]?.lastMessage;
   await eventually(async () => expect((await last())?.body.reply?.payload).toMatchObject({ type: 13 }));
-  messenger.actions.revoke(ben.uid, ann.uid, String(answer!.id));
+  messenger.actions.revoke(ben.uid, ann.uid, String(reply!.id));
   await eventually(async () => expect((await last())?.extra.revoke).toBe(true));
   expect(removed).toEqual([]);
   messenger.actions.revoke(ann.uid, ben.uid, String(shown!.id));

@@ -9,7 +9,7 @@ const MEDIA_URLS = new RegExp(`${mediaHosts.chat}/[\\w./@-]+`, 'g');
 
 /** Deletes the cached files of recalled messages and opened snaps. */
 export function startRecalledMediaEviction({ device, reportError }: Services, events: ImEvents): void {
-  events.messageRefreshed.add('gone media', (message) => {
+  events.messageRefreshed.add('recalled media', (message) => {
     if (!shouldEvict(message)) return;
     // The quoted message isn't recalled, so its files must stay.
     const withoutQuote = JSON.stringify({ ...message.body, reply: undefined });

@@ -98,7 +98,7 @@ export class TestConnection implements ImSocket {
     for (let frame = this.frames.next(); frame; frame = this.frames.next()) {
       const packet = decodePacket(frame, this.phone.serverVersion, fromClient);
       this.received.push(packet);
-      if (packet.type === PacketType.connect) this.answer(packet.clientKey, packet.version);
+      if (packet.type === PacketType.connect) this.sendConnack(packet.clientKey, packet.version);
     }
   }
 
@@ -155,7 +155,7 @@ export class TestConnection implements ImSocket {
     });
   }
 
-  private answer(clientKey: string, clientVersion: number): void {
+  private sendConnack(clientKey: string, clientVersion: number): void {
     const { reasonCode, serverVersion } = this.phone;
     if (reasonCode === undefined) return;
     this.cipher = deriveSessionCipher(this.keys.privateKey, clientKey, SALT);

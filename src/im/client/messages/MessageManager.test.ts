@@ -105,12 +105,12 @@ describe('syncChannelMessages', () => {
     for (let seed = 1; seed <= 40; seed++) {
       const random = new Random(seed);
       const deleted = range(1, 99).filter(() => random.below(3) === 0);
-      const kept = range(1, 100).filter((seq) => !deleted.includes(seq));
+      const visible = range(1, 100).filter((seq) => !deleted.includes(seq));
       im = await startManagers();
       serve(100, deleted);
       for (let first = 1; first <= 100; first += 10) {
         const isHere = first === 91 || random.below(2) === 0;
-        const piece = kept.filter((seq) => isHere && seq >= first && seq < first + 10);
+        const piece = visible.filter((seq) => isHere && seq >= first && seq < first + 10);
         await im.messages.onRecv(piece.map((seq) => packet(seq)));
         if (random.below(3) === 0) await im.messages.sendMessage(TextContent.create({ text: 'hello' }), chat);
       }
@@ -121,7 +121,7 @@ describe('syncChannelMessages', () => {
         hasMore = page.hasMore;
         orderSeq = page.messages[0]?.orderSeq ?? 1;
       }
-      expect(seen.filter(Boolean), `seed ${seed}`).toEqual(kept);
+      expect(seen.filter(Boolean), `seed ${seed}`).toEqual(visible);
     }
   });
 

@@ -65,8 +65,8 @@ export class ImDatabase {
   ): Promise<StoreResult<Name> | undefined> {
     const store = this.currentDb;
     try {
-      const answer = await store?.call(name, ...args);
-      return store === this.currentDb ? answer : undefined;
+      const result = await store?.call(name, ...args);
+      return store === this.currentDb ? result : undefined;
     } catch (error) {
       if (store !== this.currentDb) return undefined;
       throw error;

@@ -333,7 +333,7 @@ export class ImStore {
   updateChannelExtra(channel: ChannelKey, changes: JsonMap): ChannelRecord | undefined {
     const stored = this.channels.get(channel);
     if (!stored) return undefined;
-    const kept = Object.entries({ ...stored.extra, ...changes }).filter(([, value]) => value !== null);
-    return this.channels.save({ ...stored, extra: kept.length > 0 ? Object.fromEntries(kept) : null });
+    const values = Object.entries({ ...stored.extra, ...changes }).filter(([, value]) => value !== null);
+    return this.channels.save({ ...stored, extra: values.length > 0 ? Object.fromEntries(values) : null });
   }
 }
