@@ -2,349 +2,460 @@ import { createHmac } from 'node:crypto';
 import { crc32, deflateSync } from 'node:zlib';
 import { Code } from '@connectrpc/connect';
 import sharp from 'sharp';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Comment, Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Blacklist } from '@/api/schema/gen/sns/v1/sns_pb';
 import { Oss, Sts } from '@/api/schema/gen/third/v1/third_pb';
 import { AlbumPermission, User } from '@/api/schema/gen/user/v1/user_pb';
+import { ExchangeContent, FlameContent } from '@/im/contents';
 import { imUidOf } from '../accounts/users';
 import { day, hour, minute } from '../clock';
 import { TestBackend } from '../testBackend';
+import { chatBucket, uploadBucket } from './media';
+
+interface TestUser {
+  id: number;
+  token: string;
+}
 
 let server: TestBackend;
-let anna: { id: number; token: string };
-let ben: { id: number; token: string };
-beforeAll(async () => {
+let anna: TestUser;
+let ben: TestUser;
+let picture: Buffer;
+beforeEach(async () => {
   server = await TestBackend.start();
-  server.backend.reviews.approveAfterMs = undefined;
   anna = server.createUser();
   ben = server.createUser();
-});
-afterAll(() => server.end());
-
-const picture = () =>
-  sharp({ create: { width: 900, height: 600, channels: 3, background: '#f7617c' } })
+  picture = await sharp({ create: { width: 900, height: 600, channels: 3, background: '#f7617c' } })
     .jpeg()
     .toBuffer();
+});
+afterEach(() => server.end());
 
-/** Uploads a file like the app. `tamper` can change the signed request. */
+interface UploadRequest {
+  url: string;
+  headers: Record<string, string>;
+}
+
+/** Uploads a file like the app, and returns the HTTP status. `tamper` can change the signed request. */
 async function upload(
-  owner: { token: string },
+  owner: TestUser,
   path: string,
-  body: Buffer,
-  tamper: (request: { url: string; headers: Record<string, string> }) => void = () => {},
+  body = picture,
+  tamper: (request: UploadRequest) => void = () => {},
 ): Promise<number> {
   const credential = await server.client(Sts, owner.token).getAliCredential({});
   const [bucket = '', key = ''] = path.split(/\/(.*)/);
-  const signed: Record<string, string> = {
-    'x-oss-date': new Date(Date.now() + server.clockOffset).toUTCString(),
+  const signedHeaders: Record<string, string> = {
+    'x-oss-date': new Date(server.backend.now()).toUTCString(),
     'x-oss-forbid-overwrite': 'false',
     'x-oss-object-acl': 'default',
     'x-oss-security-token': credential.securityToken,
     'x-oss-storage-class': 'Standard',
   };
-  const lines = Object.entries(signed).map(([name, value]) => `${name}:${value}`);
-  const text = ['PUT', '', 'image/jpeg', signed['x-oss-date'], ...lines, `/${bucket}/${key}`].join('\n');
-  const signature = createHmac('sha1', credential.accessKeySecret).update(text).digest('base64');
-  const authorization = `OSS ${credential.accessKeyId}:${signature}`;
+  const headerLines = Object.entries(signedHeaders).map(([name, value]) => `${name}:${value}`);
+  const signedText = ['PUT', '', 'image/jpeg', signedHeaders['x-oss-date'], ...headerLines, `/${path}`].join(
+    '\n',
+  );
+  const signature = createHmac('sha1', credential.accessKeySecret).update(signedText).digest('base64');
   const request = {
     url: `${server.web}/${bucket}.oss/${key}`,
-    headers: { ...signed, authorization, 'content-type': 'image/jpeg', 'content-encoding': 'utf-8' },
+    headers: {
+      ...signedHeaders,
+      authorization: `OSS ${credential.accessKeyId}:${signature}`,
+      'content-type': 'image/jpeg',
+      'content-encoding': 'utf-8',
+    },
   };
   tamper(request);
-  return (await fetch(request.url, { method: 'PUT', headers: request.headers, body: new Uint8Array(body) }))
-    .status;
+  const response = await fetch(request.url, {
+    method: 'PUT',
+    headers: request.headers,
+    body: new Uint8Array(body),
+  });
+  return response.status;
 }
 
-/** Requests one of the product's public addresses from the test server. */
-const get = (address: string, headers = {}) =>
-  fetch(address.replace(/^https:\/\/([\w.-]+)\.quon\.test/, `${server.web}/$1`), { headers });
+/** Uploads a picture and approves it. Returns its path, and the URL at which it is public. */
+async function uploadApproved(owner: TestUser, key: string): Promise<{ path: string; url: string }> {
+  const path = `${uploadBucket}/${key}`;
+  await upload(owner, path);
+  server.approve('picture', path);
+  return { path, url: `https://cdn.quon.test/${key}` };
+}
 
-test('an upload is rejected if the request was changed after it was signed', async () => {
-  const path = 'quon-audit-test/ui/2026-05/1_2_3.jpg';
-  const body = await picture();
-  const changes: Parameters<typeof upload>[3][] = [
-    (request) => {
-      request.url = request.url.replace('1_2_3', '1_2_4');
-    },
-    ({ headers }) => {
-      headers['content-type'] = 'text/html';
-    },
-    ({ headers }) => {
-      headers['x-oss-object-acl'] = 'public-read';
-    },
-    ({ headers }) => {
-      headers.authorization = headers.authorization!.replace(`STS.${anna.id}.`, `STS.${ben.id}.`);
-    },
-    ({ headers }) => {
-      headers.authorization = '';
-    },
-  ];
-  for (const tamper of changes) expect(await upload(anna, path, body, tamper)).toBe(403);
-  expect(server.backend.media.objects.size).toBe(0);
-  expect(await upload(anna, path, body)).toBe(200);
-  // A path belongs to the user who used it first.
-  expect(await upload(ben, path, body)).toBe(409);
-  expect(await upload(anna, 'quon-audit-test/../../journal.jsonl', body)).not.toBe(200);
+/** Requests one of the product's public URLs from the test server. */
+const download = (url: string, headers = {}) =>
+  fetch(url.replace(/^https:\/\/([\w.-]+)\.quon\.test/, `${server.web}/$1`), { headers });
+
+const statusOf = async (url: string) => (await download(url)).status;
+
+async function widthOf(url: string): Promise<number | undefined> {
+  const response = await download(url);
+  return (await sharp(Buffer.from(await response.arrayBuffer())).metadata()).width;
+}
+
+const signedUrl = async (user: TestUser, objectKey: string, bucketName = '', width = 0): Promise<string> =>
+  (await server.client(Oss, user.token).getSignedURL({ objectKey, bucketName, width })).signedUrl;
+
+describe('an upload', () => {
+  const path = `${uploadBucket}/ui/2026-05/1_2_3.jpg`;
+
+  test.each<[string, (request: UploadRequest) => void]>([
+    [
+      'path',
+      (request) => {
+        request.url = request.url.replace('1_2_3', '1_2_4');
+      },
+    ],
+    [
+      'content type',
+      ({ headers }) => {
+        headers['content-type'] = 'text/html';
+      },
+    ],
+    [
+      'access rules',
+      ({ headers }) => {
+        headers['x-oss-object-acl'] = 'public-read';
+      },
+    ],
+    [
+      'owner',
+      ({ headers }) => {
+        headers.authorization = headers.authorization!.replace(`STS.${anna.id}.`, `STS.${ben.id}.`);
+      },
+    ],
+    [
+      'signature',
+      ({ headers }) => {
+        headers.authorization = '';
+      },
+    ],
+  ])('is rejected if its %s was changed after signing', async (_, tamper) => {
+    expect(await upload(anna, path, picture, tamper)).toBe(403);
+    expect(server.backend.media.objects.size).toBe(0);
+  });
+
+  test('is rejected if its credential has expired', async () => {
+    const letCredentialExpire = () => {
+      server.clockOffset += 2 * hour;
+    };
+    expect(await upload(anna, path, picture, letCredentialExpire)).toBe(403);
+  });
+
+  test('can be repeated, in case the response got lost', async () => {
+    expect(await upload(anna, path)).toBe(200);
+    expect(await upload(anna, path)).toBe(200);
+  });
+
+  test('can’t replace another file of the same user or of others', async () => {
+    await upload(anna, path);
+    const otherPicture = await sharp(picture).negate().jpeg().toBuffer();
+    expect(await upload(anna, path, otherPicture)).toBe(409);
+    expect(await upload(ben, path)).toBe(409);
+    const stored = await download(await signedUrl(anna, 'ui/2026-05/1_2_3.jpg'));
+    expect(Buffer.from(await stored.arrayBuffer())).toEqual(picture);
+  });
+
+  test('can’t leave the folder for uploads', async () => {
+    expect(await upload(anna, `${uploadBucket}/..%2f..%2fjournal.jsonl`)).toBe(400);
+  });
+
+  test('is rejected if a small file contains a huge picture', async () => {
+    const bomb = blackPng(16_000);
+    expect(bomb.length).toBeLessThan(40_000);
+    expect(await upload(anna, `${chatBucket}/media/20260514/bomb.jpg`, bomb)).toBe(413);
+  });
 });
 
-test('a new avatar is visible only to its owner until it is approved, and to nobody after it is replaced', async () => {
-  const path = 'quon-audit-test/ui/2026-05/avatar_of_anna.jpg';
-  await upload(anna, path, await picture());
-  await server
-    .client(User, anna.token)
-    .initProfile({ avatar: path, nickname: 'Anna', birthday: '1990-01-01' });
-  const avatarFor = async (viewer: { token: string }) =>
-    (await server.client(User, viewer.token).getHomepage({ sourceId: anna.id })).avatar;
-
-  expect(await avatarFor(anna)).toMatch(/^https:\/\/oss/);
-  expect(await avatarFor(ben)).toMatch(/^https:\/\/oss/);
-  expect((await get(await avatarFor(anna))).status).toBe(200);
-  expect((await get(await avatarFor(ben))).status).toBe(403);
-  const objectKey = 'ui/2026-05/avatar_of_anna.jpg';
-  await expect(server.client(Oss, ben.token).getSignedURL({ objectKey })).rejects.toThrow();
-
-  await server.control('review', { kind: 'picture', id: path, approved: true });
-  expect(await avatarFor(ben)).toBe(`https://cdn.quon.test/${objectKey}`);
-  const shown = await avatarFor(ben);
-  expect((await get(shown)).status).toBe(200);
-  const next = 'quon-audit-test/ui/2026-05/next_avatar_of_anna.jpg';
-  await upload(anna, next, await picture());
-  const change = (nickname: string) =>
-    server.client(User, anna.token).updateInfo({ avatar: next, nickname, birthday: '1990-01-01' });
-  await expect(change('Quon')).rejects.toThrow();
-  expect((await get(shown)).status).toBe(200);
-  await change('Anna');
-  expect((await get(shown)).status).toBe(403);
-});
-
-test('an approved picture can’t be overwritten, and disappears with its post or comment', async () => {
-  const name = 'pi/2026-05/post.jpg';
-  const [path, body] = [`quon-audit-test/${name}`, await picture()];
-  await upload(anna, path, body);
-  const approve = (kind: string, id: string | number) =>
-    server.control('review', { kind, id, approved: true });
-  await approve('picture', path);
-  // The app repeats an upload if the response got lost. Another file under the same path is rejected.
-  const other = await sharp(body).negate().jpeg().toBuffer();
-  expect([await upload(anna, path, body), await upload(anna, path, other)]).toEqual([200, 409]);
-  const address = `https://cdn.quon.test/${name}`;
-  expect(Buffer.from(await (await get(address)).arrayBuffer())).toEqual(body);
-
-  const posts = server.client(Post, anna.token);
-  const { postId } = await posts.publish({ images: [{ url: path, width: 900, height: 600 }] });
-  await approve('post', postId);
-  const comments = server.client(Comment, anna.token);
-  await upload(anna, 'quon-audit-test/ci/2026-05/comment.jpg', body);
-  await approve('picture', 'quon-audit-test/ci/2026-05/comment.jpg');
-  const { commentId } = await comments.publish({ postId, image: 'quon-audit-test/ci/2026-05/comment.jpg' });
-  const [comment] = (await server.client(Comment, ben.token).getCommentList({ postId, size: 20 })).list;
-  const opens = async () => [(await get(address)).ok, (await get(comment!.image)).ok];
-  expect(await opens()).toEqual([true, true]);
-  await comments.deleteComment({ commentId });
-  expect(await opens()).toEqual([true, false]);
-  await posts.deletePost({ postId });
-  expect(await opens()).toEqual([false, false]);
-});
-
-test('photos for face checks and reports can only be opened by the users who sent them', async () => {
-  for (const name of ['ii/2026-05/face.jpg', 'ri/2026-05/chat.jpg']) {
-    const path = `quon-audit-test/${name}`;
-    await upload(anna, path, await picture());
-    await server.control('review', { kind: 'picture', id: path, approved: true });
-    expect((await get(`https://cdn.quon.test/${name}`)).status).toBe(403);
-    const addressFor = (person: typeof anna) =>
-      server.client(Oss, person.token).getSignedURL({ objectKey: name });
-    await expect(addressFor(ben)).rejects.toThrow();
-    expect((await get((await addressFor(anna)).signedUrl)).status).toBe(200);
-  }
-});
-
-test('an album accepts only pictures of its owner or of the demo community', async () => {
-  const path = 'quon-audit-test/ui/2026-05/from-anna.jpg';
-  await upload(anna, path, await picture());
-  const { updateAlbum } = server.client(User, ben.token);
-  for (const reference of [
-    path,
-    'https://cdn.quon.test/ui/2026-05/from-anna.jpg',
-    'https://cdn.quon.test/%',
-    `seed/../../data/objects/${path}`,
-  ]) {
-    await expect(updateAlbum({ privateAlbum: [reference] })).rejects.toMatchObject({
-      code: Code.InvalidArgument,
-    });
-  }
-  await updateAlbum({ privateAlbum: ['https://cdn.quon.test/seed/photos/brook.jpg'] });
-});
-
-test('a signed address supports ranges and smaller sizes, and expires', async () => {
-  const path = 'quon-im/media/20260514/1_2_3.jpg';
-  const body = await picture();
-  await upload(anna, path, body);
-  const objectKey = path.replace('quon-im/', '');
-  const oss = server.client(Oss, anna.token);
-  const { signedUrl } = await oss.getSignedURL({ objectKey, bucketName: 'quon-im' });
-  expect(signedUrl).toMatch(/^https:\/\/media\.quon\.test\/.*x-oss-signature=/);
-  const part = await get(signedUrl, { range: 'bytes=10-19' });
-  expect(part.status).toBe(206);
-  expect(Buffer.from(await part.arrayBuffer())).toEqual(body.subarray(10, 20));
-
-  const small = await oss.getSignedURL({ objectKey, bucketName: 'quon-im', width: 300 });
-  const { width } = await sharp(Buffer.from(await (await get(small.signedUrl)).arrayBuffer())).metadata();
-  expect(width).toBe(300);
-  expect((await get(small.signedUrl.replace('w_300', 'w_301'))).status).toBe(403);
-  expect((await get(signedUrl.split('?')[0]!)).status).toBe(403);
-  server.clockOffset += 8 * day;
-  expect((await get(signedUrl)).status).toBe(403);
-});
-
-test('an upload is rejected if a small file contains a huge picture', async () => {
-  const side = 16_000;
+/** A square black picture with one bit for each pixel, which compresses well. */
+function blackPng(side: number): Buffer {
   const chunk = (name: string, data: Buffer) => {
-    const [size, sum] = [Buffer.alloc(4), Buffer.alloc(4)];
-    size.writeUInt32BE(data.length);
-    sum.writeUInt32BE(crc32(Buffer.concat([Buffer.from(name), data])));
-    return Buffer.concat([size, Buffer.from(name), data, sum]);
+    const length = Buffer.alloc(4);
+    length.writeUInt32BE(data.length);
+    const checksum = Buffer.alloc(4);
+    checksum.writeUInt32BE(crc32(Buffer.concat([Buffer.from(name), data])));
+    return Buffer.concat([length, Buffer.from(name), data, checksum]);
   };
   const header = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0]);
   header.writeUInt32BE(side, 0);
   header.writeUInt32BE(side, 4);
-  const bomb = Buffer.concat([
+  return Buffer.concat([
     Buffer.from('89504e470d0a1a0a', 'hex'),
     chunk('IHDR', header),
     chunk('IDAT', deflateSync(Buffer.alloc((side / 8 + 1) * side))),
     chunk('IEND', Buffer.alloc(0)),
   ]);
-  expect(bomb.length).toBeLessThan(40_000);
-  expect(await upload(anna, 'quon-im/media/20260514/bomb.jpg', bomb)).toBe(413);
-});
+}
 
-test('a snap expires soon after its download, even if the app never reports that it was seen', async () => {
-  const key = 'flame/20260514/kept.jpg';
-  await upload(anna, `quon-im/${key}`, await picture());
-  const content = { type: 17, flame: { url: `https://media.quon.test/${key}` } };
-  server.backend.messenger.sendAs(imUidOf(anna.id), imUidOf(ben.id), content);
-  const requestAddress = () =>
-    server.client(Oss, ben.token).getSignedURL({ bucketName: 'quon-im', objectKey: key });
-  const { signedUrl } = await requestAddress();
-  // The phone may load the picture again if the first download failed.
-  for (let n = 0; n < 2; n++) expect((await get(signedUrl)).status).toBe(200);
-  server.clockOffset += 3 * minute;
-  expect((await get(signedUrl)).status).toBe(403);
-  await expect(requestAddress()).rejects.toThrow();
-});
-
-test('a snap can be opened by its receiver only, and by nobody after it was seen', async () => {
-  const path = 'quon-im/flame/20260514/snap.jpg';
-  await upload(anna, path, await picture());
-  const outsider = server.createUser();
-  const { messenger } = server.backend;
-  const content = { type: 17, flame: { url: 'https://media.quon.test/flame/20260514/snap.jpg' } };
-  const open = ({ token }: { token: string }) =>
-    server.client(Oss, token).getSignedURL({ bucketName: 'quon-im', objectKey: 'flame/20260514/snap.jpg' });
-  // Naming somebody else's file in a message gives nobody access to it.
-  messenger.sendAs(imUidOf(outsider.id), imUidOf(ben.id), content);
-  await expect(open(ben)).rejects.toThrow();
-  const { message } = messenger.sendAs(imUidOf(anna.id), imUidOf(ben.id), content);
-  const { signedUrl } = await open(ben);
-  expect((await get(signedUrl)).status).toBe(200);
-  // The receiver can't forward a snap.
-  messenger.sendAs(imUidOf(ben.id), imUidOf(outsider.id), content);
-  await expect(open(outsider)).rejects.toThrow();
-  messenger.actions.openSnap(imUidOf(ben.id), imUidOf(anna.id), String(message!.id));
-  expect((await get(signedUrl)).status).toBe(404);
-});
-
-test('deleting an account also deletes its photos', async () => {
-  const leaver = server.createUser();
-  await upload(leaver, 'quon-audit-test/ui/2026-05/from-ben.jpg', await picture());
-  await server.control('review', {
-    kind: 'picture',
-    id: 'quon-audit-test/ui/2026-05/from-ben.jpg',
-    approved: true,
+describe('an avatar', () => {
+  const key = 'ui/2026-05/avatar.jpg';
+  const path = `${uploadBucket}/${key}`;
+  const profile = { nickname: 'Anna', birthday: '1990-01-01' };
+  beforeEach(async () => {
+    await upload(anna, path);
+    await server.client(User, anna.token).initProfile({ ...profile, avatar: path });
   });
-  const address = 'https://cdn.quon.test/ui/2026-05/from-ben.jpg';
-  expect((await get(address)).status).toBe(200);
-  await server.client(User, leaver.token).deregister({});
-  expect((await get(address)).status).toBe(404);
+
+  const avatarFor = async (viewer: TestUser) =>
+    (await server.client(User, viewer.token).getHomepage({ sourceId: anna.id })).avatar;
+
+  test('can be opened only by its owner until it is approved', async () => {
+    // The app recognises by the host name that the picture is under review.
+    expect(await avatarFor(anna)).toMatch(/^https:\/\/oss\./);
+    expect(await avatarFor(ben)).toMatch(/^https:\/\/oss\./);
+    expect(await statusOf(await avatarFor(anna))).toBe(200);
+    expect(await statusOf(await avatarFor(ben))).toBe(403);
+    await expect(signedUrl(ben, key)).rejects.toMatchObject({ code: Code.NotFound });
+  });
+
+  test('is public once it is approved', async () => {
+    server.approve('picture', path);
+    expect(await avatarFor(ben)).toBe(`https://cdn.quon.test/${key}`);
+    expect(await statusOf(await avatarFor(ben))).toBe(200);
+  });
+
+  test('can’t be opened by others after it was replaced', async () => {
+    server.approve('picture', path);
+    const oldUrl = await avatarFor(ben);
+    const nextPath = `${uploadBucket}/ui/2026-05/next.jpg`;
+    await upload(anna, nextPath);
+    await server.client(User, anna.token).updateInfo({ ...profile, avatar: nextPath });
+    expect(await statusOf(oldUrl)).toBe(403);
+  });
+
+  test('stays public if the change of the profile is rejected', async () => {
+    server.approve('picture', path);
+    const nextPath = `${uploadBucket}/ui/2026-05/next.jpg`;
+    await upload(anna, nextPath);
+    const reservedName = { ...profile, avatar: nextPath, nickname: 'Quon' };
+    await expect(server.client(User, anna.token).updateInfo(reservedName)).rejects.toMatchObject({
+      code: Code.InvalidArgument,
+    });
+    expect(await statusOf(await avatarFor(ben))).toBe(200);
+  });
+});
+
+describe('a picture can no longer be opened', () => {
+  async function publishPost(images: { url: string; width: number; height: number }[] = []) {
+    const { postId } = await server.client(Post, anna.token).publish({ content: 'Hi', images });
+    server.approve('post', postId);
+    return postId;
+  }
+
+  test('after its post was deleted', async () => {
+    const { path, url } = await uploadApproved(anna, 'pi/2026-05/post.jpg');
+    const postId = await publishPost([{ url: path, width: 900, height: 600 }]);
+    expect(await statusOf(url)).toBe(200);
+    await server.client(Post, anna.token).deletePost({ postId });
+    expect(await statusOf(url)).toBe(403);
+  });
+
+  test('after its comment was deleted', async () => {
+    const { path } = await uploadApproved(anna, 'ci/2026-05/comment.jpg');
+    const postId = await publishPost();
+    const { commentId } = await server.client(Comment, anna.token).publish({ postId, image: path });
+    const { list } = await server.client(Comment, ben.token).getCommentList({ postId, size: 20 });
+    const url = list[0]!.image;
+    expect(await statusOf(url)).toBe(200);
+    await server.client(Comment, anna.token).deleteComment({ commentId });
+    expect(await statusOf(url)).toBe(403);
+  });
+
+  test('after its owner has deleted the account', async () => {
+    const { url } = await uploadApproved(anna, 'ui/2026-05/photo.jpg');
+    expect(await statusOf(url)).toBe(200);
+    await server.client(User, anna.token).deregister({});
+    expect(await statusOf(url)).toBe(404);
+  });
+});
+
+test.each([
+  ['a photo for a face check', 'ii/2026-05/face.jpg'],
+  ['a screenshot in a report', 'ri/2026-05/chat.jpg'],
+])('%s can be opened only by the user who sent it', async (_, key) => {
+  const { url } = await uploadApproved(anna, key);
+  expect(await statusOf(url)).toBe(403);
+  await expect(signedUrl(ben, key)).rejects.toMatchObject({ code: Code.NotFound });
+  expect(await statusOf(await signedUrl(anna, key))).toBe(200);
+});
+
+describe('a signed URL', () => {
+  const key = 'media/20260514/1_2_3.jpg';
+  beforeEach(() => upload(anna, `${chatBucket}/${key}`));
+
+  test('supports range requests', async () => {
+    const url = await signedUrl(anna, key, chatBucket);
+    const part = await download(url, { range: 'bytes=10-19' });
+    expect(part.status).toBe(206);
+    expect(Buffer.from(await part.arrayBuffer())).toEqual(picture.subarray(10, 20));
+  });
+
+  test('returns a smaller version of the picture, in the signed width only', async () => {
+    const url = await signedUrl(anna, key, chatBucket, 300);
+    expect(await widthOf(url)).toBe(300);
+    expect(await statusOf(url.replace('w_300', 'w_301'))).toBe(403);
+  });
+
+  test('doesn’t work without its signature', async () => {
+    const [urlWithoutQuery] = (await signedUrl(anna, key, chatBucket)).split('?');
+    expect(await statusOf(urlWithoutQuery!)).toBe(403);
+  });
+
+  test('expires', async () => {
+    const url = await signedUrl(anna, key, chatBucket);
+    server.clockOffset += day;
+    expect(await statusOf(url)).toBe(403);
+  });
 });
 
 test('an SVG file can’t include another user’s picture', async () => {
-  await upload(anna, 'quon-im/media/from-anna.jpg', await picture());
+  await upload(anna, `${chatBucket}/media/from-anna.jpg`);
   const svg =
     '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><image href="from-anna.jpg"/></svg>';
-  await upload(ben, 'quon-im/media/from-ben.jpg', Buffer.from(svg));
-  const request = { bucketName: 'quon-im', objectKey: 'media/from-ben.jpg', width: 300 };
-  const { signedUrl } = await server.client(Oss, ben.token).getSignedURL(request);
-  expect((await get(signedUrl)).status).toBe(415);
+  await upload(ben, `${chatBucket}/media/from-ben.jpg`, Buffer.from(svg));
+  expect(await statusOf(await signedUrl(ben, 'media/from-ben.jpg', chatBucket, 300))).toBe(415);
+});
+
+describe('a snap', () => {
+  const key = 'flame/20260514/snap.jpg';
+  const content = { type: FlameContent.type, flame: { url: `https://media.quon.test/${key}` } };
+  beforeEach(() => upload(anna, `${chatBucket}/${key}`));
+
+  const send = (from: TestUser, to: TestUser) =>
+    server.backend.messenger.sendAs(imUidOf(from.id), imUidOf(to.id), content);
+  const requestUrl = (user: TestUser) => signedUrl(user, key, chatBucket);
+  const cannotOpen = (user: TestUser) =>
+    expect(requestUrl(user)).rejects.toMatchObject({ code: Code.NotFound });
+
+  test('can be opened by its receiver', async () => {
+    send(anna, ben);
+    expect(await statusOf(await requestUrl(ben))).toBe(200);
+  });
+
+  test('can’t be opened after it was seen', async () => {
+    const { message } = send(anna, ben);
+    const url = await requestUrl(ben);
+    server.backend.messenger.actions.openSnap(imUidOf(ben.id), imUidOf(anna.id), String(message!.id));
+    expect(await statusOf(url)).toBe(404);
+  });
+
+  test('expires two minutes after its download, even if the app never reports that it was seen', async () => {
+    send(anna, ben);
+    const url = await requestUrl(ben);
+    expect(await statusOf(url)).toBe(200);
+    // The phone may load the picture again if it failed to show it.
+    expect(await statusOf(url)).toBe(200);
+    server.clockOffset += 3 * minute;
+    expect(await statusOf(url)).toBe(403);
+    await cannotOpen(ben);
+  });
+
+  test('can’t be forwarded by its receiver', async () => {
+    send(anna, ben);
+    const outsider = server.createUser();
+    send(ben, outsider);
+    await cannotOpen(outsider);
+  });
+
+  test('can’t be opened by sending its URL to somebody', async () => {
+    const outsider = server.createUser();
+    send(outsider, ben);
+    await cannotOpen(ben);
+  });
 });
 
 test('a photo in a swap can be opened once the other photo has been sent', async () => {
   const { messenger } = server.backend;
-  const [from, to] = [imUidOf(anna.id), imUidOf(ben.id)];
-  const id = messenger.swaps.start(from, to);
-  const sendPhoto = async (person: typeof anna, channel: string, name: string) => {
-    const objectKey = `flame/20260514/${name}.jpg`;
-    await upload(person, `quon-im/${objectKey}`, await picture());
-    const url = `https://media.quon.test/${objectKey}`;
-    messenger.sendAs(imUidOf(person.id), channel, { type: 26, exchange: { id, url } });
-    return objectKey;
+  const swapId = messenger.swaps.start(imUidOf(anna.id), imUidOf(ben.id));
+  const sendPhoto = async (from: TestUser, to: TestUser, key: string) => {
+    await upload(from, `${chatBucket}/${key}`);
+    const exchange = { id: swapId, url: `https://media.quon.test/${key}` };
+    messenger.sendAs(imUidOf(from.id), imUidOf(to.id), { type: ExchangeContent.type, exchange });
   };
-  const open = async (objectKey: string) =>
-    (await server.client(Oss, ben.token).getSignedURL({ bucketName: 'quon-im', objectKey })).signedUrl;
-  const offer = await sendPhoto(anna, to, 'offer');
-  expect(await open(offer)).toBe('');
-  await sendPhoto(ben, from, 'answer');
-  expect((await get(await open(offer))).status).toBe(200);
+
+  await sendPhoto(anna, ben, 'flame/20260514/offer.jpg');
+  expect(await signedUrl(ben, 'flame/20260514/offer.jpg', chatBucket)).toBe('');
+  await sendPhoto(ben, anna, 'flame/20260514/answer.jpg');
+  expect(await statusOf(await signedUrl(ben, 'flame/20260514/offer.jpg', chatBucket))).toBe(200);
 });
 
-test('an upload with an expired credential is rejected', async () => {
-  const wait = () => {
-    server.clockOffset += 2 * hour;
-  };
-  expect(await upload(anna, 'quon-im/media/20260514/late.jpg', await picture(), wait)).toBe(403);
-});
+describe('a private album', () => {
+  const key = 'ui/2026-05/album_1.jpg';
+  const path = `${uploadBucket}/${key}`;
+  beforeEach(async () => {
+    await uploadApproved(anna, key);
+    await server.client(User, anna.token).updateAlbum({ privateAlbum: [path] });
+  });
 
-test('a private album is blurred until its owner unlocks it for the viewer', async () => {
-  const path = 'quon-audit-test/ui/2026-05/album_1.jpg';
-  await upload(anna, path, await picture());
-  await server.control('review', { kind: 'picture', id: path, approved: true });
-  const annasAccount = server.client(User, anna.token);
-  await annasAccount.updateAlbum({ privateAlbum: [path] });
-  const albumFor = async (viewer: { token: string }) =>
+  const albumUrlFor = async (viewer: TestUser) =>
     (await server.client(User, viewer.token).getHomepage({ sourceId: anna.id })).privateAlbum[0]!;
+  const unlockForBen = () =>
+    server.client(AlbumPermission, anna.token).addAllowedUser({ allowedUserId: ben.id });
 
-  const blurred = await albumFor(ben);
-  expect(blurred).not.toContain('album_1');
-  const { width } = await sharp(Buffer.from(await (await get(blurred)).arrayBuffer())).metadata();
-  expect(width).toBeLessThan(200);
-  expect((await get('https://cdn.quon.test/ui/2026-05/album_1.jpg')).status).toBe(403);
+  test('is blurred for others', async () => {
+    const url = await albumUrlFor(ben);
+    expect(url).not.toContain('album_1');
+    expect(await widthOf(url)).toBeLessThan(200);
+    expect(await statusOf(`https://cdn.quon.test/${key}`)).toBe(403);
+  });
 
-  await expect(
-    server.client(User, ben.token).updateBackground({ backgroundImage: blurred }),
-  ).rejects.toThrow();
-  for (const bucketName of ['', 'https://cdn.quon.test', 'quon-audit-test/x/..']) {
-    for (const objectKey of [path, 'ui/2026-05/album_1.jpg', new URL(blurred).pathname.slice(1)]) {
-      await expect(server.client(Oss, ben.token).getSignedURL({ bucketName, objectKey })).rejects.toThrow();
+  test('doesn’t reveal the original of a blurred picture', async () => {
+    const blurredUrl = await albumUrlFor(ben);
+    await expect(
+      server.client(User, ben.token).updateBackground({ backgroundImage: blurredUrl }),
+    ).rejects.toMatchObject({ code: Code.InvalidArgument });
+    for (const bucketName of ['', 'https://cdn.quon.test', `${uploadBucket}/x/..`]) {
+      for (const objectKey of [path, key, new URL(blurredUrl).pathname.slice(1)])
+        await expect(signedUrl(ben, objectKey, bucketName)).rejects.toMatchObject({ code: Code.NotFound });
     }
-  }
+  });
 
-  // A signed address works only while its viewer may see the picture.
-  const permission = server.client(AlbumPermission, anna.token);
-  const allow = () => permission.addAllowedUser({ allowedUserId: ben.id });
-  await allow();
-  const address = await albumFor(ben);
-  expect((await get(address)).status).toBe(200);
-  expect((await get(address.replace(`viewer=${ben.id}`, `viewer=${anna.id}`))).status).toBe(403);
-  await permission.deleteAllowedUser({ allowedUserId: ben.id });
-  expect((await get(address)).status).toBe(403);
-  await allow();
-  const blacklist = server.client(Blacklist, anna.token);
-  await blacklist.add({ sourceId: ben.id });
-  expect((await get(address)).status).toBe(403);
-  await blacklist.delete({ sourceId: ben.id });
-  expect(await albumFor(ben)).toBe(blurred);
-  // The app saves an album with the addresses that it displays.
-  await annasAccount.updateAlbum({ privateAlbum: [await albumFor(anna)] });
-  expect(server.backend.users.get(anna.id)!.profile.privateAlbum).toEqual([path]);
+  test('opens for a user whom the owner allows to see it, and for nobody else', async () => {
+    await unlockForBen();
+    const url = await albumUrlFor(ben);
+    expect(await statusOf(url)).toBe(200);
+    expect(await statusOf(url.replace(`viewer=${ben.id}`, `viewer=${anna.id}`))).toBe(403);
+  });
+
+  test('closes when the owner withdraws the permission', async () => {
+    await unlockForBen();
+    const url = await albumUrlFor(ben);
+    await server.client(AlbumPermission, anna.token).deleteAllowedUser({ allowedUserId: ben.id });
+    expect(await statusOf(url)).toBe(403);
+  });
+
+  test('closes for good when the owner blocks the user', async () => {
+    const blurredUrl = await albumUrlFor(ben);
+    await unlockForBen();
+    const url = await albumUrlFor(ben);
+    const blacklist = server.client(Blacklist, anna.token);
+    await blacklist.add({ sourceId: ben.id });
+    expect(await statusOf(url)).toBe(403);
+    await blacklist.delete({ sourceId: ben.id });
+    expect(await albumUrlFor(ben)).toBe(blurredUrl);
+  });
+
+  test('can be saved with the signed URLs that the app displays', async () => {
+    const displayedUrl = await albumUrlFor(anna);
+    await server.client(User, anna.token).updateAlbum({ privateAlbum: [displayedUrl] });
+    expect(server.backend.users.get(anna.id)!.profile.privateAlbum).toEqual([path]);
+  });
+
+  test.each([
+    ['the path of another user’s picture', path],
+    ['the URL of another user’s picture', `https://cdn.quon.test/${key}`],
+    ['a malformed URL', 'https://cdn.quon.test/%'],
+    ['a path outside the demo files', `seed/../../data/objects/${path}`],
+  ])('can’t contain %s', async (_, reference) => {
+    await expect(
+      server.client(User, ben.token).updateAlbum({ privateAlbum: [reference] }),
+    ).rejects.toMatchObject({ code: Code.InvalidArgument });
+  });
+
+  test('can contain pictures of the demo community', async () => {
+    const privateAlbum = ['https://cdn.quon.test/seed/photos/brook.jpg'];
+    await expect(server.client(User, ben.token).updateAlbum({ privateAlbum })).resolves.toBeDefined();
+  });
 });
