@@ -1,11 +1,12 @@
 import { Code } from '@connectrpc/connect';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, type MockInstance, test, vi } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Post, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import { User } from '@/api/schema/gen/user/v1/user_pb';
+import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { minute } from '../clock';
+import type { Messenger } from '../im/messenger';
 import { TestBackend } from '../testBackend';
 
 let server: TestBackend;
@@ -83,20 +84,41 @@ describe('an avatar', () => {
   });
 });
 
-test('users nearby are notified of a new user when the first avatar is approved, but not of later avatars', async () => {
-  const [newcomer, neighbour] = [server.createUser(), server.createUser()];
-  for (const { id } of [newcomer, neighbour])
-    server.backend.users.setPresence(id, Date.now(), { lat: 40, lng: 20 });
-  const sendCommand = vi.spyOn(server.backend.messenger, 'command');
+describe('users nearby', () => {
+  let newcomer: { id: number; token: string };
+  let sendCommand: MockInstance<Messenger['command']>;
+  let neighbour: { id: number };
+  beforeEach(() => {
+    newcomer = server.createUser();
+    neighbour = server.createUser();
+    for (const { id } of [newcomer, neighbour])
+      server.backend.users.setPresence(id, Date.now(), { lat: 40, lng: 20 });
+    sendCommand = vi.spyOn(server.backend.messenger, 'command');
+  });
 
-  for (const name of ['first', 'second']) {
+  async function getAvatarApproved(name: string): Promise<void> {
     const avatar = uploadPicture(newcomer.id, name);
     await setAvatar(newcomer.token, avatar);
     server.approve('picture', avatar);
   }
 
-  const received = sendCommand.mock.calls.filter(([userId]) => userId === neighbour.id);
-  expect(received.map(([, command]) => command)).toEqual([CmdType.NewUser]);
+  const commandsForNeighbour = () =>
+    sendCommand.mock.calls.filter(([userId]) => userId === neighbour.id).map(([, command]) => command);
+
+  test('are notified of a new user when the first avatar is approved, but not of later avatars', async () => {
+    await getAvatarApproved('first');
+    await getAvatarApproved('second');
+    expect(commandsForNeighbour()).toEqual([CmdType.NewUser]);
+  });
+
+  test.each(['hiddenMap', 'hiddenNearby'])(
+    'aren’t notified of a new user who has set %s',
+    async (setting) => {
+      await server.client(UserSetting, newcomer.token).updateUserSetting({ [setting]: true });
+      await getAvatarApproved('first');
+      expect(commandsForNeighbour()).toEqual([]);
+    },
+  );
 });
 
 describe('a rejected background or album picture', () => {

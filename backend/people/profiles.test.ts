@@ -1,0 +1,27 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { User } from '@/api/schema/gen/user/v1/user_pb';
+import { TestBackend } from '../testBackend';
+
+let server: TestBackend;
+beforeAll(async () => {
+  server = await TestBackend.start();
+});
+afterAll(() => server.end());
+
+const tooMany = '浏览太频繁';
+
+test('a user can read 500 profiles an hour, and their own at any time', async () => {
+  const [reader, other] = [server.createUser(), server.createUser()];
+  const { getHomepage, shareUser } = server.client(User, reader.token);
+  await Promise.all(Array.from({ length: 500 }, () => getHomepage({ sourceId: other.id })));
+  await expect(getHomepage({ sourceId: other.id })).rejects.toThrow(tooMany);
+  await expect(shareUser({ sourceId: other.id })).rejects.toThrow(tooMany);
+  await expect(getHomepage({ sourceId: reader.id })).resolves.toBeDefined();
+});
+
+test('a user can read 10,000 names an hour', async () => {
+  const { getMetaByImUids } = server.client(User, server.createUser().token);
+  const imUids = Array.from({ length: 1000 }, (_, index) => `quon-${index}`);
+  await Promise.all(Array.from({ length: 10 }, () => getMetaByImUids({ imUids })));
+  await expect(getMetaByImUids({ imUids })).rejects.toThrow(tooMany);
+});

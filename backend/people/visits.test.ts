@@ -1,0 +1,138 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { Message } from '@/api/schema/gen/im/v1/im_pb';
+import { Blacklist, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
+import { User } from '@/api/schema/gen/user/v1/user_pb';
+import { TestBackend } from '../testBackend';
+
+const shanghai = { lat: 31.23, lng: 121.47 };
+const KM_PER_DEGREE = 111.3;
+
+interface TestUser {
+  id: number;
+  token: string;
+}
+
+let server: TestBackend;
+let host: TestUser;
+beforeEach(async () => {
+  server = await TestBackend.start();
+  host = server.createUser();
+});
+afterEach(() => server.end());
+
+/** Lets a member visit others without showing who they are. */
+function goIncognito({ id }: TestUser): void {
+  const { users, memberships } = server.backend;
+  memberships.extend(id, 1, 1, 'gift');
+  users.patch(id, { privacy: { ...users.get(id)!.privacy, StealthMode: true } });
+}
+
+const visit = (visitor: TestUser, owner = host) =>
+  server.client(User, visitor.token).getHomepage({ sourceId: owner.id });
+
+const visitorsOf = async (owner: TestUser, headers: Record<string, string> = {}) =>
+  (await server.client(Visit, owner.token, headers).getVisitorList({ size: 20 })).list;
+
+describe('the list of visitors', () => {
+  test('contains who has opened the profile, except for its owner', async () => {
+    const guest = server.createUser();
+    await visit(guest);
+    await visit(host);
+    expect(await visitorsOf(host)).toEqual([expect.objectContaining({ userId: guest.id, isUnread: true })]);
+  });
+
+  test('doesn’t contain deleted users', async () => {
+    const guest = server.createUser();
+    await visit(guest);
+    await server.client(User, guest.token).deregister({});
+    expect(await visitorsOf(host)).toEqual([]);
+  });
+});
+
+describe('the notification about a visitor', () => {
+  test('is sent once, until the host has seen the list of visitors', async () => {
+    const guest = server.createUser();
+    const sendCommand = vi.spyOn(server.backend.messenger, 'command');
+    await visit(guest);
+    await visit(guest);
+    expect(sendCommand).toHaveBeenCalledTimes(1);
+    await visitorsOf(host);
+    await visit(guest);
+    expect(sendCommand).toHaveBeenCalledTimes(2);
+  });
+
+  test('isn’t sent to other devices of the host any more after the host has seen the list', async () => {
+    const missedCommands = async () => (await server.client(Message, host.token).syncCmd({ limit: 20 })).list;
+    await visit(server.createUser());
+    expect(await missedCommands()).toHaveLength(1);
+    await visitorsOf(host);
+    expect(await missedCommands()).toEqual([]);
+  });
+});
+
+describe('an incognito visit', () => {
+  test('doesn’t show who the visitor is', async () => {
+    const guest = server.createUser();
+    server.backend.users.patchProfile(guest.id, { nickname: 'Mystery' });
+    goIncognito(guest);
+    await visit(guest);
+    const visitors = await visitorsOf(host);
+    expect(visitors).toEqual([expect.objectContaining({ userId: 0, stealthMode: true })]);
+    expect(JSON.stringify(visitors)).not.toContain('Mystery');
+  });
+
+  test('has nothing in common with other incognito visits of the same user', async () => {
+    const guest = server.createUser();
+    const otherHost = server.createUser();
+    goIncognito(guest);
+    await visit(guest, host);
+    await visit(guest, otherHost);
+    const [first] = await visitorsOf(host);
+    const [second] = await visitorsOf(otherHost);
+    expect(first!.avatar).not.toBe(second!.avatar);
+  });
+
+  test('doesn’t remove an earlier normal visit of the same user from the list', async () => {
+    const guest = server.createUser();
+    await visit(guest);
+    goIncognito(guest);
+    await visit(guest);
+    const visitorIds = (await visitorsOf(host)).map(({ userId }) => userId);
+    expect(visitorIds.sort()).toEqual([0, guest.id]);
+  });
+
+  test('can’t be attributed to a user by blocking users, or by searching from invented places', async () => {
+    const guests = [2, 3, 4].map((km) => {
+      const guest = server.createUser();
+      const lat = shanghai.lat + km / KM_PER_DEGREE;
+      server.backend.users.setPresence(guest.id, Date.now(), { ...shanghai, lat });
+      goIncognito(guest);
+      return guest;
+    });
+    for (const guest of guests) await visit(guest);
+
+    /** The statistics count visitors within 50 km. From the second place, only some of the guests are that near. */
+    const invented = [shanghai.lat, shanghai.lat - 47 / KM_PER_DEGREE, 50];
+    const readFromAllPlaces = () =>
+      Promise.all(
+        invented.map(async (lat) => {
+          const headers = { 'x-lat': String(lat), 'x-lng': String(shanghai.lng) };
+          const statistics = await server.client(Visit, host.token, headers).getStatistics({});
+          const avatars = (await visitorsOf(host, headers)).map(({ avatar }) => avatar);
+          return { avatars, total: statistics.mthTotalCount, nearby: statistics.mthActiveCount };
+        }),
+      );
+
+    const before = await readFromAllPlaces();
+    expect(before).toEqual(invented.map(() => ({ avatars: expect.any(Array), total: 3, nearby: 0 })));
+    const blacklist = server.client(Blacklist, host.token);
+    for (const guest of guests) {
+      await blacklist.add({ sourceId: guest.id });
+      // A visit during the block isn't recorded. Otherwise, the list would change after the block.
+      await visit(guest);
+      expect(await readFromAllPlaces()).toEqual(before);
+      await blacklist.delete({ sourceId: guest.id });
+      expect(await readFromAllPlaces()).toEqual(before);
+    }
+  });
+});

@@ -1,0 +1,106 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
+import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { ClubStatus, Search } from '@/api/schema/gen/search/v1/search_pb';
+import { Online } from '@/api/schema/gen/track/v1/track_pb';
+import { TestBackend } from '../testBackend';
+
+const shanghai = { lat: 31.23, lng: 121.47, adminCode: '310000' };
+
+let server: TestBackend;
+beforeEach(async () => {
+  server = await TestBackend.start();
+});
+afterEach(() => server.end());
+
+test.each([
+  { position: [31.23, 121.47], adminCode: '310000', region: '上海', city: '上海' },
+  { position: [22.54, 114.06], adminCode: '440000', region: '广东', city: '深圳' },
+  { position: [22.28, 114.16], adminCode: '344', region: '香港', city: '香港' },
+  { position: [51.5, -0.12], adminCode: '826', region: '英国', city: '伦敦' },
+  { position: [-33.87, 151.2], adminCode: '036', region: '澳大利亚', city: '悉尼' },
+  { position: [0, 0], adminCode: '', region: '', city: '' },
+])('the position $position is in region "$adminCode"', async ({ position, adminCode, region, city }) => {
+  const [lat, lng] = position;
+  const online = server.client(Online, server.createUser().token);
+  expect(await online.getAdminCodeByGeo({ lat, lng })).toMatchObject({ adminCode, name: region });
+  expect(await online.getCityByGeo({ lat, lng })).toMatchObject({ cityName: city });
+});
+
+describe('a place', () => {
+  const form = { name: 'Bar', placeCategory: PlaceCategory.BAR, lat: shanghai.lat, lng: shanghai.lng };
+  let ownersClient: ReturnType<typeof clientFor>;
+  let guest: { id: number; token: string };
+  let clubId: number;
+  beforeEach(async () => {
+    ownersClient = clientFor(server.createUser());
+    guest = server.createUser();
+    await ownersClient.applyClub(form);
+    clubId = [...server.backend.clubs.all.values()][0]!.id;
+  });
+
+  const clientFor = ({ token }: { token: string }) => server.client(Club, token);
+  const detailFor = (client: ReturnType<typeof clientFor>) => client.getClubDetail({ clubId });
+  const placesFoundByGuest = async () => {
+    const request = { adminCode: shanghai.adminCode, page: 1, pageSize: 5 };
+    const { list } = await server.client(Search, guest.token).queryClubByCodeAndGeo(request);
+    return list.map(({ name }) => name);
+  };
+
+  test('can be found by others after its approval', async () => {
+    expect(await placesFoundByGuest()).toEqual([]);
+    server.approve('place', clubId);
+    expect(await placesFoundByGuest()).toEqual(['Bar']);
+  });
+
+  test('isn’t shown below a post before its approval, although a post can contain the id of any place', async () => {
+    const { postId } = await server.client(Post, guest.token).publish({ content: '?', clubId });
+    const placeInPost = async () =>
+      (await server.client(Post, guest.token).getDetail({ postId })).clubInfo?.name;
+    expect(await placeInPost()).toBeUndefined();
+    server.approve('place', clubId);
+    expect(await placeInPost()).toBe('Bar');
+  });
+
+  test('has no angle brackets in its name, because notices contain the name in a text with markup', async () => {
+    await ownersClient.updateClub({ ...form, clubId, name: '<b>Bar' });
+    expect((await detailFor(ownersClient)).name).toBe('bBar');
+  });
+
+  test('keeps its old name for others while the owner’s change is under review', async () => {
+    server.approve('place', clubId);
+    await ownersClient.updateClub({ ...form, clubId, name: 'New name' });
+    expect(await detailFor(ownersClient)).toMatchObject({
+      name: 'New name',
+      status: ClubStatus.UPDATE_AUDITING,
+    });
+    expect(await placesFoundByGuest()).toEqual(['Bar']);
+    server.approve('place', clubId);
+    expect(await placesFoundByGuest()).toEqual(['New name']);
+  });
+
+  describe('that another user corrects', () => {
+    beforeEach(async () => {
+      server.approve('place', clubId);
+      await clientFor(guest).updateClub({ ...form, clubId, description: 'Closed on Mondays' });
+    });
+
+    test('shows that user that the correction is under review', async () => {
+      expect(await detailFor(clientFor(guest))).toMatchObject({
+        description: '',
+        status: ClubStatus.UPDATE_AUDITING,
+      });
+    });
+
+    test('changes when the correction is approved, and keeps newer changes of its owner', async () => {
+      await ownersClient.updateClub({ ...form, clubId, name: 'New name' });
+      server.approve('place', clubId);
+      server.approve('correction', `${clubId} ${guest.id}`);
+      expect(await detailFor(clientFor(guest))).toMatchObject({
+        name: 'New name',
+        description: 'Closed on Mondays',
+        status: ClubStatus.NORMAL,
+      });
+    });
+  });
+});
