@@ -1,15 +1,30 @@
 import { connect } from 'node:net';
 import type { JsonObject } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { ChannelType, CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { encodeFrame } from '@/im/client/wire/codec';
-import { MessageFlag, PacketType } from '@/im/client/wire/packets';
+import { ACCEPTED, MessageFlag, PacketType } from '@/im/client/wire/packets';
+import {
+  AlbumApplyContent,
+  AlbumUnlockedContent,
+  CmdContent,
+  ExchangeContent,
+  OperationContent,
+  SysTextContent,
+  TextContent,
+} from '@/im/contents';
 import { second } from '../clock';
+import { LOGGED_IN_ELSEWHERE } from './devices';
 import { SendReason } from './rules';
 import { TestChats } from './testChats';
-import { commandsOf, TestClient, textContent, textsOf } from './testClient';
+import { commandsOf, type Login, TestClient, textContent, textsOf } from './testClient';
+
+const PROTOCOL_VERSION = 4;
+/** Device kinds of the protocol. The app sends `PHONE`. */
+const PHONE = 0;
+const COMPUTER = 1;
 
 let server: TestChats;
 let anna: ReturnType<TestChats['createUser']>;
@@ -25,42 +40,48 @@ afterEach(async () => {
   await server.end();
 });
 
-describe('connecting', () => {
-  test('the server rejects banned users and invalid tokens in its CONNACK', async () => {
-    const banned = server.createUser();
-    server.backend.bans.set(banned.id, 'account', { reason: 'spam' });
-    for (const login of [
-      { ...anna, token: ben.token },
-      { ...anna, token: '' },
-      { uid: 'quon-999999', token: anna.token },
-      { uid: anna.uid.replace('-', '-0'), token: anna.token },
-      { uid: 'QUON_ADMIN', token: anna.token },
-      banned,
-    ]) {
-      const client = await TestClient.open(server.address, login);
-      expect((await client.next(PacketType.connack)).reasonCode).not.toBe(1);
-      await client.closed();
-    }
-    await expect(server.join(anna)).resolves.toBeDefined();
+function createGroup(id: string, members: { uid: string }[]): void {
+  const uids = members.map(({ uid }) => uid);
+  server.backend.messenger.chats.groups.put({ id, name: 'Hikers', logo: '', members: uids });
+}
+
+describe('a connection', () => {
+  test.each<[string, () => Login]>([
+    ['another user’s token', () => ({ ...anna, token: ben.token })],
+    ['no token', () => ({ ...anna, token: '' })],
+    ['an unknown uid', () => ({ ...anna, uid: 'quon-999999' })],
+    ['a uid that is written differently', () => ({ ...anna, uid: anna.uid.replace('-', '-0') })],
+    ['the uid of a system account', () => ({ ...anna, uid: systemAccounts.admin })],
+  ])('is rejected with %s', async (_, createLogin) => {
+    const client = await TestClient.open(server.address, createLogin());
+    expect((await client.next(PacketType.connack)).reasonCode).not.toBe(ACCEPTED);
+    await client.closed();
   });
 
-  test('a client with an older protocol version gets its packets in that version', async () => {
-    const old = await server.join({ ...anna, version: 2 });
-    const other = await server.join(ben);
-    other.send(anna.uid, textContent('plain old bytes'));
-    old.send(ben.uid, textContent('and back'));
-    expect((await old.next(PacketType.recv)).payload).toContain('plain old bytes');
-    expect((await other.next(PacketType.recv)).payload).toContain('and back');
+  test('is rejected for a banned user', async () => {
+    server.backend.bans.set(anna.id, 'account', { reason: 'spam' });
+    const client = await TestClient.open(server.address, anna);
+    expect((await client.next(PacketType.connack)).reasonCode).not.toBe(ACCEPTED);
+    await client.closed();
+  });
+
+  test('works with an older version of the protocol', async () => {
+    const oldClient = await server.join({ ...anna, version: 2 });
+    const newClient = await server.join(ben);
+    newClient.send(anna.uid, textContent('to the old client'));
+    expect(textsOf([await oldClient.next(PacketType.recv)])).toEqual(['to the old client']);
+    oldClient.send(ben.uid, textContent('from the old client'));
+    expect(textsOf([await newClient.next(PacketType.recv)])).toEqual(['from the old client']);
   });
 
   test.each([
     [
       'another packet than CONNECT',
-      encodeFrame({ type: PacketType.recvack, flags: 0, messageId: '1', messageSeq: 1 }, 4),
+      encodeFrame({ type: PacketType.recvack, flags: 0, messageId: '1', messageSeq: 1 }, PROTOCOL_VERSION),
     ],
     ['an invalid packet', Uint8Array.of(0)],
     ['an oversized CONNECT', Uint8Array.of(0x10, 0xff, 0xff, 0x7f, ...new Uint8Array(5000))],
-  ])('a connection that starts with %s is closed', async (_, bytes) => {
+  ])('that starts with %s is closed', async (_, bytes) => {
     const [host, port] = server.address.split(':');
     const socket = connect(Number(port), host);
     socket.on('error', () => {});
@@ -68,354 +89,408 @@ describe('connecting', () => {
     await new Promise((resolve) => socket.on('close', resolve));
   });
 
-  test('a connection is closed after three minutes of silence, and pings keep it open', async () => {
+  test('is closed after three minutes without a ping', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     const client = await server.join(anna);
-    vi.advanceTimersByTime(170_000);
-    await client.settled();
-    vi.advanceTimersByTime(170_000);
-    await client.settled();
-    vi.advanceTimersByTime(181_000);
+    vi.advanceTimersByTime(170 * second);
+    await client.ping();
+    vi.advanceTimersByTime(170 * second);
+    await client.ping();
+    vi.advanceTimersByTime(181 * second);
     await client.closed();
   });
+
+  test('is closed when the client sends a message that is signed with another key', async () => {
+    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    const forged = {
+      type: PacketType.send,
+      flags: MessageFlag.unread,
+      setting: 0,
+      clientSeq: 2,
+      clientMsgNo: 'forged',
+      channelId: ben.uid,
+      channelType: ChannelType.ChannelTypePerson,
+      expire: 0,
+      msgKey: '0'.repeat(32),
+      topic: '',
+      payload: 'AAAAAAAAAAAAAAAAAAAAAA==',
+    } as const;
+    annasClient.socket.write(encodeFrame(forged, PROTOCOL_VERSION));
+    await annasClient.closed();
+    expect(textsOf(await bensClient.settled())).toEqual([]);
+  });
+
+  test('is closed if the client reads too slowly, and doesn’t delay the messages of others', async () => {
+    const slowUser = server.createUser();
+    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    const slowClient = await server.join(slowUser);
+    slowClient.socket.pause();
+    for (let n = 0; n < 160; n++) annasClient.send(slowUser.uid, textContent('x'.repeat(30_000)));
+    annasClient.send(ben.uid, textContent('quick'));
+    expect(textsOf([await bensClient.next(PacketType.recv)])).toEqual(['quick']);
+    expect(server.backend.messenger.chats.devices.of(slowUser.uid)).toEqual([]);
+    slowClient.socket.resume();
+    await slowClient.closed();
+  });
 });
 
-describe('messages', () => {
-  test('both users of a chat see the same message numbers, from 1 without gaps, even after a restart', async () => {
-    let [a, b] = [await server.join(anna), await server.join(ben)];
-    const acks = [];
-    for (const [writer, reader] of [
-      [a, ben],
-      [b, anna],
-      [a, ben],
-    ] as const) {
-      writer.send(reader.uid, textContent('hello'));
-      acks.push(await writer.next(PacketType.sendack));
-    }
-    await server.restart();
-    [a, b] = [await server.join(anna), await server.join(ben)];
-    b.send(anna.uid, textContent('still there?'));
-    acks.push(await b.next(PacketType.sendack));
-    const received = await a.next(PacketType.recv);
-
-    expect(acks.map((ack) => ack.messageSeq)).toEqual([1, 2, 3, 4]);
-    expect(new Set(acks.map((ack) => ack.messageId)).size).toBe(4);
-    expect(received).toMatchObject({ messageId: acks[3]?.messageId, messageSeq: 4, fromUID: ben.uid });
+describe('a message', () => {
+  test('gets the next number in its chat, no matter which of the two users sends it', async () => {
+    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    annasClient.send(ben.uid, textContent('one'));
+    const first = await annasClient.next(PacketType.sendack);
+    bensClient.send(anna.uid, textContent('two'));
+    const second = await bensClient.next(PacketType.sendack);
+    expect([first.messageSeq, second.messageSeq]).toEqual([1, 2]);
+    expect(second.messageId).not.toBe(first.messageId);
   });
 
-  test('a message that is sent again gets the same acknowledgement and is delivered only once', async () => {
-    let [a, b] = [await server.join(anna), await server.join(ben)];
-    a.send(ben.uid, textContent('once'), 'number-1');
-    a.send(ben.uid, textContent('once'), 'number-1');
-    a.send(ben.uid, textContent('another'), 'number-2');
-    const first = await a.next(PacketType.sendack);
-    expect(await a.next(PacketType.sendack)).toEqual(first);
-    expect((await a.next(PacketType.sendack)).messageSeq).toBe(2);
-    expect(textsOf(await b.settled())).toEqual(['once', 'another']);
+  test('gets the next number even after a restart of the server', async () => {
+    const before = await server.join(anna);
+    before.send(ben.uid, textContent('one'));
+    await before.next(PacketType.sendack);
 
     await server.restart();
-    [a, b] = [await server.join(anna), await server.join(ben)];
-    a.send(ben.uid, textContent('once'), 'number-1');
-    expect(await a.next(PacketType.sendack)).toEqual(first);
-    // `clientMsgNo` is unique for each sender only, so this is a new message.
-    b.send(anna.uid, textContent('mine'), 'number-1');
-    expect((await b.next(PacketType.sendack)).messageSeq).toBe(3);
-    expect(textsOf(await b.settled())).toEqual([]);
+
+    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    bensClient.send(anna.uid, textContent('two'));
+    const { messageId } = await bensClient.next(PacketType.sendack);
+    expect(await annasClient.next(PacketType.recv)).toMatchObject({
+      messageId,
+      messageSeq: 2,
+      fromUID: ben.uid,
+    });
   });
 
-  test('a message that is signed with another key is dropped and closes the connection', async () => {
-    const [a, b] = [await server.join(anna), await server.join(ben)];
-    a.send(ben.uid, textContent('good'));
-    a.socket.write(
-      encodeFrame(
-        {
-          type: PacketType.send,
-          flags: 2,
-          setting: 0,
-          clientSeq: 2,
-          clientMsgNo: 'forged',
-          channelId: ben.uid,
-          channelType: 1,
-          expire: 0,
-          msgKey: '0'.repeat(32),
-          topic: '',
-          payload: 'AAAAAAAAAAAAAAAAAAAAAA==',
-        },
-        4,
-      ),
-    );
-    await a.closed();
-    expect(textsOf(await b.settled())).toEqual(['good']);
+  test('is stored and delivered once if the client sends it again', async () => {
+    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    annasClient.send(ben.uid, textContent('once'), 'number-1');
+    annasClient.send(ben.uid, textContent('once'), 'number-1');
+    const first = await annasClient.next(PacketType.sendack);
+    expect(await annasClient.next(PacketType.sendack)).toEqual(first);
+    expect(textsOf(await bensClient.settled())).toEqual(['once']);
   });
 
-  test('a group message with "visibles" reaches only these members', async () => {
+  test('is recognised as sent before even after a restart of the server', async () => {
+    const before = await server.join(anna);
+    before.send(ben.uid, textContent('once'), 'number-1');
+    const first = await before.next(PacketType.sendack);
+
+    await server.restart();
+
+    const after = await server.join(anna);
+    after.send(ben.uid, textContent('once'), 'number-1');
+    expect(await after.next(PacketType.sendack)).toEqual(first);
+  });
+
+  test('may have the same `clientMsgNo` as a message of another user', async () => {
+    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    annasClient.send(ben.uid, textContent('Anna’s'), 'number-1');
+    await annasClient.next(PacketType.sendack);
+    bensClient.send(anna.uid, textContent('Ben’s'), 'number-1');
+    expect((await bensClient.next(PacketType.sendack)).messageSeq).toBe(2);
+  });
+
+  test('is stored even if the sender’s client asks not to store it', async () => {
+    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    annasClient.send(ben.uid, textContent('fleeting'), 'number-1', MessageFlag.noPersist);
+    expect(await annasClient.next(PacketType.sendack)).toMatchObject({ messageSeq: 1 });
+    expect(textsOf([await bensClient.next(PacketType.recv)])).toEqual(['fleeting']);
+  });
+
+  test('in a group reaches only the members in its "visibles" list, if it has one', async () => {
     const carl = server.createUser();
-    const members = [anna.uid, ben.uid, carl.uid];
-    server.backend.messenger.chats.groups.put({ id: 'group-1', name: 'Hikers', logo: '', members });
-    const [a, b, c] = [await server.join(anna), await server.join(ben), await server.join(carl)];
-    a.send('group-1', { ...textContent('for Carl'), visibles: [carl.uid] });
-    a.send('group-1', textContent('for all'));
-    await a.next(PacketType.sendack);
-    await a.next(PacketType.sendack);
-    expect(textsOf(await b.settled())).toEqual(['for all']);
-    expect(textsOf(await c.settled())).toEqual(['for Carl', 'for all']);
-  });
-
-  test('a message is stored even if its sender’s client asks not to store it', async () => {
-    const [a, b] = [await server.join(anna), await server.join(ben)];
-    a.send(ben.uid, textContent('gone in a moment'), 'fleeting', MessageFlag.noPersist);
-    expect(await a.next(PacketType.sendack)).toMatchObject({ messageSeq: 1 });
-    expect(textsOf([await b.next(PacketType.recv)])).toEqual(['gone in a moment']);
-  });
-
-  test('a client that reads nothing is disconnected and doesn’t delay the messages of others', async () => {
-    const slowReader = server.createUser();
-    const [a, b, slow] = [await server.join(anna), await server.join(ben), await server.join(slowReader)];
-    slow.socket.pause();
-    for (let i = 0; i < 160; i++) a.send(slowReader.uid, textContent('x'.repeat(30_000)));
-    a.send(ben.uid, textContent('quick'));
-    expect(textsOf([await b.next(PacketType.recv)])).toEqual(['quick']);
-    expect(server.backend.messenger.chats.devices.of(slowReader.uid)).toEqual([]);
-    slow.socket.resume();
-    await slow.closed();
+    createGroup('group-1', [anna, ben, carl]);
+    const annasClient = await server.join(anna);
+    const [bensClient, carlsClient] = [await server.join(ben), await server.join(carl)];
+    annasClient.send('group-1', { ...textContent('for Carl'), visibles: [carl.uid] });
+    annasClient.send('group-1', textContent('for all'));
+    await annasClient.next(PacketType.sendack);
+    await annasClient.next(PacketType.sendack);
+    expect(textsOf(await bensClient.settled())).toEqual(['for all']);
+    expect(textsOf(await carlsClient.settled())).toEqual(['for Carl', 'for all']);
   });
 });
 
-describe('refusals', () => {
-  const verified = { faceStatus: FaceAuthStatus.FaceAuthStatus_Success };
-  const privacy = { disableReadReceiptForStranger: false, StealthMode: false };
-  const onlyVerified = {
-    privacy: { ...privacy, onlyAcceptVerifiedUserMsg: true, onlyOneMsgFromStranger: false },
-  };
-  const oneMessage = {
-    privacy: { ...privacy, onlyAcceptVerifiedUserMsg: false, onlyOneMsgFromStranger: true },
-  };
+describe('the server', () => {
+  const { accepted, againstPolicy, refusedByReceiver, strangerLimitReached } = SendReason;
 
-  async function reasonsFor(contents: object[], to: string, from = anna): Promise<number[]> {
+  /** Sends a message, and returns the reason code of the server's answer. */
+  async function reasonFor(
+    content: JsonObject,
+    to: string,
+    from: Login = anna,
+    clientMsgNo?: string,
+  ): Promise<number> {
     const client = await server.join(from);
-    const reasons = [];
-    for (const content of contents) {
-      client.send(to, content as never);
-      const ack = await client.next(PacketType.sendack);
-      if (ack.reasonCode !== 1) expect(ack).toMatchObject({ messageId: '0', messageSeq: 0 });
-      reasons.push(ack.reasonCode);
-    }
+    client.send(to, content, clientMsgNo);
+    const acknowledgement = await client.next(PacketType.sendack);
+    if (acknowledgement.reasonCode !== accepted)
+      expect(acknowledgement).toMatchObject({ messageId: '0', messageSeq: 0 });
     client.socket.destroy();
-    return reasons;
+    return acknowledgement.reasonCode;
   }
+  const hello = textContent('hello');
 
-  test('users can’t send system messages, and can write to no system account but support', async () => {
-    const { againstPolicy, accepted, refusedByReceiver } = SendReason;
-    const inTwoLanguages = { ...textContent('hi'), english: textContent('bye') };
-    const system = [
-      { type: 21 },
-      { type: 28 },
-      { type: 99, cmd: 'Block' },
-      inTwoLanguages,
-      { text: 'no type' },
-      [],
-    ];
-    expect(await reasonsFor(system, ben.uid)).toEqual(system.map(() => againstPolicy));
-    expect(await reasonsFor([textContent('hi')], 'QUON_ADMIN')).toEqual([refusedByReceiver]);
-    expect(await reasonsFor([textContent('hi')], 'quon-30')).toEqual([accepted]);
+  test.each<[string, JsonObject | []]>([
+    ['an operation card', { type: OperationContent.type }],
+    ['a system text', { type: SysTextContent.type }],
+    ['a command', { type: CmdContent.type, cmd: 'Block' }],
+    ['a text that differs by language', { ...textContent('hi'), english: textContent('bye') }],
+    ['content without a type', { text: 'no type' }],
+    ['content that isn’t an object', []],
+    ['a text that is longer than the app allows', textContent('a'.repeat(40_000))],
+  ])('rejects %s from a user', async (_, content) => {
+    expect(await reasonFor(content as JsonObject, ben.uid)).toBe(againstPolicy);
   });
 
-  test('a malformed photo swap is delivered like any other message', async () => {
-    const strange = [{ id: { toString: 1 } }, { exchange: { id: [null] } }, { exchange: null }];
-    const swaps = strange.map((content) => ({ type: 26, ...content }));
-    expect(await reasonsFor([...swaps, textContent('hi')], ben.uid)).toEqual(
-      Array(4).fill(SendReason.accepted),
-    );
+  test('rejects a message with an overlong `clientMsgNo`', async () => {
+    expect(await reasonFor(hello, ben.uid, anna, '1'.repeat(60_000))).toBe(againstPolicy);
   });
 
-  test('a message is rejected if it is longer than the app allows', async () => {
-    const b = await server.join(ben);
-    const reasons = await reasonsFor(
-      [textContent('a'.repeat(40_000)), textContent('字'.repeat(1000))],
-      ben.uid,
-    );
-    expect(reasons).toEqual([SendReason.againstPolicy, SendReason.accepted]);
-    const a = await server.join(anna);
-    a.send(ben.uid, textContent('hi'), '1'.repeat(60_000));
-    expect(await a.next(PacketType.sendack)).toMatchObject({ reasonCode: SendReason.againstPolicy });
-    expect(textsOf(await b.settled())).toEqual(['字'.repeat(1000)]);
+  test('accepts a text of a thousand Chinese characters', async () => {
+    expect(await reasonFor(textContent('字'.repeat(1000)), ben.uid)).toBe(accepted);
   });
 
-  test('a blocked, unverified or banned sender gets the matching reason code', async () => {
+  test('accepts messages to support, but to no other system account', async () => {
+    expect(await reasonFor(hello, systemAccounts.support)).toBe(accepted);
+    expect(await reasonFor(hello, systemAccounts.admin)).toBe(refusedByReceiver);
+  });
+
+  test.each<[string, JsonObject]>([
+    ['an object as its id', { id: { toString: 1 } }],
+    ['a list as its id', { exchange: { id: [null] } }],
+    ['no data', { exchange: null }],
+  ])('delivers a photo swap with %s like any other message', async (_, content) => {
+    expect(await reasonFor({ type: ExchangeContent.type, ...content }, ben.uid)).toBe(accepted);
+  });
+
+  test('rejects messages between two users if one of them blocks the other', async () => {
     server.backend.relations.blocks.add(ben.id, anna.id);
-    expect(await reasonsFor([textContent('hi')], ben.uid)).toEqual([SendReason.refusedByReceiver]);
-    expect(await reasonsFor([textContent('hi')], anna.uid, ben)).toEqual([SendReason.refusedByReceiver]);
+    expect(await reasonFor(hello, ben.uid, anna)).toBe(refusedByReceiver);
+    expect(await reasonFor(hello, anna.uid, ben)).toBe(refusedByReceiver);
+  });
 
-    const strictUser = server.createUser(onlyVerified);
-    expect(await reasonsFor([textContent('hi')], strictUser.uid)).toEqual([SendReason.refusedByReceiver]);
-    expect(await reasonsFor([textContent('hi')], strictUser.uid, server.createUser(verified))).toEqual([
-      SendReason.accepted,
-    ]);
-
+  test('rejects messages from a user who is banned from chatting', async () => {
     server.backend.bans.set(anna.id, 'im', { reason: 'insults' });
-    expect(await reasonsFor([textContent('hi')], strictUser.uid)).toEqual([SendReason.againstPolicy]);
+    expect(await reasonFor(hello, ben.uid)).toBe(againstPolicy);
   });
 
-  test('a stranger can send one message until the receiver follows or answers them', async () => {
-    const { accepted, strangerLimitReached } = SendReason;
-    const two = [textContent('hi'), textContent('hello?')];
-    const [carl, dora] = [server.createUser(oneMessage), server.createUser(oneMessage)];
-    expect(await reasonsFor(two, carl.uid)).toEqual([accepted, strangerLimitReached]);
-    server.backend.relations.follows.add(carl.id, anna.id);
-    expect(await reasonsFor(two, carl.uid)).toEqual([accepted, accepted]);
+  const withPrivacy = (privacy: { onlyAcceptVerifiedUserMsg?: boolean; onlyOneMsgFromStranger?: boolean }) =>
+    server.createUser({
+      privacy: {
+        onlyAcceptVerifiedUserMsg: false,
+        onlyOneMsgFromStranger: false,
+        disableReadReceiptForStranger: false,
+        StealthMode: false,
+        ...privacy,
+      },
+    });
 
-    expect(await reasonsFor(two, dora.uid)).toEqual([accepted, strangerLimitReached]);
-    expect(await reasonsFor([textContent('yes?')], anna.uid, dora)).toEqual([accepted]);
-    expect(await reasonsFor(two, dora.uid)).toEqual([accepted, accepted]);
+  test('rejects unverified senders if the receiver wants that', async () => {
+    const receiver = withPrivacy({ onlyAcceptVerifiedUserMsg: true });
+    const verified = server.createUser({ faceStatus: FaceAuthStatus.FaceAuthStatus_Success });
+    expect(await reasonFor(hello, receiver.uid, anna)).toBe(refusedByReceiver);
+    expect(await reasonFor(hello, receiver.uid, verified)).toBe(accepted);
+  });
+
+  describe('accepts a single message from a stranger if the receiver wants that', () => {
+    let receiver: ReturnType<TestChats['createUser']>;
+    beforeEach(async () => {
+      receiver = withPrivacy({ onlyOneMsgFromStranger: true });
+      expect(await reasonFor(hello, receiver.uid)).toBe(accepted);
+      expect(await reasonFor(hello, receiver.uid)).toBe(strangerLimitReached);
+    });
+
+    test('until the receiver follows the sender', async () => {
+      server.backend.relations.follows.add(receiver.id, anna.id);
+      expect(await reasonFor(hello, receiver.uid)).toBe(accepted);
+    });
+
+    test('until the receiver answers', async () => {
+      expect(await reasonFor(hello, anna.uid, receiver)).toBe(accepted);
+      expect(await reasonFor(hello, receiver.uid)).toBe(accepted);
+    });
   });
 });
 
-describe('devices', () => {
-  test('a new phone disconnects the old one, but not a computer, which also receives the user’s own messages', async () => {
-    const oldPhone = await server.join({ ...anna, deviceID: 'old' });
-    const computer = await server.join({ ...anna, deviceID: 'desk', deviceFlag: 1 });
-    const newPhone = await server.join({ ...anna, deviceID: 'new' });
-    await oldPhone.next(PacketType.disconnect);
+describe('a device', () => {
+  test('is disconnected when the user connects another device of the same kind', async () => {
+    const oldPhone = await server.join({ ...anna, deviceID: 'old', deviceFlag: PHONE });
+    const computer = await server.join({ ...anna, deviceID: 'desk', deviceFlag: COMPUTER });
+    await server.join({ ...anna, deviceID: 'new', deviceFlag: PHONE });
+    expect((await oldPhone.next(PacketType.disconnect)).reasonCode).toBe(LOGGED_IN_ELSEWHERE);
     await oldPhone.closed();
-    const secondWindow = await server.join({ ...anna, deviceID: 'desk', deviceFlag: 1 });
-    await computer.next(PacketType.disconnect);
-
-    newPhone.send(ben.uid, textContent('from my phone'));
-    await newPhone.next(PacketType.sendack);
-    const echo = await secondWindow.next(PacketType.recv);
-    // The message belongs to the chat with Ben, and isn't unread.
-    expect(echo).toMatchObject({ fromUID: anna.uid, channelId: ben.uid, flags: 0 });
-    expect(textsOf(await newPhone.settled())).toEqual([]);
+    expect(await computer.settled()).toEqual([]);
   });
 
-  test('an old phone that reconnects by itself doesn’t disconnect the phone in use', async () => {
-    const { messenger } = server.backend;
-    const forgotten = { ...anna, deviceID: 'old' };
-    await (await server.join(forgotten)).settled();
-    const later = () => {
+  test('is disconnected when the app connects in a second window', async () => {
+    const login = { ...anna, deviceID: 'desk', deviceFlag: COMPUTER };
+    const firstWindow = await server.join(login);
+    await server.join(login);
+    expect((await firstWindow.next(PacketType.disconnect)).reasonCode).toBe(LOGGED_IN_ELSEWHERE);
+  });
+
+  test('gets the messages that the user sends on other devices', async () => {
+    const phone = await server.join(anna);
+    const computer = await server.join({ ...anna, deviceID: 'desk', deviceFlag: COMPUTER });
+    phone.send(ben.uid, textContent('from my phone'));
+    await phone.next(PacketType.sendack);
+    const copy = await computer.next(PacketType.recv);
+    expect(copy).toMatchObject({ fromUID: anna.uid, channelId: ben.uid });
+    expect(copy.flags & MessageFlag.unread).toBe(0);
+    expect(textsOf(await phone.settled())).toEqual([]);
+  });
+
+  describe('that the user no longer uses', () => {
+    /** Opening the app starts a new session. */
+    const openApp = (deviceID: string): Login => {
       server.clockOffset += second;
-      return messenger.tokens.start(anna.id);
+      return { ...anna, deviceID, token: server.backend.messenger.tokens.start(anna.id) };
     };
-    const token = later();
-    const inUse = await server.join({ ...anna, token, deviceID: 'new' });
-    const returned = await server.join(forgotten);
-    expect((await returned.next(PacketType.disconnect)).reasonCode).toBe(3);
-    await inUse.settled();
-    // The user opens the app on the old phone, which starts a new session.
-    await server.join({ ...forgotten, token: later() });
-    await inUse.next(PacketType.disconnect);
-    // Once the latest session has ended, the old phone may reconnect.
-    const last = later();
-    await server.join({ ...anna, token: last, deviceID: 'new' });
-    messenger.tokens.end(last);
-    await (await server.join(forgotten)).settled();
+
+    test('can’t disconnect the one in use by reconnecting automatically', async () => {
+      const oldPhone = openApp('old');
+      await server.join(oldPhone);
+      const phoneInUse = await server.join(openApp('new'));
+      const returned = await server.join(oldPhone);
+      expect((await returned.next(PacketType.disconnect)).reasonCode).toBe(LOGGED_IN_ELSEWHERE);
+      expect(await phoneInUse.settled()).toEqual([]);
+    });
+
+    test('can be used again by opening the app on it', async () => {
+      const phoneInUse = await server.join(openApp('new'));
+      await server.join(openApp('old'));
+      expect((await phoneInUse.next(PacketType.disconnect)).reasonCode).toBe(LOGGED_IN_ELSEWHERE);
+    });
+
+    test('can reconnect once the session on the other device has ended', async () => {
+      const oldPhone = openApp('old');
+      const newPhone = openApp('new');
+      await server.join(newPhone);
+      server.backend.messenger.tokens.end(newPhone.token);
+      const returned = await server.join(oldPhone);
+      expect(await returned.settled()).toEqual([]);
+    });
   });
 
-  test('a device that reconnects gets its unacknowledged messages again, before any newer ones', async () => {
-    const [a, b] = [await server.join(anna), await server.join(ben)];
-    for (const word of ['one', 'two', 'three']) a.send(ben.uid, textContent(word));
-    b.acknowledge(await b.next(PacketType.recv));
-    await b.settled();
-    b.socket.destroy();
-    a.send(ben.uid, textContent('four'));
-    await a.settled();
+  test('gets its unacknowledged messages again when it reconnects, before any newer ones', async () => {
+    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    for (const word of ['one', 'two', 'three']) annasClient.send(ben.uid, textContent(word));
+    bensClient.acknowledge(await bensClient.next(PacketType.recv));
+    await bensClient.ping();
+    bensClient.socket.destroy();
+    annasClient.send(ben.uid, textContent('four'));
+    await annasClient.ping();
 
-    const again = await server.join(ben);
-    a.send(ben.uid, textContent('five'));
-    await a.settled();
-    expect(textsOf(await again.settled())).toEqual(['two', 'three', 'four', 'five']);
+    const reconnected = await server.join(ben);
+    annasClient.send(ben.uid, textContent('five'));
+    await annasClient.ping();
+    expect(textsOf(await reconnected.settled())).toEqual(['two', 'three', 'four', 'five']);
   });
 
-  test('a device can reconnect after too many long messages have waited for it', async () => {
-    const [a, b] = [await server.join(anna), await server.join(ben)];
-    b.socket.destroy();
-    for (let n = 0; n < 130; n++) a.send(ben.uid, textContent('你'.repeat(30_000)));
-    await a.settled();
-    const again = await server.join(ben);
-    await again.settled();
-    a.send(ben.uid, textContent('back?'));
-    await a.settled();
-    expect(textsOf(await again.settled()).at(-1)).toBe('back?');
+  test('can reconnect after too many long messages have waited for it', async () => {
+    const [annasClient, bensClient] = [await server.join(anna), await server.join(ben)];
+    bensClient.socket.destroy();
+    for (let n = 0; n < 130; n++) annasClient.send(ben.uid, textContent('你'.repeat(30_000)));
+    await annasClient.ping();
+
+    const reconnected = await server.join(ben);
+    await reconnected.ping();
+    annasClient.send(ben.uid, textContent('back?'));
+    await annasClient.ping();
+    expect(textsOf(await reconnected.settled()).at(-1)).toBe('back?');
   });
 });
 
-describe('commands', () => {
-  test('reach connected devices immediately, and offline devices when they reconnect', async () => {
-    const phone = await server.join(anna);
-    const computer = await server.join({ ...anna, deviceID: 'desk', deviceFlag: 1 });
+describe('a command', () => {
+  test('reaches all connected devices of a user immediately', async () => {
+    const devices = [
+      await server.join(anna),
+      await server.join({ ...anna, deviceID: 'desk', deviceFlag: COMPUTER }),
+    ];
     server.backend.messenger.command(anna.id, CmdType.SyncFollow, { imUid: ben.uid });
-    for (const device of [phone, computer]) {
+    for (const device of devices) {
       const packet = await device.next(PacketType.recv);
-      expect(packet).toMatchObject({ messageSeq: 0, flags: 1, fromUID: 'QUON_ADMIN' });
+      expect(packet).toMatchObject({ flags: MessageFlag.noPersist, fromUID: systemAccounts.admin });
       expect(commandsOf([packet])).toEqual([{ cmd: 'SyncFollow', param: { imUid: ben.uid } }]);
     }
+  });
+
+  test('makes a device that was offline fetch its missed commands when it reconnects', async () => {
+    server.backend.messenger.command(anna.id, CmdType.SyncFollow, { imUid: ben.uid });
     await server.restart();
-    const back = await server.join(anna);
-    expect(commandsOf([await back.next(PacketType.recv)])).toEqual([{ cmd: 'SyncCmd', param: {} }]);
+    const device = await server.join(anna);
+    expect(commandsOf([await device.next(PacketType.recv)])).toEqual([{ cmd: 'SyncCmd', param: {} }]);
   });
 });
 
-test('a demo user answers several messages once, in the language of the last one', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const { messenger } = server.backend;
-  const mira = server.createUser();
-  const phone = await server.join(anna);
-  messenger.bots.isOn = true;
-  messenger.bots.add(mira.uid);
-  const unreadable = textContent({ toString: 1, valueOf: 1 } as never);
-  phone.send(mira.uid, unreadable);
-  phone.send(mira.uid, textContent('hello'));
-  phone.send(mira.uid, textContent('周末有空吗？'));
-  await phone.settled();
-  vi.advanceTimersByTime(700);
-  vi.advanceTimersByTime(2400);
-  const packets = (await phone.settled()).filter((packet) => packet.type === PacketType.recv);
-  expect(commandsOf(packets).map(({ cmd }) => cmd)).toEqual(['SyncMessageExtra']);
-  expect(textsOf(packets)).toEqual([expect.stringMatching(/\p{Script=Han}/u)]);
-});
-
-test('a demo user unlocks the album, swaps photos and answers in groups, but not while the account is in use', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const { messenger, relations } = server.backend;
-  const [mira, olaf] = [server.createUser(), server.createUser()];
-  const members = [olaf.uid, mira.uid];
-  messenger.chats.groups.put({ id: 'group-2', name: 'Talkers', logo: '', members });
-  messenger.bots.isOn = true;
-  messenger.bots.add(mira.uid);
-  server.backend.users.patchProfile(mira.id, { privateAlbum: ['seed/photos/dahlia.jpg'] });
-  /** Writes to Mira or her group, and returns the type of her answer, if any. */
-  const answerTo = async (channel: string, content: JsonObject) => {
-    messenger.sendAs(olaf.uid, channel, content);
-    await Promise.resolve();
-    vi.advanceTimersByTime(700);
-    vi.advanceTimersByTime(2400);
-    const room = messenger.chats.log.messagesIn(messenger.chats.roomOf(olaf.uid, channel));
-    return room.at(-1)!.from === mira.uid ? room.at(-1)!.kind : undefined;
-  };
-  expect(await answerTo(mira.uid, { type: 18, albumApply: { status: 0 } })).toBe(19);
-  expect(relations.albumGrants.has(mira.id, olaf.id)).toBe(true);
-  const id = messenger.swaps.start(olaf.uid, mira.uid);
-  expect(await answerTo(mira.uid, { type: 26, exchange: { id, url: 'seed/photos/dahlia.jpg' } })).toBe(26);
-  expect(await answerTo('group-2', { type: 11, text: { content: 'hello' } })).toBe(11);
-  await server.join(mira);
-  expect(await answerTo(mira.uid, { type: 11, text: { content: 'hello' } })).toBeUndefined();
-});
-
-test.each([systemAccounts.support, systemAccounts.admin])(
-  'a demo user doesn’t answer notices from %s',
-  async (sender) => {
+describe('a demo user', () => {
+  let mira: ReturnType<TestChats['createUser']>;
+  beforeEach(() => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-    const { messenger } = server.backend;
-    const mira = server.createUser();
-    messenger.bots.isOn = true;
-    messenger.bots.add(mira.uid);
-    messenger.sendSystemMessage(sender, mira.id, { zh: '欢迎', en: 'Welcome' });
+    mira = server.createUser();
+    server.backend.messenger.bots.isOn = true;
+    server.backend.messenger.bots.add(mira.uid);
+  });
+
+  /** Demo users read a message first, and then type their answer. */
+  async function waitForAnswer(): Promise<void> {
     await Promise.resolve();
-    vi.advanceTimersByTime(700);
-    vi.advanceTimersByTime(2400);
-    const { log } = messenger.chats;
-    expect(log.messagesIn(messenger.chats.roomOf(mira.uid, sender)).map(({ from }) => from)).toEqual([
-      sender,
-    ]);
-  },
-);
+    vi.advanceTimersByTime(0.7 * second);
+    vi.advanceTimersByTime(2.4 * second);
+  }
+
+  /** Sends a message to Mira or her group, and returns the type of her answer, if any. */
+  async function answerTypeFor(channelId: string, content: JsonObject): Promise<number | undefined> {
+    server.backend.messenger.sendAs(anna.uid, channelId, content);
+    await waitForAnswer();
+    const latest = server.chatOf(anna.id, channelId).at(-1);
+    return latest?.from === mira.uid ? latest.kind : undefined;
+  }
+
+  test('answers several messages once, in the language of the last one', async () => {
+    const phone = await server.join(anna);
+    const unreadable = textContent({ toString: 1, valueOf: 1 } as never);
+    for (const content of [unreadable, textContent('hello'), textContent('周末有空吗？')])
+      phone.send(mira.uid, content);
+    await phone.ping();
+    await waitForAnswer();
+    const packets = await phone.settled();
+    // The receipt for the messages that she has read.
+    expect(commandsOf(packets).map(({ cmd }) => cmd)).toEqual(['SyncMessageExtra']);
+    expect(textsOf(packets)).toEqual([expect.stringMatching(/\p{Script=Han}/u)]);
+  });
+
+  test('unlocks her private album on request', async () => {
+    server.backend.users.patchProfile(mira.id, { privateAlbum: ['seed/photos/dahlia.jpg'] });
+    const request = { type: AlbumApplyContent.type, albumApply: { status: 0 } };
+    expect(await answerTypeFor(mira.uid, request)).toBe(AlbumUnlockedContent.type);
+    expect(server.backend.relations.albumGrants.has(mira.id, anna.id)).toBe(true);
+  });
+
+  test('answers an offer to swap photos', async () => {
+    const id = server.backend.messenger.swaps.start(anna.uid, mira.uid);
+    const offer = { type: ExchangeContent.type, exchange: { id, url: 'seed/photos/dahlia.jpg' } };
+    expect(await answerTypeFor(mira.uid, offer)).toBe(ExchangeContent.type);
+  });
+
+  test('answers in groups', async () => {
+    createGroup('group-1', [anna, mira]);
+    expect(await answerTypeFor('group-1', textContent('hello'))).toBe(TextContent.type);
+  });
+
+  test('doesn’t answer while somebody uses the account', async () => {
+    await server.join(mira);
+    expect(await answerTypeFor(mira.uid, textContent('hello'))).toBeUndefined();
+  });
+
+  test.each([systemAccounts.support, systemAccounts.admin])(
+    'doesn’t answer notices from %s',
+    async (sender) => {
+      server.backend.messenger.sendSystemMessage(sender, mira.id, { zh: '欢迎', en: 'Welcome' });
+      await waitForAnswer();
+      expect(server.chatOf(mira.id, sender).map(({ from }) => from)).toEqual([sender]);
+    },
+  );
+});

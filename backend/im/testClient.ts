@@ -127,10 +127,15 @@ export class TestClient {
     while (!this.isClosed) await this.nextChange();
   }
 
-  /** Waits until everything that the server has already sent has arrived, and returns the remaining packets. */
-  async settled(): Promise<PacketFromServer[]> {
+  /** Waits until the server has handled everything that this client has sent. */
+  async ping(): Promise<void> {
     this.write({ type: PacketType.ping });
     await this.next(PacketType.pong);
+  }
+
+  /** Waits until everything that the server has already sent has arrived, and returns the remaining packets. */
+  async settled(): Promise<PacketFromServer[]> {
+    await this.ping();
     return this.packets;
   }
 

@@ -130,7 +130,10 @@ describe('a user’s position', () => {
 
   test('is deleted when the user’s phone no longer shares it', async () => {
     const other = createUserAt(1);
-    expect((await findNearby())[0]).toMatchObject({ userId: other.id, distance: expect.stringMatching(/km$/) });
+    expect((await findNearby())[0]).toMatchObject({
+      userId: other.id,
+      distance: expect.stringMatching(/km$/),
+    });
     // The app sends zeros if it has no permission to use the position.
     await server.client(User, other.token, { 'x-lat': '0.0', 'x-lng': '0.0' }).getProfile({});
     expect((await findNearby())[0]).toMatchObject({ userId: other.id, distance: '' });
