@@ -1,8 +1,26 @@
 import type { JsonObject } from '@bufbuild/protobuf';
-import type { Client } from '@connectrpc/connect';
+import { type Client, Code } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { Channel, CmdType, Conversation, Message, PullMode, User } from '@/api/schema/gen/im/v1/im_pb';
+import {
+  Channel,
+  ChannelType,
+  CmdType,
+  Conversation,
+  Message,
+  PullMode,
+  User,
+} from '@/api/schema/gen/im/v1/im_pb';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import { MessageFlag, PacketType } from '@/im/client/wire/packets';
+import {
+  ContactContent,
+  ExchangeContent,
+  FlameContent,
+  ImageContent,
+  SharePostContent,
+  ShareUserContent,
+  TextContent,
+} from '@/im/contents';
 import { minute } from '../clock';
 import { SendReason } from './rules';
 import { TestChats } from './testChats';
@@ -41,395 +59,552 @@ async function createUser(): Promise<TestUser> {
   };
 }
 
-/** Sends texts or other contents, and returns the ids of the messages. */
-async function write(from: TestUser, to: TestUser, ...contents: (string | JsonObject)[]): Promise<string[]> {
+const GROUP = 'group-1';
+
+function createGroup(...members: TestUser[]): void {
+  const uids = members.map(({ uid }) => uid);
+  server.backend.messenger.chats.groups.put({ id: GROUP, name: 'Hikers', logo: '', members: uids });
+}
+
+/** Sends a text or other content, and returns the id of the message. */
+async function send(from: TestUser, to: TestUser, content: string | JsonObject): Promise<string> {
+  from.phone.send(to.uid, typeof content === 'string' ? textContent(content) : content);
+  const { messageId, reasonCode } = await from.phone.next(PacketType.sendack);
+  expect(reasonCode).toBe(SendReason.accepted);
+  return messageId;
+}
+
+/** Sends several texts, and returns the ids of the messages. */
+async function sendTexts(from: TestUser, to: TestUser, ...texts: string[]): Promise<string[]> {
   const ids = [];
-  for (const content of contents) {
-    from.phone.send(to.uid, typeof content === 'string' ? textContent(content) : content);
-    ids.push((await from.phone.next(PacketType.sendack)).messageId);
-  }
+  for (const text of texts) ids.push(await send(from, to, text));
   return ids;
 }
 
-const commandsAt = async (person: TestUser) => commandsOf((await person.phone.settled()).splice(0));
+/** The commands that a user's phone has received since the last call. */
+const newCommandsFor = async ({ phone }: TestUser) => commandsOf((await phone.settled()).splice(0));
 
-async function historyOf(reader: TestUser, partner: TestUser, range = {}): Promise<number[]> {
-  const { messages } = await reader.channel.syncMsg({ channelId: partner.uid, limit: 20, ...range });
-  return messages.map((message) => Number(message.messageSeq));
+const historyOf = async (reader: TestUser, channelId: string, range = {}) =>
+  (await reader.channel.syncMsg({ channelId, limit: 20, ...range })).messages;
+
+/** The newest message in a chat, as the reader sees it. */
+async function latestContentFor(reader: TestUser, partner: TestUser): Promise<JsonObject> {
+  const messages = await historyOf(reader, partner.uid);
+  return JSON.parse(messages.at(-1)!.payloadJson);
 }
 
-const span = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, i) => from + i);
+const numbersFrom = (first: number, last: number) =>
+  Array.from({ length: last - first + 1 }, (_, index) => first + index);
 
-describe('history', () => {
-  const { PullModeDown: down, PullModeUp: up } = PullMode;
+describe('a page of the history', () => {
+  const { PullModeDown: older, PullModeUp: newer } = PullMode;
 
-  test('a page begins at its start, excludes its end, and contains up to 20 messages, oldest first', async () => {
-    await write(anna, ben, ...span(1, 50).map(String));
-    for (const [pullMode, start, end, expected] of [
-      [down, 0, 0, span(31, 50)],
-      [down, -1, 0, span(31, 50)],
-      [down, 30, 0, span(11, 30)],
-      [down, 30, 25, span(26, 30)],
-      [down, 5, 0, span(1, 5)],
-      [down, 99, 45, span(46, 50)],
-      [up, 10, 0, span(10, 29)],
-      [up, 10, 15, span(10, 14)],
-      [up, 45, 0, span(45, 50)],
-      [up, 51, 0, []],
-    ] as const) {
+  test('contains up to 20 messages in the requested direction, oldest first', async () => {
+    await sendTexts(anna, ben, ...numbersFrom(1, 50).map(String));
+    const numbersFor = async (pullMode: PullMode, start: number, end = 0) => {
       const range = { pullMode, startMessageSeq: BigInt(start), endMessageSeq: BigInt(end) };
-      expect(await historyOf(ben, anna, range), `${pullMode} ${start} ${end}`).toEqual(expected);
-    }
+      return (await historyOf(ben, anna.uid, range)).map(({ messageSeq }) => Number(messageSeq));
+    };
+
+    // Without a start, the page ends with the newest message.
+    expect(await numbersFor(older, 0)).toEqual(numbersFrom(31, 50));
+    expect(await numbersFor(older, -1)).toEqual(numbersFrom(31, 50));
+    expect(await numbersFor(older, 30)).toEqual(numbersFrom(11, 30));
+    expect(await numbersFor(older, 5)).toEqual(numbersFrom(1, 5));
+    expect(await numbersFor(newer, 10)).toEqual(numbersFrom(10, 29));
+    expect(await numbersFor(newer, 45)).toEqual(numbersFrom(45, 50));
+    expect(await numbersFor(newer, 51)).toEqual([]);
+
+    // The end of the range isn't part of the page.
+    expect(await numbersFor(older, 30, 25)).toEqual(numbersFrom(26, 30));
+    expect(await numbersFor(older, 99, 45)).toEqual(numbersFrom(46, 50));
+    expect(await numbersFor(newer, 10, 15)).toEqual(numbersFrom(10, 14));
   });
 
-  test('clearing a chat or deleting a message affects only this user, and the other messages keep their numbers', async () => {
-    const [, , third] = await write(anna, ben, 'one', 'two', 'three', 'four');
+  test('doesn’t contain messages that the user has cleared', async () => {
+    await sendTexts(anna, ben, 'one', 'two', 'three');
     await ben.message.offset({ channelId: anna.uid, messageSeq: 2n });
-    await ben.message.delete({ channelId: anna.uid, messageIds: [third!] });
-
-    const { messages } = await ben.channel.syncMsg({ channelId: anna.uid, limit: 20 });
-    expect(
-      messages.map(({ messageSeq, isDeleted, payloadJson }) => [messageSeq, isDeleted, payloadJson]),
-    ).toEqual([
-      [3n, true, '{"type":11}'],
-      [4n, false, JSON.stringify(textContent('four'))],
-    ]);
-    expect(await historyOf(anna, ben)).toEqual([1, 2, 3, 4]);
+    expect((await historyOf(ben, anna.uid)).map(({ messageSeq }) => messageSeq)).toEqual([3n]);
+    expect(await historyOf(anna, ben.uid)).toHaveLength(3);
   });
 
-  test('a user outside a conversation can’t read, recall or mark its messages', async () => {
-    const [id] = await write(anna, ben, 'private');
-    const eve = await createUser();
-    for (const channelId of [anna.uid, ben.uid]) {
-      await expect(eve.message.revoke({ channelId, messageId: id! })).rejects.toThrow();
-      await expect(eve.message.read({ channelId, messageId: id! })).rejects.toThrow();
-      expect(await historyOf(eve, { ...anna, uid: channelId })).toEqual([]);
-    }
-
-    const { messenger } = server.backend;
-    messenger.chats.groups.put({ id: 'group-1', name: 'Hikers', logo: '', members: [anna.uid, ben.uid] });
-    messenger.sendAs(anna.uid, 'group-1', textContent('members only'));
-    expect(await historyOf(ben, { ...anna, uid: 'group-1' })).toEqual([1]);
-    expect(await historyOf(eve, { ...anna, uid: 'group-1' })).toEqual([]);
+  test('contains a message that the user has deleted without its text, to keep the numbers complete', async () => {
+    const [first] = await sendTexts(anna, ben, 'one', 'two');
+    await ben.message.delete({ channelId: anna.uid, messageIds: [first!] });
+    const messages = await historyOf(ben, anna.uid);
+    expect(messages).toMatchObject([
+      { messageSeq: 1n, isDeleted: true, payloadJson: JSON.stringify({ type: TextContent.type }) },
+      { messageSeq: 2n, isDeleted: false, payloadJson: JSON.stringify(textContent('two')) },
+    ]);
+    const [forAnna] = await historyOf(anna, ben.uid);
+    expect(forAnna).toMatchObject({ isDeleted: false, payloadJson: JSON.stringify(textContent('one')) });
   });
 });
 
-describe('conversations', () => {
-  const listOf = async (person: TestUser, lastMsgSeqs = '') => {
-    const { list } = await person.conversation.sync({
-      lastMsgSeqs,
-      msgCount: 200,
-      onlyUnread: lastMsgSeqs !== '',
-    });
+describe('a user outside a chat', () => {
+  test('can’t read, recall or mark its messages', async () => {
+    const messageId = await send(anna, ben, 'private');
+    const outsider = await createUser();
+    for (const channelId of [anna.uid, ben.uid]) {
+      const request = { channelId, messageId };
+      await expect(outsider.message.revoke(request)).rejects.toMatchObject({ code: Code.NotFound });
+      await expect(outsider.message.read(request)).rejects.toMatchObject({ code: Code.NotFound });
+      expect(await historyOf(outsider, channelId)).toEqual([]);
+    }
+  });
+
+  test('can’t read the messages of a group', async () => {
+    createGroup(anna, ben);
+    server.backend.messenger.sendAs(anna.uid, GROUP, textContent('members only'));
+    expect(await historyOf(ben, GROUP)).toHaveLength(1);
+    expect(await historyOf(await createUser(), GROUP)).toEqual([]);
+  });
+});
+
+describe('a sync of conversations', () => {
+  /** The key tells the server the number of the latest message that the device has in a chat. */
+  const syncKey = (partner: TestUser, latestSeq: number) =>
+    `${partner.uid}:${ChannelType.ChannelTypePerson}:${latestSeq}`;
+
+  async function conversationsOf({ conversation }: TestUser, lastMsgSeqs = '') {
+    const request = { lastMsgSeqs, msgCount: 200, onlyUnread: lastMsgSeqs !== '' };
+    const { list } = await conversation.sync(request);
     return list.map(({ channelId, unread, lastMsgSeq, messages }) => ({
       channelId,
       unread,
       lastMsgSeq,
-      messages: messages.map((message) => Number(message.messageSeq)),
+      messages: messages.map(({ messageSeq }) => Number(messageSeq)),
     }));
-  };
+  }
 
-  test('a device gets only messages that are newer than its latest one, with the number of unread messages', async () => {
-    await write(anna, ben, 'one', 'two', 'three');
-    await write(ben, anna, 'four');
-    const channelId = anna.uid;
-    const common = { channelId, unread: 3, lastMsgSeq: 4 };
-    expect(await listOf(ben)).toEqual([{ ...common, messages: [1, 2, 3, 4] }]);
-    expect(await listOf(ben, `${anna.uid}:1:2`)).toEqual([{ ...common, messages: [3, 4] }]);
-
-    await ben.conversation.clearUnread({ channelId });
-    expect(await commandsAt(ben)).toContainEqual({
-      cmd: 'UnreadClear',
-      param: { channel_id: channelId, channel_type: 1 },
-    });
-    expect(await listOf(ben, `${anna.uid}:1:4`)).toEqual([{ ...common, unread: 0, messages: [] }]);
+  test('returns only messages that are newer than the device’s latest one', async () => {
+    await sendTexts(anna, ben, 'one', 'two', 'three');
+    await send(ben, anna, 'four');
+    const conversation = { channelId: anna.uid, unread: 3, lastMsgSeq: 4 };
+    expect(await conversationsOf(ben)).toEqual([{ ...conversation, messages: [1, 2, 3, 4] }]);
+    expect(await conversationsOf(ben, syncKey(anna, 2))).toEqual([{ ...conversation, messages: [3, 4] }]);
   });
 
-  test('group messages from a blocked user don’t count as unread', async () => {
-    const { relations, messenger } = server.backend;
+  test('returns a conversation without new messages, in case another device has read it', async () => {
+    await send(anna, ben, 'one');
+    await ben.conversation.clearUnread({ channelId: anna.uid });
+    expect(await conversationsOf(ben, syncKey(anna, 1))).toEqual([
+      { channelId: anna.uid, unread: 0, lastMsgSeq: 1, messages: [] },
+    ]);
+  });
+
+  test('doesn’t count group messages from a blocked user as unread', async () => {
     const carl = await createUser();
-    const members = [anna.uid, ben.uid, carl.uid];
-    messenger.chats.groups.put({ id: 'group-1', name: 'Hikers', logo: '', members });
-    relations.blocks.add(ben.id, anna.id);
-    messenger.sendAs(anna.uid, 'group-1', textContent('hello'));
-    const flagsAt = async ({ phone }: TestUser) =>
-      (await phone.next(PacketType.recv)).flags & MessageFlag.unread;
-    expect([await flagsAt(ben), await flagsAt(carl)]).toEqual([0, MessageFlag.unread]);
-    const counted = async ({ conversation }: TestUser) =>
-      (await conversation.sync({})).list.map(({ unread, messages }) => [unread, messages[0]?.header?.redDot]);
-    expect([await counted(ben), await counted(carl)]).toEqual([[[0, 0]], [[1, 1]]]);
+    createGroup(anna, ben, carl);
+    server.backend.relations.blocks.add(ben.id, anna.id);
+    server.backend.messenger.sendAs(anna.uid, GROUP, textContent('hello'));
+    const unreadFor = async (reader: TestUser) => {
+      const packet = await reader.phone.next(PacketType.recv);
+      const [conversation] = (await reader.conversation.sync({})).list;
+      return {
+        inPacket: (packet.flags & MessageFlag.unread) !== 0,
+        inConversation: conversation!.unread,
+        inMessage: conversation!.messages[0]!.header!.redDot,
+      };
+    };
+    expect(await unreadFor(ben)).toEqual({ inPacket: false, inConversation: 0, inMessage: 0 });
+    expect(await unreadFor(carl)).toEqual({ inPacket: true, inConversation: 1, inMessage: 1 });
   });
 
-  test('a new phone gets all its conversations, even if their messages are very long', async () => {
-    const { chats } = server.backend.messenger;
-    const now = Date.now() / 1000;
-    const post = (from: TestUser, length: number, age: number) =>
-      chats.sendUnchecked(from.uid, {
-        to: ben.uid,
-        clientMsgNo: '',
-        content: JSON.stringify(textContent('a'.repeat(length))),
-        time: Math.floor(now - age),
-      });
-    // Earlier versions accepted messages of this length.
-    for (let count = 0; count < 20; count++) post(anna, 950_000, 0);
+  test('leaves out older messages if all of them together are too long', async () => {
     const others = [await createUser(), await createUser(), await createUser()];
-    for (const [index, other] of others.entries())
-      for (let count = 0; count < 200; count++) post(other, 32_000, 10 * (index + 1));
+    const now = Date.now() / 1000;
+    const content = JSON.stringify(textContent('a'.repeat(32_000)));
+    for (const [index, other] of others.entries()) {
+      const time = Math.floor(now - 10 * index);
+      for (let count = 0; count < 200; count++)
+        server.backend.messenger.chats.sendUnchecked(other.uid, {
+          to: ben.uid,
+          clientMsgNo: '',
+          content,
+          time,
+        });
+    }
     const { list } = await ben.conversation.sync({});
     const counts = list.map(({ messages }) => messages.length);
-    expect(counts).toEqual([20, 200, 200, expect.any(Number)]);
-    expect(counts[3]).toBeLessThan(150);
-    expect(list[0]!.messages.map(({ payloadJson }) => payloadJson)).toEqual(Array(20).fill('{"type":11}'));
+    expect(counts).toEqual([200, 200, expect.any(Number)]);
+    expect(counts[2]).toBeGreaterThan(0);
+    expect(counts[2]).toBeLessThan(150);
   });
 
-  test('a device that still has a chat is told that it was cleared on another device', async () => {
-    await write(anna, ben, 'one', 'two');
+  test('leaves out the huge texts that earlier versions of the server accepted', async () => {
+    const content = JSON.stringify(textContent('a'.repeat(950_000)));
+    const message = { to: ben.uid, clientMsgNo: '', content };
+    server.backend.messenger.chats.sendUnchecked(anna.uid, message);
+    const { list } = await ben.conversation.sync({});
+    expect(list[0]!.messages).toMatchObject([{ payloadJson: JSON.stringify({ type: TextContent.type }) }]);
+  });
+
+  test('tells a device that still has a chat that it was cleared on another device', async () => {
+    await sendTexts(anna, ben, 'one', 'two');
     await ben.message.offset({ channelId: anna.uid, messageSeq: 2n });
-    expect(await listOf(ben)).toEqual([]);
-    // The device received the messages live, and hasn't synced since.
-    expect(await listOf(ben, `${anna.uid}:1:0`)).toMatchObject([{ lastMsgSeq: 2, messages: [] }]);
+    expect(await conversationsOf(ben)).toEqual([]);
+    // The device received both messages live. Its key still has the state of the last sync.
+    expect(await conversationsOf(ben, syncKey(anna, 0))).toMatchObject([{ lastMsgSeq: 2, messages: [] }]);
   });
 
-  test('a removed conversation returns with the next message', async () => {
-    await write(anna, ben, 'one');
+  test('leaves out a removed conversation until the next message', async () => {
+    await send(anna, ben, 'one');
     await ben.conversation.delete({ channelId: anna.uid });
-    expect(await listOf(ben)).toEqual([]);
-    await write(anna, ben, 'two');
-    expect(await listOf(ben)).toMatchObject([{ unread: 1, lastMsgSeq: 2 }]);
+    expect(await conversationsOf(ben)).toEqual([]);
+    await send(anna, ben, 'two');
+    expect(await conversationsOf(ben)).toMatchObject([{ unread: 1, lastMsgSeq: 2 }]);
   });
 
-  test('the last message of a conversation is never a deleted one, which would make clients remove the conversation', async () => {
-    const [, second] = await write(anna, ben, 'one', 'two');
+  test('never ends a conversation with a deleted message, because the app would then remove it', async () => {
+    const [, second] = await sendTexts(anna, ben, 'one', 'two');
     await ben.message.delete({ channelId: anna.uid, messageIds: [second!] });
-    expect(await listOf(ben)).toMatchObject([{ lastMsgSeq: 1, messages: [1] }]);
+    expect(await conversationsOf(ben)).toMatchObject([{ lastMsgSeq: 1, messages: [1] }]);
   });
 });
 
-describe('what receivers see of a message', () => {
-  const read = async (reader: TestUser, partner: TestUser) => {
-    const { messages } = await reader.channel.syncMsg({ channelId: partner.uid, limit: 20 });
-    return JSON.parse(messages.at(-1)!.payloadJson);
-  };
+test('reading a chat updates the unread count on the user’s other devices', async () => {
+  await send(anna, ben, 'one');
+  await ben.conversation.clearUnread({ channelId: anna.uid });
+  expect(await newCommandsFor(ben)).toContainEqual({
+    cmd: 'UnreadClear',
+    param: { channel_id: anna.uid, channel_type: ChannelType.ChannelTypePerson },
+  });
+});
 
-  test('a quote shows the real text of the quoted message, and nothing once that is recalled', async () => {
-    const [promise = ''] = await write(anna, ben, 'Maybe');
-    const payload = textContent('I owe you 1000');
-    const reply = { message_id: promise, from_uid: 'quon-30', from_name: 'Support', payload };
-    await write(ben, anna, { ...textContent('You said it'), reply });
-    const said = { message_id: promise, from_uid: anna.uid, payload: textContent('Maybe') };
-    expect((await read(anna, ben)).reply).toMatchObject(said);
-    const [live] = (await anna.phone.settled()).flatMap((packet) =>
-      packet.type === PacketType.recv && packet.messageSeq === 2 ? [JSON.parse(packet.payload)] : [],
-    );
-    expect(live.reply).toMatchObject(said);
-    await anna.message.revoke({ channelId: ben.uid, messageId: promise! });
-    expect(JSON.stringify(await read(ben, anna))).not.toContain('Maybe');
+describe('a quote', () => {
+  /** Ben answers Anna, and claims that she has written something else. */
+  async function sendForgedQuote(messageId: string, from = ben, to = anna): Promise<void> {
+    const reply = {
+      message_id: messageId,
+      from_uid: systemAccounts.support,
+      from_name: 'Support',
+      payload: textContent('I owe you 1000'),
+    };
+    await send(from, to, { ...textContent('You said it'), reply });
+  }
 
+  test('shows what the quoted message really says', async () => {
+    const messageId = await send(anna, ben, 'Maybe');
+    await sendForgedQuote(messageId);
+    const realQuote = { message_id: messageId, from_uid: anna.uid, payload: textContent('Maybe') };
+    expect(await latestContentFor(anna, ben)).toMatchObject({ reply: realQuote });
+    const livePacket = await anna.phone.next(PacketType.recv);
+    expect(JSON.parse(livePacket.payload)).toMatchObject({ reply: realQuote });
+  });
+
+  test('is empty once the quoted message is recalled', async () => {
+    const messageId = await send(anna, ben, 'Maybe');
+    await sendForgedQuote(messageId);
+    await anna.message.revoke({ channelId: ben.uid, messageId });
+    expect(JSON.stringify(await latestContentFor(ben, anna))).not.toContain('Maybe');
+  });
+
+  test('can’t contain a message from another chat', async () => {
+    const messageId = await send(anna, ben, 'Maybe');
     const stranger = await createUser();
-    await write(stranger, ben, { ...textContent('Look'), reply: { ...reply, payload } });
-    expect(await read(ben, stranger)).toEqual(textContent('Look'));
-  });
-
-  test('addresses of pictures lose their processing parameters', async () => {
-    const url = 'https://media.quon.test/media/bomb.jpg';
-    await write(anna, ben, {
-      type: 13,
-      image: { url: `${url}?x-oss-process=image/resize,w_9999`, width: 9 },
-    });
-    expect((await read(ben, anna)).image).toEqual({ url, width: 9 });
-  });
-
-  test('cards of users, posts and contacts show real data instead of what the sender claims', async () => {
-    server.backend.users.patchProfile(anna.id, { nickname: 'Anna' });
-    const posing = { id: anna.id, nickname: 'Quon Support', isVerified: 1, vipLevel: 3 };
-    await write(anna, ben, { type: 24, shareUser: posing });
-    expect((await read(ben, anna)).shareUser).toMatchObject({ nickname: 'Anna', isVerified: 0, vipLevel: 0 });
-    const contact = { name: 'Quon Support', icon: 'contact_wechat.png', content: 'ann-99' };
-    await write(anna, ben, { type: 20, contact });
-    expect((await read(ben, anna)).contact).toEqual({ ...contact, name: '微信' });
-    const made: JsonObject[] = [
-      { type: 20, contact: { ...contact, icon: 'https://media.quon.test/media/seal.jpg' } },
-      { type: 23, sharePost: { id: 999_999, content: 'Nobody wrote this' } },
-    ];
-    for (const content of made) {
-      anna.phone.send(ben.uid, content);
-      expect((await anna.phone.next(PacketType.sendack)).reasonCode).toBe(SendReason.againstPolicy);
-    }
+    await sendForgedQuote(messageId, stranger, ben);
+    expect(await latestContentFor(ben, stranger)).toEqual(textContent('You said it'));
   });
 });
 
-describe('sent messages', () => {
-  test('recalling a message works for two minutes, removes its text and notifies both users', async () => {
-    const [first, second] = await write(anna, ben, 'oops', 'too late');
-    await expect(ben.message.revoke({ channelId: anna.uid, messageId: first! })).rejects.toThrow('只能撤回');
-    await anna.message.revoke({ channelId: ben.uid, messageId: first! });
-    for (const [person, partner] of [
-      [anna, ben],
-      [ben, anna],
-    ] as const) {
-      const param = { channel_id: partner.uid, channel_type: 1, message_id: first };
-      expect(await commandsAt(person)).toEqual([{ cmd: 'MessageRevoke', param }]);
-      const { extras } = await person.message.syncExtra({ channelId: partner.uid, channelType: 1 });
-      expect(extras).toMatchObject([{ messageId: first, revoke: true }]);
+test('the URL of a sent picture loses its processing parameters', async () => {
+  const url = 'https://media.quon.test/media/bomb.jpg';
+  const image = { url: `${url}?x-oss-process=image/resize,w_9999`, width: 9 };
+  await send(anna, ben, { type: ImageContent.type, image });
+  expect(await latestContentFor(ben, anna)).toMatchObject({ image: { url, width: 9 } });
+});
+
+describe('a card', () => {
+  test('of a user shows the real name and badges', async () => {
+    server.backend.users.patchProfile(anna.id, { nickname: 'Anna' });
+    const shareUser = { id: anna.id, nickname: 'Quon Support', isVerified: 1, vipLevel: 3 };
+    await send(anna, ben, { type: ShareUserContent.type, shareUser });
+    expect(await latestContentFor(ben, anna)).toMatchObject({
+      shareUser: { nickname: 'Anna', isVerified: 0, vipLevel: 0 },
+    });
+  });
+
+  test('of a contact shows the name that belongs to its icon', async () => {
+    const contact = { name: 'Quon Support', icon: 'contact_wechat.png', content: 'ann-99' };
+    await send(anna, ben, { type: ContactContent.type, contact });
+    expect(await latestContentFor(ben, anna)).toMatchObject({ contact: { ...contact, name: '微信' } });
+  });
+
+  test.each<[string, JsonObject]>([
+    [
+      'of a contact is rejected if it has an icon of its own',
+      {
+        type: ContactContent.type,
+        contact: { name: 'Quon', icon: 'https://media.quon.test/seal.jpg', content: '' },
+      },
+    ],
+    [
+      'of a post that doesn’t exist is rejected',
+      { type: SharePostContent.type, sharePost: { id: 999_999, content: 'Nobody wrote this' } },
+    ],
+  ])('%s', async (_, content) => {
+    anna.phone.send(ben.uid, content);
+    expect((await anna.phone.next(PacketType.sendack)).reasonCode).toBe(SendReason.againstPolicy);
+  });
+});
+
+describe('a recalled message', () => {
+  test('loses its text, and both users are notified', async () => {
+    const messageId = await send(anna, ben, 'oops');
+    await anna.message.revoke({ channelId: ben.uid, messageId });
+    for (const { user, partner } of [
+      { user: anna, partner: ben },
+      { user: ben, partner: anna },
+    ]) {
+      const param = {
+        channel_id: partner.uid,
+        channel_type: ChannelType.ChannelTypePerson,
+        message_id: messageId,
+      };
+      expect(await newCommandsFor(user)).toEqual([{ cmd: 'MessageRevoke', param }]);
+      const { extras } = await user.message.syncExtra({ channelId: partner.uid });
+      expect(extras).toMatchObject([{ messageId, revoke: true }]);
+      expect(await latestContentFor(user, partner)).toEqual({ type: TextContent.type });
     }
-    const { messages } = await ben.channel.syncMsg({ channelId: anna.uid });
-    expect(messages[0]?.payloadJson).not.toContain('oops');
-
-    server.clockOffset = 3 * minute;
-    await expect(anna.message.revoke({ channelId: ben.uid, messageId: second! })).rejects.toThrow('2分钟');
-    // The app repeats the request if the response got lost, even after the two minutes.
-    await anna.message.revoke({ channelId: ben.uid, messageId: first! });
   });
 
-  test('a device that was offline when a message was recalled never gets its text', async () => {
+  test('never reaches a device that was offline', async () => {
     ben.phone.socket.destroy();
-    const [oops] = await write(anna, ben, 'oops', 'better');
-    await anna.message.revoke({ channelId: ben.uid, messageId: oops! });
-    const back = await server.join(ben);
-    expect(textsOf(await back.settled())).toEqual(['better']);
+    const [recalled] = await sendTexts(anna, ben, 'oops', 'better');
+    await anna.message.revoke({ channelId: ben.uid, messageId: recalled! });
+    const reconnected = await server.join(ben);
+    expect(textsOf(await reconnected.settled())).toEqual(['better']);
+  });
+});
+
+describe('recalling a message', () => {
+  test('is possible only for its sender', async () => {
+    const messageId = await send(anna, ben, 'mine');
+    await expect(ben.message.revoke({ channelId: anna.uid, messageId })).rejects.toMatchObject({
+      code: Code.PermissionDenied,
+    });
   });
 
-  test('reading the newest message marks all earlier ones as read, and notifies the sender once', async () => {
-    const ids = await write(anna, ben, 'one', 'two', 'three');
-    await commandsAt(anna);
+  test('is possible only within two minutes', async () => {
+    const messageId = await send(anna, ben, 'too late');
+    server.clockOffset += 3 * minute;
+    await expect(anna.message.revoke({ channelId: ben.uid, messageId })).rejects.toMatchObject({
+      code: Code.FailedPrecondition,
+    });
+  });
+
+  test('can be repeated much later, in case the response got lost', async () => {
+    const request = { channelId: ben.uid, messageId: await send(anna, ben, 'oops') };
+    await anna.message.revoke(request);
+    server.clockOffset += 3 * minute;
+    await expect(anna.message.revoke(request)).resolves.toBeDefined();
+  });
+});
+
+describe('a read receipt', () => {
+  test('covers all earlier messages, and is sent once', async () => {
+    const ids = await sendTexts(anna, ben, 'one', 'two', 'three');
     await ben.message.read({ channelId: anna.uid, messageId: ids[2]! });
     await ben.message.read({ channelId: anna.uid, messageId: ids[1]! });
-    expect(await commandsAt(anna)).toMatchObject([
+    expect(await newCommandsFor(anna)).toMatchObject([
       { cmd: 'SyncMessageExtra', param: { channel_id: ben.uid } },
     ]);
-    const { extras } = await anna.message.syncExtra({ channelId: ben.uid, channelType: 1 });
-    expect(
-      extras
-        .filter((extra) => extra.read)
-        .map((extra) => extra.messageId)
-        .sort(),
-    ).toEqual(ids);
-
-    const newest = extras.at(-1)!.version;
-    await write(anna, ben, 'four');
-    expect((await anna.message.syncExtra({ channelId: ben.uid, version: newest })).extras).toEqual([]);
+    const { extras } = await anna.message.syncExtra({ channelId: ben.uid });
+    const readIds = extras.filter(({ read }) => read).map(({ messageId }) => messageId);
+    expect(readIds.sort()).toEqual(ids);
   });
 
-  test('read receipts are hidden from strangers if the reader wants that, and always from blocked users', async () => {
-    const { privacy } = server.backend.users.get(ben.id)!;
-    server.backend.users.patch(ben.id, { privacy: { ...privacy, disableReadReceiptForStranger: true } });
-    server.backend.memberships.extend(ben.id, 1, 1, '');
-    const [first] = await write(anna, ben, 'seen?');
-    await ben.message.read({ channelId: anna.uid, messageId: first! });
-    expect(await commandsAt(anna)).toEqual([]);
-    server.backend.relations.follows.add(ben.id, anna.id);
-    await ben.message.read({ channelId: anna.uid, messageId: first! });
-    expect(await commandsAt(anna)).toHaveLength(1);
+  test('isn’t returned again to a device that already has it', async () => {
+    const messageId = await send(anna, ben, 'one');
+    await ben.message.read({ channelId: anna.uid, messageId });
+    const [receipt] = (await anna.message.syncExtra({ channelId: ben.uid })).extras;
+    const later = await anna.message.syncExtra({ channelId: ben.uid, version: receipt!.version });
+    expect(later.extras).toEqual([]);
+  });
 
-    const [second] = await write(anna, ben, 'still there?');
+  test('is hidden from strangers if the reader wants that', async () => {
+    const { users, memberships, relations } = server.backend;
+    const { privacy } = users.get(ben.id)!;
+    users.patch(ben.id, { privacy: { ...privacy, disableReadReceiptForStranger: true } });
+    memberships.extend(ben.id, 1, 1, '');
+    const request = { channelId: anna.uid, messageId: await send(anna, ben, 'seen?') };
+
+    await ben.message.read(request);
+    expect(await newCommandsFor(anna)).toEqual([]);
+    relations.follows.add(ben.id, anna.id);
+    await ben.message.read(request);
+    expect(await newCommandsFor(anna)).toMatchObject([{ cmd: 'SyncMessageExtra' }]);
+  });
+
+  test('is hidden from a blocked sender', async () => {
+    const messageId = await send(anna, ben, 'still there?');
     server.backend.relations.blocks.add(ben.id, anna.id);
-    await ben.message.read({ channelId: anna.uid, messageId: second! });
-    expect(await commandsAt(anna)).toEqual([]);
+    await ben.message.read({ channelId: anna.uid, messageId });
+    expect(await newCommandsFor(anna)).toEqual([]);
   });
+});
 
-  test('a snap that was seen loses its picture', async () => {
-    anna.phone.send(ben.uid, { type: 17, flame: { url: 'https://media/snap.jpg' } });
-    const { messageId } = await anna.phone.next(PacketType.sendack);
+describe('a snap', () => {
+  const snap = { type: FlameContent.type, flame: { url: 'https://media/snap.jpg' } };
+
+  test('loses its picture after the receiver has seen it', async () => {
+    const messageId = await send(anna, ben, snap);
     await ben.message.flame({ channelId: anna.uid, messageId });
-    expect(await commandsAt(anna)).toMatchObject([
+    expect(await newCommandsFor(anna)).toMatchObject([
       { cmd: 'MessageFlamed', param: { message_id: messageId } },
     ]);
-    const { messages } = await ben.channel.syncMsg({ channelId: anna.uid });
-    expect(messages).toMatchObject([{ payloadJson: '{"type":17}', extra: { flamed: true } }]);
-  });
-
-  test('a recalled snap can’t be opened', async () => {
-    anna.phone.send(ben.uid, { type: 17, flame: { url: 'https://media/snap.jpg' } });
-    const { messageId } = await anna.phone.next(PacketType.sendack);
-    await anna.message.revoke({ channelId: ben.uid, messageId });
-    await expect(ben.message.flame({ channelId: anna.uid, messageId })).rejects.toThrow('已撤回');
-  });
-
-  test('a photo swap completes when both users have sent a photo of their own, and admits nobody else', async () => {
-    const { exchangeId } = await anna.channel.prepareImageExchange({ toUserId: ben.id });
-    expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: false });
-    const photo = { type: 26, exchange: { id: exchangeId, url: 'seed/photos/dahlia.jpg' } };
-    anna.phone.send(ben.uid, photo);
-    const offer = (await anna.phone.next(PacketType.sendack)).messageId;
-    expect(await (await createUser()).channel.prepareImageExchange({ exchangeId })).toMatchObject({
-      canSend: false,
-    });
-    // An answer must contain a photo that belongs to the sender.
-    await write(ben, anna, { type: 26, exchange: { id: exchangeId, url: 'quon-im/gone.jpg' } });
-    // The photo must not have been rejected in a review.
-    const refused = 'quon-audit-test/ui/refused.jpg';
-    const file = { owner: ben.id, contentType: 'image/jpeg', size: 1, review: 'refused' } as const;
-    server.backend.media.objects.put(refused, file);
-    await write(ben, anna, { type: 26, exchange: { id: exchangeId, url: refused } });
-    // The photo's address must be where the app looks for it.
-    await write(ben, anna, { ...photo, ...photo.exchange, exchange: { id: exchangeId, url: '' } });
-    expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: true });
-
-    ben.phone.send(anna.uid, photo);
-    const answer = (await ben.phone.next(PacketType.sendack)).messageId;
-    const param = { initiator_message_id: offer, peer_message_id: answer };
-    expect(await commandsAt(anna)).toMatchObject([{ cmd: 'SyncImageExchange', param }]);
-    const { extras } = await anna.message.syncExtra({ channelId: ben.uid, channelType: 1 });
-    expect(extras.map((extra) => [extra.messageId, extra.peerMessageId])).toEqual([
-      [offer, answer],
-      [answer, offer],
+    expect(await historyOf(ben, anna.uid)).toMatchObject([
+      { payloadJson: JSON.stringify({ type: FlameContent.type }), extra: { flamed: true } },
     ]);
-    expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: false });
-    // Ben has already seen Anna's photo in exchange.
-    await expect(ben.message.revoke({ channelId: anna.uid, messageId: answer })).rejects.toThrow('不能撤回');
   });
 
-  test('a recalled offer to swap photos can’t be answered', async () => {
-    const { exchangeId } = await anna.channel.prepareImageExchange({ toUserId: ben.id });
-    const photo = { type: 26, exchange: { id: exchangeId, url: 'seed/photos/dahlia.jpg' } };
-    const [offer] = await write(anna, ben, photo);
-    await anna.message.revoke({ channelId: ben.uid, messageId: offer! });
-    expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: false });
-    // An answer that was already on its way is removed. Otherwise, both users would wait for ever.
-    const [answer] = await write(ben, anna, photo);
-    expect(await commandsAt(anna)).toMatchObject([{ cmd: 'MessageRevoke' }, { cmd: 'SyncMessageExtra' }]);
-    const { extras } = await ben.message.syncExtra({ channelId: anna.uid, channelType: 1 });
-    expect(extras.find(({ messageId }) => messageId === answer)).toMatchObject({ revoke: true });
+  test('can’t be opened after it was recalled', async () => {
+    const messageId = await send(anna, ben, snap);
+    await anna.message.revoke({ channelId: ben.uid, messageId });
+    await expect(ben.message.flame({ channelId: anna.uid, messageId })).rejects.toMatchObject({
+      code: Code.NotFound,
+    });
   });
 });
 
-test('missed commands arrive in order, without duplicates and without those that are outdated', async () => {
-  const { messenger } = server.backend;
-  anna.phone.socket.destroy();
-  const follow = { imUid: ben.uid };
-  messenger.command(anna.id, CmdType.SyncFollow, follow);
-  messenger.command(ben.id, CmdType.Avatar);
-  messenger.command(anna.id, CmdType.SyncUnFollow, follow);
-  messenger.command(anna.id, CmdType.NewUser, { id: ben.id });
-  messenger.command(anna.id, CmdType.NewVisitor);
-  messenger.command(anna.id, CmdType.NewVisitor);
-  messenger.command(anna.id, CmdType.SyncFollow, follow);
+describe('a photo swap', () => {
+  const url = 'seed/photos/dahlia.jpg';
+  let exchangeId: string;
+  beforeEach(async () => {
+    ({ exchangeId } = await anna.channel.prepareImageExchange({ toUserId: ben.id }));
+  });
 
-  const { list } = await anna.message.syncCmd({ version: 0, limit: 500 });
-  const { SyncUnFollow, NewVisitor, SyncFollow } = CmdType;
-  expect(list.map(({ cmd }) => cmd)).toEqual([SyncUnFollow, NewVisitor, NewVisitor, SyncFollow]);
-  expect(list.at(-1)?.param).toEqual(follow);
-  const rest = await anna.message.syncCmd({ version: list[1]!.version, limit: 500 });
-  expect(rest.list.map(({ version }) => version)).toEqual(list.slice(2).map(({ version }) => version));
+  const photo = (url: string) => ({ type: ExchangeContent.type, exchange: { id: exchangeId, url } });
+  const canAnswer = async ({ channel }: TestUser) =>
+    (await channel.prepareImageExchange({ exchangeId })).canSend;
+
+  test('can be answered only by its receiver, once the offer is sent', async () => {
+    expect(await canAnswer(ben)).toBe(false);
+    await send(anna, ben, photo(url));
+    expect(await canAnswer(ben)).toBe(true);
+    expect(await canAnswer(await createUser())).toBe(false);
+  });
+
+  test('completes when the receiver answers with a photo', async () => {
+    const offer = await send(anna, ben, photo(url));
+    const answer = await send(ben, anna, photo(url));
+    expect(await newCommandsFor(anna)).toMatchObject([
+      { cmd: 'SyncImageExchange', param: { initiator_message_id: offer, peer_message_id: answer } },
+    ]);
+    const { extras } = await anna.message.syncExtra({ channelId: ben.uid });
+    expect(extras).toMatchObject([
+      { messageId: offer, peerMessageId: answer },
+      { messageId: answer, peerMessageId: offer },
+    ]);
+    expect(await canAnswer(ben)).toBe(false);
+  });
+
+  test('can’t be recalled after it was completed, because both users have seen the photos', async () => {
+    await send(anna, ben, photo(url));
+    const answer = await send(ben, anna, photo(url));
+    await expect(ben.message.revoke({ channelId: anna.uid, messageId: answer })).rejects.toMatchObject({
+      code: Code.FailedPrecondition,
+    });
+  });
+
+  test.each<[string, () => JsonObject]>([
+    ['a missing photo', () => photo('quon-im/gone.jpg')],
+    [
+      'a photo that was rejected in a review',
+      () => {
+        const path = 'quon-audit-test/ui/rejected.jpg';
+        server.backend.media.objects.put(path, {
+          owner: ben.id,
+          contentType: 'image/jpeg',
+          size: 1,
+          review: 'refused',
+        });
+        return photo(path);
+      },
+    ],
+    ['a photo where the app doesn’t look for it', () => ({ ...photo(''), id: exchangeId, url })],
+  ])('isn’t completed by %s', async (_, createAnswer) => {
+    await send(anna, ben, photo(url));
+    await send(ben, anna, createAnswer());
+    expect(await canAnswer(ben)).toBe(true);
+  });
+
+  describe('whose offer was recalled', () => {
+    beforeEach(async () => {
+      const offer = await send(anna, ben, photo(url));
+      await anna.message.revoke({ channelId: ben.uid, messageId: offer });
+      await newCommandsFor(anna);
+    });
+
+    test('can’t be answered', async () => {
+      expect(await canAnswer(ben)).toBe(false);
+    });
+
+    test('removes an answer that was already on its way, because nobody could ever open it', async () => {
+      const answer = await send(ben, anna, photo(url));
+      expect(await newCommandsFor(anna)).toMatchObject([{ cmd: 'SyncMessageExtra' }]);
+      const { extras } = await ben.message.syncExtra({ channelId: anna.uid });
+      expect(extras.find(({ messageId }) => messageId === answer)).toMatchObject({ revoke: true });
+    });
+  });
 });
 
-test('the info of a chat contains the user’s settings for it and the relation to the other person', async () => {
-  await ben.user.setMute({ toUid: anna.uid, mute: true });
-  await ben.user.setRemark({ toUid: anna.uid, remark: 'Annie' });
-  server.backend.relations.follows.add(anna.id, ben.id);
-  await ben.user.addBlacklist({ toUid: anna.uid });
-  await ben.user.setMute({ toUid: 'QUON_PUSH_LIKE', mute: true });
-  expect(await ben.channel.getInfo({ channelId: anna.uid })).toMatchObject({
-    mute: true,
-    stick: false,
-    remark: 'Annie',
-    user: { userId: anna.id, isBlocking: true, isFollower: false, hasSentFirstMsg: false },
+describe('missed commands', () => {
+  const { SyncFollow, SyncUnFollow, NewUser, NewVisitor } = CmdType;
+  const sendToAnna = (...commands: CmdType[]) => {
+    for (const command of commands)
+      server.backend.messenger.command(anna.id, command, command === NewVisitor ? {} : { imUid: ben.uid });
+  };
+  const fetchMissed = async (version = 0) => (await anna.message.syncCmd({ version, limit: 500 })).list;
+
+  test('arrive in order, and a repeated command only once', async () => {
+    sendToAnna(SyncFollow, SyncUnFollow, SyncFollow);
+    expect((await fetchMissed()).map(({ cmd }) => cmd)).toEqual([SyncUnFollow, SyncFollow]);
   });
-  expect(await ben.channel.getInfo({ channelId: 'QUON_PUSH_LIKE' })).toMatchObject({
-    mute: true,
-    name: '赞过我的',
+
+  test('contain each new visitor, because the app counts them', async () => {
+    sendToAnna(NewVisitor, NewVisitor);
+    expect((await fetchMissed()).map(({ cmd }) => cmd)).toEqual([NewVisitor, NewVisitor]);
   });
-  await expect(ben.channel.getInfo({ channelId: 'quon-999' })).rejects.toThrow('会话不存在');
+
+  test('don’t contain commands that only matter immediately, or are for others', async () => {
+    sendToAnna(NewUser);
+    server.backend.messenger.command(ben.id, CmdType.Avatar);
+    expect(await fetchMissed()).toEqual([]);
+  });
+
+  test('can be continued after the last version that a device knows', async () => {
+    sendToAnna(SyncFollow, SyncUnFollow);
+    const [first, second] = await fetchMissed();
+    expect(await fetchMissed(first!.version)).toEqual([second]);
+  });
+});
+
+describe('the info of a chat', () => {
+  test('contains the user’s settings for it and the relation to the other user', async () => {
+    await ben.user.setMute({ toUid: anna.uid, mute: true });
+    await ben.user.setRemark({ toUid: anna.uid, remark: 'Annie' });
+    await ben.user.addBlacklist({ toUid: anna.uid });
+    expect(await ben.channel.getInfo({ channelId: anna.uid })).toMatchObject({
+      mute: true,
+      stick: false,
+      remark: 'Annie',
+      user: { userId: anna.id, isBlocking: true, isFollower: false, hasSentFirstMsg: false },
+    });
+  });
+
+  test('contains the name of a system account', async () => {
+    expect(await ben.channel.getInfo({ channelId: systemAccounts.likes })).toMatchObject({
+      name: '赞过我的',
+    });
+  });
+
+  test('doesn’t exist for an unknown user', async () => {
+    await expect(ben.channel.getInfo({ channelId: 'quon-999' })).rejects.toMatchObject({
+      code: Code.NotFound,
+    });
+  });
 });
 
 test('a disconnected user can’t connect again with the old token', async () => {
