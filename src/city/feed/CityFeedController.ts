@@ -2,19 +2,20 @@ import { makeAutoObservable, reaction } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { HotFeed } from '@/feed/page/HotFeed';
+import { PublicFeed } from '@/feed/page/PublicFeed';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 
 /** The page with all posts of a region. */
 export class CityFeedController implements PageController {
-  readonly posts: HotFeed;
+  readonly posts: PublicFeed;
 
   constructor(
     private readonly services: Services,
     adminCode: string,
   ) {
-    const load = (last: number) => FeedPost.getListByCodeAll(adminCode, last);
-    this.posts = new HotFeed(postStoreOf(services), undefined, load);
+    this.posts = new PublicFeed(postStoreOf(services), {
+      load: (cursor) => FeedPost.getListByCodeAll(adminCode, cursor),
+    });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 

@@ -24,7 +24,12 @@ export default observer(function CityFeedPage({ adminCode }: PageProps<'/nearby_
         </>
       }
     >
-      <FeedView feed={posts} isWaterfall={isWaterfall} canUnlike placeholder={<EmptyPlaceholder />} />
+      <FeedView
+        feed={posts}
+        isWaterfall={isWaterfall}
+        cardOptions={{ canUnlike: true }}
+        placeholder={<EmptyPlaceholder />}
+      />
     </Page>
   );
 });

@@ -16,10 +16,9 @@ import styles from './PostCard.module.css';
 import { PostHead } from './PostHead';
 import { useLikeBursts } from './useLikeBursts';
 
-export interface PostCardProps {
-  postId: number;
-  /** If false, tapping the heart of a liked post opens the post instead of removing the like. */
-  canUnlike: boolean;
+export interface PostCardOptions {
+  /** Whether tapping the heart of a liked post removes the like. By default, it opens the post. */
+  canUnlike?: boolean;
   /** The user whose profile shows the list. */
   profileUserId?: number;
   /** The list shows the signed-in user's own posts. They have their date in place of the author. */
@@ -27,8 +26,8 @@ export interface PostCardProps {
 }
 
 /** A post or forward in a list. */
-export const PostCard = observer(function PostCard(props: PostCardProps) {
-  const { postId, canUnlike, profileUserId, isOwnList = false } = props;
+export const PostCard = observer(function PostCard(props: PostCardOptions & { postId: number }) {
+  const { postId, canUnlike = false, profileUserId, isOwnList = false } = props;
   const posts = usePostStore();
   const { hearts, burst } = useLikeBursts();
   const entry = posts.entry(postId);

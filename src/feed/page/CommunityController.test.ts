@@ -1,125 +1,158 @@
-import { expect, it, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { makePostPublicInfo } from '@/api/client/feedRecords';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { createDeferred } from '@/app/createDeferred';
 import { openController } from '@/app/navigation/testPage';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/startTestApp';
 import { CommunityController, FOLLOW } from './CommunityController';
 
-it('the follow feed hides unfollowed users at once and adds newly followed ones when the user returns to it', async () => {
-  const followed = new Set([2]);
-  const written = [
-    { postId: 13, sourceId: 13, author: { userId: 3 } },
-    { postId: 12, sourceId: 1, author: { userId: 9 }, forwardUser: { userId: 2 } },
-    { postId: 11, sourceId: 11, author: { userId: 2 } },
-  ];
+/** The ids of users. */
+const ANN = 2;
+const BEN = 3;
+const STRANGER = 9;
+
+const BENS_POST = 13;
+const ANNS_FORWARD = 12;
+const ANNS_POST = 11;
+
+const allPosts = [
+  { postId: BENS_POST, sourceId: BENS_POST, author: { userId: BEN } },
+  { postId: ANNS_FORWARD, sourceId: 1, author: { userId: STRANGER }, forwardUser: { userId: ANN } },
+  { postId: ANNS_POST, sourceId: ANNS_POST, author: { userId: ANN } },
+];
+
+/** Opens the follow feed of a user who follows Ann. The server lists the posts of the users in `followedIds`. */
+async function openFollowFeed() {
+  const followedIds = new Set([ANN]);
+  const listFollowedPosts = () =>
+    allPosts
+      .filter(({ author, forwardUser }) => followedIds.has((forwardUser ?? author).userId))
+      .map((post) => makePostPublicInfo({ ...post, isFollowing: followedIds.has(post.author.userId) }));
   const { services } = await startTestApp({
-    preferences: { token: 'token-7' },
+    preferences: { token: crypto.randomUUID() },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
     backEnd: (router) => {
       router.service(Post, {
         getListByPublic: () => ({}),
-        getListByFollow: () => ({
-          list: written
-            .filter(({ author, forwardUser }) => followed.has((forwardUser ?? author).userId))
-            .map((post) => makePostPublicInfo({ ...post, isFollowing: followed.has(post.author.userId) })),
-        }),
+        getListByFollow: () => ({ list: listFollowedPosts() }),
       });
       router.service(Relation, {
         follow({ sourceId }) {
-          followed.add(sourceId);
+          followedIds.add(sourceId);
           return {};
         },
         unfollow({ sourceId }) {
-          followed.delete(sourceId);
+          followedIds.delete(sourceId);
           return {};
         },
       });
     },
   });
-  const community = new CommunityController(services);
-  community.ready();
-  community.onVisible();
+  const {
+    controller: community,
+    cover,
+    uncover,
+    end,
+  } = openController(() => new CommunityController(services));
+  onTestFinished(end);
   community.selectTab(FOLLOW);
-  const shown = () => community.follow.items;
-  await vi.waitFor(() => expect(shown()).toEqual([12, 11]));
-  const people = peopleOf(services);
-  void people.follow(3);
-  community.onVisible();
-  await vi.waitFor(() => expect(shown()).toEqual([13, 12, 11]));
-  void people.unfollow(2);
-  expect(shown()).toEqual([13]);
-  // If the user follows the person again, their posts reappear without a request.
-  void people.follow(2);
-  expect(shown()).toEqual([13, 12, 11]);
-  void people.unfollow(2);
-  community.onVisible();
-  await vi.waitFor(() => expect(followed).toEqual(new Set([3])));
-  expect(shown()).toEqual([13]);
-  void people.block(3);
-  void people.unblock(3);
-  expect(shown()).toEqual([]);
-});
+  const shownIds = () => community.follow.items;
+  await vi.waitFor(() => expect(shownIds()).toEqual([ANNS_FORWARD, ANNS_POST]));
+  const leaveAndReturn = () => {
+    cover();
+    uncover();
+  };
+  return { followedIds, people: peopleOf(services), shownIds, leaveAndReturn };
+}
 
-it('the empty follow feed loads as soon as the server has processed the first follow', async () => {
-  let respond = () => {};
-  const response = new Promise<void>((resolve) => {
-    respond = resolve;
+describe('the follow feed', () => {
+  it('adds the posts of a newly followed user when the signed-in user returns to it', async () => {
+    const { people, shownIds, leaveAndReturn } = await openFollowFeed();
+    void people.follow(BEN);
+    leaveAndReturn();
+    await vi.waitFor(() => expect(shownIds()).toEqual([BENS_POST, ANNS_FORWARD, ANNS_POST]));
   });
-  let isFollowing = false;
-  const post = makePostPublicInfo({ postId: 11, sourceId: 11, author: { userId: 2 } });
-  const { services } = await startTestApp({
-    backEnd: (router) => {
-      router.service(Post, {
-        getListByPublic: () => ({}),
-        getListByFollow: () => ({ list: isFollowing ? [post] : [] }),
-      });
-      router.service(Relation, {
-        async follow() {
-          await response;
-          isFollowing = true;
-          return {};
-        },
-      });
-    },
+
+  it('immediately hides the posts and forwards of an unfollowed user', async () => {
+    const { followedIds, people, shownIds, leaveAndReturn } = await openFollowFeed();
+    void people.unfollow(ANN);
+    expect(shownIds()).toEqual([]);
+    leaveAndReturn();
+    await vi.waitFor(() => expect(followedIds).toEqual(new Set()));
+    expect(shownIds()).toEqual([]);
   });
-  const { controller: community, end } = openController(() => new CommunityController(services));
-  void peopleOf(services).follow(2);
-  community.selectTab(FOLLOW);
-  await vi.waitFor(() => expect(community.follow.empty).toBe(true));
-  respond();
-  await vi.waitFor(() => expect(community.follow.items).toEqual([11]));
-  end();
+
+  it('shows the posts of an unfollowed user again, without a request, when they are followed again', async () => {
+    const { people, shownIds } = await openFollowFeed();
+    void people.unfollow(ANN);
+    void people.follow(ANN);
+    expect(shownIds()).toEqual([ANNS_FORWARD, ANNS_POST]);
+  });
+
+  it('stays without the posts of a user who was blocked and unblocked', async () => {
+    const { people, shownIds } = await openFollowFeed();
+    void people.block(ANN);
+    void people.unblock(ANN);
+    expect(shownIds()).toEqual([]);
+  });
+
+  it('loads as soon as the server has processed the first follow, if it was empty', async () => {
+    const followResponse = createDeferred();
+    let isFollowing = false;
+    const post = makePostPublicInfo({ postId: ANNS_POST, sourceId: ANNS_POST, author: { userId: ANN } });
+    const { services } = await startTestApp({
+      backEnd: (router) => {
+        router.service(Post, {
+          getListByPublic: () => ({}),
+          getListByFollow: () => ({ list: isFollowing ? [post] : [] }),
+        });
+        router.service(Relation, {
+          async follow() {
+            await followResponse.promise;
+            isFollowing = true;
+            return {};
+          },
+        });
+      },
+    });
+    const { controller: community, end } = openController(() => new CommunityController(services));
+    onTestFinished(end);
+    void peopleOf(services).follow(ANN);
+    community.selectTab(FOLLOW);
+    await vi.waitFor(() => expect(community.follow.empty).toBe(true));
+    followResponse.resolve();
+    await vi.waitFor(() => expect(community.follow.items).toEqual([ANNS_POST]));
+  });
 });
 
 it('both feeds load new posts when the app returns after an hour, but not after five minutes', async () => {
-  const written = [1];
-  const list = () => ({ list: written.map((postId) => makePostPublicInfo({ postId, sourceId: postId })) });
-  const { services, enterState } = await startTestApp({
+  const postIds = [1];
+  const list = () => ({ list: postIds.map((postId) => makePostPublicInfo({ postId, sourceId: postId })) });
+  const { services, enterState, calls } = await startTestApp({
     backEnd: (router) => router.service(Post, { getListByPublic: list, getListByFollow: list }),
   });
   const { controller: community, end } = openController(() => new CommunityController(services));
+  onTestFinished(end);
   community.selectTab(FOLLOW);
-  const shown = () => [community.hot.items, community.follow.items];
-  await vi.waitFor(() => expect(shown()).toEqual([[1], [1]]));
+  const shown = () => ({ hot: community.hot.items, follow: community.follow.items });
+  await vi.waitFor(() => expect(shown()).toEqual({ hot: [1], follow: [1] }));
+
   const now = vi.spyOn(Date, 'now');
+  onTestFinished(() => now.mockRestore());
   const returnAfter = (minutes: number) => {
     enterState('hidden');
     now.mockReturnValue(Date.now() + minutes * 60_000);
     enterState('resumed');
   };
-  written.unshift(2);
+  postIds.unshift(2);
+  calls.length = 0;
   returnAfter(5);
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(shown()).toEqual([[1], [1]]);
   returnAfter(60);
-  await vi.waitFor(() =>
-    expect(shown()).toEqual([
-      [2, 1],
-      [2, 1],
-    ]),
-  );
-  end();
-  vi.restoreAllMocks();
+  await vi.waitFor(() => expect(shown()).toEqual({ hot: [2, 1], follow: [2, 1] }));
+  expect(calls.filter((name) => name.startsWith('GetListBy')).sort()).toEqual([
+    'GetListByFollow',
+    'GetListByPublic',
+  ]);
 });

@@ -7,25 +7,23 @@ import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { makePostList } from '../store/makePostList';
 import type { PostStore } from '../store/PostStore';
 import { postStoreOf } from '../store/postStoreOf';
-import { HotFeed } from './HotFeed';
+import { PublicFeed } from './PublicFeed';
 
+// The indexes of the feeds' tabs.
 export const HOT = 0;
 export const FOLLOW = 1;
 
-/** The Posts tab, with a feed of all public posts and one of the people whom the user follows. */
+/** The Posts tab of the app, with a feed of all public posts and one of the people whom the user follows. */
 export class CommunityController implements PageController {
   currentTab = HOT;
   /** Whether the hot feed is shown as a list instead of a waterfall. */
   listStyle: boolean;
-  readonly hot: HotFeed;
+  readonly hot: PublicFeed;
   readonly follow: PagedList<number>;
-  /**
-   * True if `follow` must be reloaded: the user was away for hours, or has followed, unfollowed or blocked
-   * somebody.
-   */
+  /** The user was away for hours, or has followed, unfollowed or blocked somebody since `follow` was loaded. */
   private isFollowStale = false;
   /** The ids of users who were unfollowed since the app started. */
-  private readonly unfollowed = new Set<number>();
+  private readonly unfollowed = observable.set<number>();
   private readonly posts: PostStore;
   private readonly startedTabs = new Set<number>();
 
@@ -34,41 +32,44 @@ export class CommunityController implements PageController {
     const posts = postStoreOf(services);
     this.posts = posts;
     this.listStyle = store.getBool('community_list_style');
-    this.hot = new HotFeed(posts, cache);
+    this.hot = new PublicFeed(posts, { load: FeedPost.getListByPublic, cache });
     this.follow = makePostList(posts, {
       load: FeedPost.getListByFollow,
       includes: (postId) => this.isFollowed(postId),
       includesPublished: ({ placeId }) => placeId === 0,
     });
-    makeAutoObservable<this, 'unfollowed'>(this, { unfollowed: observable }, { autoBind: true, deep: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Disposer[] {
     const { root, store, device } = this.services;
     if (!store.getBool('is_show_guid_feed')) root?.showGuide('feed');
     this.startTab(HOT);
+    const mutationQueue = mutationQueueOf(this.services);
     return [
       device.lifecycle.afterLongAbsence(this.loadNewPosts),
-      // Blocking somebody also unfollows them. Unblocking doesn't follow them again.
-      ...(['follow', 'block'] as const).map((name) =>
-        mutationQueueOf(this.services).subscribe(name, (userId, { isFollowing }) => {
-          this.isFollowStale = true;
-          if (!isFollowing) this.unfollowed.add(userId);
-        }),
-      ),
+      mutationQueue.subscribe('follow', this.onRelationChanged),
+      mutationQueue.subscribe('block', this.onRelationChanged),
       // The user may open an empty follow feed before the server has processed their first follow.
-      mutationQueueOf(this.services).onSettled('follow', () => this.follow.empty && this.updateFollow()),
+      mutationQueue.onSettled('follow', () => this.follow.empty && this.refreshFollowIfStale()),
     ];
   }
 
   onVisible(): undefined {
-    void this.updateFollow();
+    void this.refreshFollowIfStale();
   }
 
   selectTab(tab: number): void {
     this.currentTab = tab;
-    if (tab === FOLLOW) void this.updateFollow();
+    if (tab === FOLLOW) void this.refreshFollowIfStale();
     this.startTab(tab);
+  }
+
+  /** Loads a tab when it is first shown. */
+  private startTab(tab: number): void {
+    if (this.startedTabs.has(tab)) return;
+    this.startedTabs.add(tab);
+    void (tab === HOT ? this.hot : this.follow).start();
   }
 
   toggleListStyle(): void {
@@ -80,16 +81,23 @@ export class CommunityController implements PageController {
   private loadNewPosts(): void {
     void this.hot.prependNew();
     this.isFollowStale = true;
-    void this.updateFollow();
+    void this.refreshFollowIfStale();
+  }
+
+  /** Blocking somebody also unfollows them. Unblocking doesn't follow them again. */
+  private onRelationChanged(userId: number, { isFollowing = false }: { isFollowing?: boolean }): void {
+    this.isFollowStale = true;
+    if (!isFollowing) this.unfollowed.add(userId);
   }
 
   /**
    * Runs when the user opens the follow feed, but not when they follow somebody while reading it: that
    * person's older posts would push the visible ones away.
    */
-  private async updateFollow(): Promise<void> {
+  private async refreshFollowIfStale(): Promise<void> {
     const { currentTab, follow } = this;
-    if (currentTab !== FOLLOW || !follow.loaded || !(this.isFollowStale || follow.empty)) return;
+    const isStale = this.isFollowStale || follow.empty;
+    if (currentTab !== FOLLOW || !follow.loaded || !isStale) return;
     // The server needs the latest follows to select the posts.
     await mutationQueueOf(this.services).flush('follow', 'block');
     this.isFollowStale = false;
@@ -104,12 +112,5 @@ export class CommunityController implements PageController {
     const { forward, post } = this.posts.entry(postId) ?? {};
     const userId = forward?.forwarderId ?? post?.authorId ?? 0;
     return !this.unfollowed.has(userId) || this.posts.people.get(userId).isFollowing;
-  }
-
-  /** Loads a tab when it is first shown. */
-  private startTab(tab: number): void {
-    if (this.startedTabs.has(tab)) return;
-    this.startedTabs.add(tab);
-    void (tab === HOT ? this.hot : this.follow).start();
   }
 }

@@ -8,11 +8,10 @@ import { useStatusBarTone } from '@/ui_kit/layout/statusBarTone';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { CommunityController, FOLLOW, HOT } from './CommunityController';
 import styles from './CommunityPage.module.css';
 import { FeedLayoutButton, FeedView, PublishButton } from './FeedView';
-import { PostRows } from './PostRows';
+import { PostRows, PostRowsSkeleton } from './PostRows';
 
 export default observer(function CommunityPage() {
   const community = usePageController((services) => new CommunityController(services));
@@ -21,10 +20,11 @@ export default observer(function CommunityPage() {
     requestIdleCallback(() => navigator.pages.preload('/community_post_image'));
   }, []);
   const { currentTab, listStyle } = community;
+  const isWaterfall = !listStyle;
   return (
     <div
       className={styles.page}
-      data-waterfall={currentTab === HOT && !listStyle}
+      data-waterfall={currentTab === HOT && isWaterfall}
       data-testid="community_main"
     >
       <header className={styles.bar}>
@@ -33,13 +33,13 @@ export default observer(function CommunityPage() {
           <TabLabel community={community} tab={FOLLOW} />
         </div>
         {currentTab === HOT && (
-          <FeedLayoutButton isWaterfall={!listStyle} onClick={() => community.toggleListStyle()} />
+          <FeedLayoutButton isWaterfall={isWaterfall} onClick={() => community.toggleListStyle()} />
         )}
         <PublishButton />
       </header>
       <SwipeTabs selected={currentTab} onSelect={(tab) => community.selectTab(tab)}>
-        <FeedView feed={community.hot} isWaterfall={!listStyle} testId="public" />
-        <FollowFeedTab community={community} />
+        <FeedView feed={community.hot} isWaterfall={isWaterfall} testId="public" />
+        <FollowFeed community={community} />
       </SwipeTabs>
     </div>
   );
@@ -63,14 +63,14 @@ const TabLabel = observer(function TabLabel({ community, tab }: TabProps & { tab
   );
 });
 
-const FollowFeedTab = observer(function FollowFeedTab({ community }: TabProps) {
+const FollowFeed = observer(function FollowFeed({ community }: TabProps) {
   const { follow } = community;
   const scroller = useRef<HTMLDivElement>(null);
   return (
     <RefreshListView
       ref={scroller}
       list={follow}
-      skeleton={<RowsSkeleton />}
+      skeleton={<PostRowsSkeleton />}
       placeholder={<EmptyPlaceholder text={t('noFollowedPosts')} />}
       testId="follow"
     >
@@ -78,5 +78,3 @@ const FollowFeedTab = observer(function FollowFeedTab({ community }: TabProps) {
     </RefreshListView>
   );
 });
-
-const RowsSkeleton = () => <PostListSkeleton className={styles.skeleton} kind="post" count={8} />;

@@ -6,28 +6,27 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { BlueDiscIcon } from '@/ui_kit/images/BlueDiscIcon';
 import { Icon } from '@/ui_kit/images/Icon';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
-import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { WaterfallSkeleton } from '@/ui_kit/placeholders/WaterfallSkeleton';
+import type { PostCardOptions } from '../cards/PostCard';
 import { Waterfall } from '../waterfall/Waterfall';
-import styles from './FeedView.module.css';
-import type { HotFeed } from './HotFeed';
-import { PostRows, type PostRowsProps } from './PostRows';
+import { PostRows, PostRowsSkeleton } from './PostRows';
+import type { PublicFeed } from './PublicFeed';
 
-interface FeedViewProps extends Pick<PostRowsProps, 'canUnlike'> {
-  feed: HotFeed;
+interface FeedViewProps {
+  feed: PublicFeed;
   /** If false, the posts are shown as a list of cards. */
   isWaterfall: boolean;
+  cardOptions?: PostCardOptions;
   placeholder?: ReactNode;
   testId?: string;
 }
 
 /** A feed as a waterfall of tiles or as a list of cards. */
 export const FeedView = observer(function FeedView(props: FeedViewProps) {
-  const { feed, isWaterfall, canUnlike, placeholder, testId } = props;
+  const { feed, isWaterfall, cardOptions, placeholder, testId } = props;
   const scroller = useRef<HTMLDivElement>(null);
   const wasWaterfall = useRef(isWaterfall);
-  // Both layouts share one scroller, because they need it in their first render. So its position must be
-  // reset.
+  // The tiles and the cards share one scrolling element, so its position must be reset when the layout changes.
   useLayoutEffect(() => {
     if (wasWaterfall.current !== isWaterfall) scroller.current!.scrollTop = 0;
     wasWaterfall.current = isWaterfall;
@@ -36,29 +35,26 @@ export const FeedView = observer(function FeedView(props: FeedViewProps) {
     <RefreshListView
       ref={scroller}
       list={feed}
-      skeleton={
-        isWaterfall ? (
-          <WaterfallSkeleton />
-        ) : (
-          <PostListSkeleton className={styles.skeleton} kind="post" count={8} />
-        )
-      }
+      skeleton={isWaterfall ? <WaterfallSkeleton /> : <PostRowsSkeleton />}
       placeholder={placeholder}
       testId={testId}
     >
       {isWaterfall ? (
         <Waterfall list={feed} scroller={scroller} />
       ) : (
-        <PostRows list={feed} scroller={scroller} withAds canUnlike={canUnlike} />
+        <PostRows list={feed} scroller={scroller} hasAds cardOptions={cardOptions} />
       )}
     </RefreshListView>
   );
 });
 
-export const FeedLayoutButton = observer(function FeedLayoutButton(props: {
+interface FeedLayoutButtonProps {
   isWaterfall: boolean;
   onClick: () => void;
-}) {
+}
+
+/** Switches a feed between tiles and cards. */
+export const FeedLayoutButton = observer(function FeedLayoutButton(props: FeedLayoutButtonProps) {
   const { isWaterfall, onClick } = props;
   return (
     <Pressable label={t(isWaterfall ? 'listView' : 'gridView')} onClick={onClick}>

@@ -2,59 +2,40 @@ import { observer } from 'mobx-react-lite';
 import { type RefObject, useRef } from 'react';
 import { useListOffset } from '@/ui_kit/lists/useListOffset';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
-import { PostCard } from '../cards/PostCard';
-import type { WaterfallProps } from '../waterfall/Waterfall';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
+import { PostCard, type PostCardOptions } from '../cards/PostCard';
+import type { PostIdList } from '../waterfall/Waterfall';
 import { AdSlot } from './AdSlot';
 import styles from './PostRows.module.css';
 
-export interface PostRowsProps {
-  list: WaterfallProps['list'];
+interface PostRowsProps {
+  list: PostIdList;
   scroller: RefObject<HTMLElement | null>;
-  withAds?: boolean;
-  /** If false, tapping the heart of a liked post opens the post instead of removing the like. */
-  canUnlike?: boolean;
-  /** The user whose profile shows the list. */
-  profileUserId?: number;
-  /** The list shows the signed-in user's own posts. */
-  isOwnList?: boolean;
+  cardOptions?: PostCardOptions;
+  hasAds?: boolean;
   /** Other parts of the page are above the list in the same scroller. */
   hasContentAbove?: boolean;
 }
 
 /** A virtualized list of post cards. */
 export const PostRows = observer(function PostRows(props: PostRowsProps) {
-  const {
-    list,
-    scroller,
-    withAds = false,
-    canUnlike = false,
-    profileUserId,
-    isOwnList,
-    hasContentAbove = false,
-  } = props;
+  const { list, scroller, cardOptions, hasAds = false, hasContentAbove = false } = props;
   const box = useRef<HTMLDivElement>(null);
   const offset = useListOffset(box, hasContentAbove);
-  const rows = useRowsWithAds(list.items, withAds);
+  const rows = useRowsWithAds(list.items, hasAds);
   return (
     <div ref={box} className={styles.rows} data-content-above={hasContentAbove}>
       <VirtualList rows={rows} scroller={scroller} offset={offset} holdsAtTop={list.newIds?.size === 0}>
-        {(row) =>
-          typeof row === 'number' ? (
-            <PostCard
-              key={row}
-              postId={row}
-              canUnlike={canUnlike}
-              profileUserId={profileUserId}
-              isOwnList={isOwnList}
-            />
-          ) : (
-            <AdSlot key={row} />
-          )
-        }
+        {(row) => (isAd(row) ? <AdSlot key={row} /> : <PostCard key={row} postId={row} {...cardOptions} />)}
       </VirtualList>
     </div>
   );
 });
+
+/** The id of a post, or the unique key of an ad. */
+type Row = number | `ad after ${number}`;
+
+const isAd = (row: Row) => typeof row === 'string';
 
 const POSTS_PER_AD = 4;
 
@@ -62,12 +43,15 @@ const POSTS_PER_AD = 4;
  * Inserts an ad after every fourth post. Posts are counted from the one that was first when the list
  * appeared, so that ads keep their places when new posts are added on top.
  */
-function useRowsWithAds(postIds: readonly number[], hasAds: boolean): readonly (number | string)[] {
+function useRowsWithAds(postIds: readonly number[], hasAds: boolean): readonly Row[] {
   const countedFrom = useRef(postIds[0]);
   if (!hasAds) return postIds;
   if (!postIds.includes(countedFrom.current!)) countedFrom.current = postIds[0];
   const start = postIds.indexOf(countedFrom.current!);
-  return postIds.flatMap((postId, index) =>
-    (index + 1 - start) % POSTS_PER_AD === 0 ? [postId, `ad after ${postId}`] : [postId],
-  );
+  return postIds.flatMap((postId, index): Row[] => {
+    const hasAdBelow = (index + 1 - start) % POSTS_PER_AD === 0;
+    return hasAdBelow ? [postId, `ad after ${postId}`] : [postId];
+  });
 }
+
+export const PostRowsSkeleton = () => <PostListSkeleton className={styles.skeleton} kind="post" count={8} />;

@@ -9,15 +9,14 @@ import { computedLayout } from './computedLayout';
 import styles from './Waterfall.module.css';
 import type { Tile, WaterfallLayout } from './WaterfallLayout';
 
-export interface WaterfallProps {
-  list: {
-    readonly items: readonly number[];
-    /**
-     * Posts that a refresh has just added, and that appear with an animation. Only they may move the visible
-     * tiles.
-     */
-    readonly newIds?: ReadonlySet<number>;
-  };
+export interface PostIdList {
+  readonly items: readonly number[];
+  /** Posts that a refresh has just added, and that appear with an animation. Only they may move visible posts. */
+  readonly newIds?: ReadonlySet<number>;
+}
+
+interface WaterfallProps {
+  list: PostIdList;
   scroller: RefObject<HTMLElement | null>;
 }
 

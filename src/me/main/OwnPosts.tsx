@@ -32,7 +32,7 @@ export const OwnPosts = observer(function OwnPosts({ home, scroller }: OwnPostsP
         </div>
       </header>
       {list.loaded ? (
-        <PostRows list={list} scroller={scroller} isOwnList hasContentAbove />
+        <PostRows list={list} scroller={scroller} cardOptions={{ isOwnList: true }} hasContentAbove />
       ) : list.failed ? (
         <FailedPlaceholder onRetry={list.refresh} />
       ) : (

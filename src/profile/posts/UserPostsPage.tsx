@@ -55,7 +55,7 @@ const Posts = observer(function Posts({ list, empty, authorId }: PostsProps) {
       skeleton={<PostListSkeleton kind="post" count={8} />}
       placeholder={<EmptyPlaceholder text={empty} />}
     >
-      <PostRows list={list} scroller={scroller} withAds profileUserId={authorId} />
+      <PostRows list={list} scroller={scroller} hasAds cardOptions={{ profileUserId: authorId }} />
     </RefreshListView>
   );
 });

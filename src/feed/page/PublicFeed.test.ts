@@ -1,0 +1,264 @@
+import { create, type JsonObject, type JsonValue } from '@bufbuild/protobuf';
+import { autorun, when } from 'mobx';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { fakeApi } from '@/api/client/fakeApi';
+import { FeedPost } from '@/api/client/feed';
+import { makePostPublicInfo } from '@/api/client/feedRecords';
+import { messageToJsonMap } from '@/api/client/protoJson';
+import { GetListByPublicReplySchema, Post as PostService } from '@/api/schema/gen/feed/v1/feed_pb';
+import { People } from '@/people/People';
+import type { PostPage } from '../store/makePostList';
+import { PostStore } from '../store/PostStore';
+import { PublicFeed } from './PublicFeed';
+
+const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
+
+const pageOf = (postIds: number[], nextCursor: number): PostPage => ({
+  last: nextCursor,
+  list: postIds.map((postId) => makePostPublicInfo({ postId, sourceId: postId })),
+});
+
+/** The cursor after the last page. */
+const END = 0;
+/** Longer than the API client retries a failed request. */
+const RETRIES_MS = 2000;
+
+interface FakeServer {
+  /** The server's pages by cursor. Requests with other cursors fail. */
+  pages: Record<number, PostPage>;
+  /** The page that the phone has cached on the last visit. */
+  cachedPage?: PostPage;
+  /** The stored cursors of the last visit: that of its last page, and that of the next one. */
+  cachedCursors?: JsonObject;
+}
+
+function createFeed({ pages, cachedPage, cachedCursors }: FakeServer) {
+  const api = fakeApi((router) => {
+    router.service(PostService, {
+      getListByPublic({ last }) {
+        if (!pages[last]) throw new Error('The server is away');
+        return pages[last];
+      },
+    });
+  });
+  if (cachedPage) {
+    const reply = create(GetListByPublicReplySchema, cachedPage);
+    api.cached.set('public_post_list', messageToJsonMap(GetListByPublicReplySchema, reply));
+  }
+  let storedCursors = cachedCursors;
+  const cache = {
+    readMap: async () => storedCursors,
+    cacheReplyJson: async (_key: string, value: JsonValue) => {
+      storedCursors = value as JsonObject;
+    },
+  };
+  const startApp = () => {
+    const posts = new PostStore(new People(api.session));
+    return { posts, feed: new PublicFeed(posts, { load: FeedPost.getListByPublic, cache }) };
+  };
+  return { ...startApp(), restartApp: startApp, countRequests: () => api.calls.length };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+describe('a feed', () => {
+  it('shows each post once, whether the next page is loaded at the top or at the end', async () => {
+    const { feed } = createFeed({
+      pages: {
+        0: pageOf(range(1, 20), 20),
+        20: pageOf(range(21, 40), 40),
+        40: pageOf(range(41, 60), 60),
+        60: pageOf(range(61, 65), END),
+      },
+    });
+    await feed.start();
+    await feed.loadMore();
+    await feed.refresh();
+    expect(feed.items).toEqual([...range(41, 60), ...range(1, 40)]);
+    await feed.loadMore();
+    expect(feed.items).toEqual([...range(41, 60), ...range(1, 40), ...range(61, 65)]);
+    await feed.loadMore();
+    expect(feed.more).toBe('ended');
+  });
+
+  it('loads several pages at once if they are short', async () => {
+    const pages = { 0: pageOf([1, 2], 2), 2: pageOf([3, 4], 4), 4: pageOf([5], END) };
+    const { feed } = createFeed({ pages });
+    await feed.start();
+    expect(feed.items).toEqual([1, 2, 3, 4, 5]);
+  });
+
+  it('ends after two empty pages in a row', async () => {
+    const { feed, countRequests } = createFeed({
+      pages: {
+        0: pageOf(range(1, 20), 20),
+        20: pageOf([], 19),
+        19: pageOf([], 18),
+        18: pageOf([21], END),
+      },
+    });
+    await feed.start();
+    await feed.loadMore();
+    expect(feed.more).toBe('ended');
+    expect(countRequests()).toBe(3);
+  });
+});
+
+describe('a refresh', () => {
+  it('adds the newest posts on top after the last page was loaded', async () => {
+    const pages = { 0: pageOf([1, 2], END) };
+    const { feed } = createFeed({ pages });
+    await feed.start();
+    pages[0] = pageOf([6, 1, 2], END);
+    await feed.refresh();
+    expect(feed.items).toEqual([6, 1, 2]);
+  });
+
+  it('marks the added posts as new until their animation has ended', async () => {
+    const pages = { 0: pageOf([1, 2], END) };
+    const { feed } = createFeed({ pages });
+    await feed.start();
+    pages[0] = pageOf([6, 1, 2], END);
+    await feed.refresh();
+    expect([...feed.newIds]).toEqual([6]);
+    vi.advanceTimersByTime(400);
+    expect(feed.newIds.size).toBe(0);
+  });
+
+  it('skips no page if it starts while the newest posts are loading', async () => {
+    const { feed } = createFeed({
+      pages: {
+        0: pageOf(range(1, 20), 20),
+        20: pageOf(range(21, 40), 40),
+        40: pageOf(range(41, 60), 60),
+      },
+    });
+    await feed.start();
+    await Promise.all([feed.prependNew(), feed.prependNew(), feed.refresh()]);
+    await feed.loadMore();
+    expect(feed.items).toEqual([...range(21, 40), ...range(1, 20), ...range(41, 60)]);
+  });
+});
+
+describe('a reload', () => {
+  const pages = { 0: pageOf(range(1, 20), 20), 20: pageOf([21], END) };
+
+  it('shows only the newest page, even if it starts during a refresh', async () => {
+    const { feed } = createFeed({ pages });
+    await feed.start();
+    await Promise.all([feed.refresh(), feed.reload()]);
+    expect(feed).toMatchObject({ items: range(1, 20), more: 'idle' });
+  });
+
+  it('allows the feed to load further pages again after it had ended', async () => {
+    const { feed } = createFeed({ pages });
+    await feed.start();
+    await feed.loadMore();
+    await feed.loadMore();
+    expect(feed.more).toBe('ended');
+    await feed.reload();
+    expect(feed).toMatchObject({ items: range(1, 20), more: 'idle' });
+    await feed.loadMore();
+    expect(feed.items).toEqual(range(1, 21));
+  });
+});
+
+it('a feed that has added the newest posts on top continues at its end from the same cursor', async () => {
+  const pages = { 0: pageOf(range(1, 20), 20), 20: pageOf(range(21, 40), 40) };
+  const { feed } = createFeed({ pages });
+  await feed.start();
+  pages[0] = pageOf([50, ...range(1, 19)], 19);
+  // The app returns to the foreground and the connection returns at the same time.
+  await Promise.all([feed.prependNew(), feed.prependNew()]);
+  expect(feed).toMatchObject({ items: [50, ...range(1, 20)], more: 'idle' });
+  await feed.loadMore();
+  expect(feed.items).toEqual([50, ...range(1, 40)]);
+});
+
+describe('after a restart, a feed', () => {
+  const cachedPage = pageOf(range(1, 20), 20);
+
+  it('shows the cached page of the last visit, then adds the next page above it', async () => {
+    const { feed } = createFeed({ pages: { 20: pageOf(range(21, 40), 40) }, cachedPage });
+    const started = feed.start();
+    await when(() => feed.loaded);
+    await feed.loadMore();
+    expect(feed).toMatchObject({ items: range(1, 20), more: 'loading' });
+    await started;
+    expect(feed).toMatchObject({ items: [...range(21, 40), ...range(1, 20)], more: 'idle' });
+  });
+
+  it('updates likes and removes deleted posts in the cached page', async () => {
+    const currentPage = pageOf(range(2, 20), 20);
+    currentPage.list[0]!.like = true;
+    const { feed, posts } = createFeed({
+      pages: { 30: currentPage, 20: pageOf(range(21, 40), 40) },
+      cachedPage,
+      cachedCursors: { from: 30, last: 20 },
+    });
+    await feed.start();
+    expect(feed.items).toEqual([...range(21, 40), ...range(2, 20)]);
+    expect(posts.post(2)!.like).toBe(true);
+  });
+
+  it('updates the cached page even if the last visit had also loaded a page that was too short to cache', async () => {
+    const pages = { 0: pageOf(range(1, 20), 20), 20: pageOf([21, 22], END) };
+    const { feed, restartApp } = createFeed({ pages });
+    await feed.start();
+    await feed.loadMore();
+    pages[0] = pageOf(range(2, 20), 20);
+    const { feed: restartedFeed } = restartApp();
+    await restartedFeed.start();
+    expect(restartedFeed.items).toEqual([21, 22, ...range(2, 20)]);
+  });
+
+  it('starts with the newest posts if the last visit had reached the end', async () => {
+    const pages = { 20: pageOf([], END), 0: pageOf(range(30, 49), 49) };
+    const { feed } = createFeed({ pages, cachedPage });
+    await feed.start();
+    expect(feed.items).toEqual([...range(30, 49), ...range(1, 20)]);
+  });
+});
+
+describe('a failed request', () => {
+  it('is reported each time, so that the page retries each time', async () => {
+    const pages: Record<number, PostPage> = { 0: pageOf([1], END) };
+    const { feed } = createFeed({ pages });
+    await feed.start();
+    delete pages[0];
+    const failedStates: boolean[] = [];
+    const stop = autorun(() => failedStates.push(feed.failed));
+    for (const load of [feed.prependNew, feed.prependNew, feed.reload]) {
+      const loaded = load();
+      await vi.advanceTimersByTimeAsync(RETRIES_MS);
+      await loaded;
+    }
+    stop();
+    expect(failedStates).toEqual([false, true, false, true, false, true]);
+  });
+
+  it('is reported until a refresh succeeds', async () => {
+    const pages: Record<number, PostPage> = {};
+    const { feed } = createFeed({ pages });
+    const started = feed.start();
+    await vi.advanceTimersByTimeAsync(RETRIES_MS);
+    await started;
+    expect(feed).toMatchObject({ loaded: false, failed: true });
+    pages[0] = pageOf([1], END);
+    await feed.refresh();
+    expect(feed).toMatchObject({ loaded: true, failed: false, items: [1] });
+  });
+
+  it('is not reported if an earlier page of the same refresh has brought new posts', async () => {
+    const { feed } = createFeed({ pages: { 0: pageOf([1], 1) } });
+    const started = feed.start();
+    await vi.advanceTimersByTimeAsync(RETRIES_MS);
+    await started;
+    expect(feed).toMatchObject({ loaded: true, failed: false, items: [1] });
+  });
+});
