@@ -1,599 +1,458 @@
 import { Code } from '@connectrpc/connect';
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Comment, Post, PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import { CmdType, Conversation, Message } from '@/api/schema/gen/im/v1/im_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
-import { Blacklist, Like, Relation, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
-import { AlbumPermission, User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
-import { systemAccounts } from '@/im/client/systemAccounts';
-import { parseRichText } from '@/ui_kit/richtext/parseRichText';
-import { imUidOf } from '../accounts/users';
+import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { day, minute } from '../clock';
-import { placeReviewNotice } from '../moderation/reviews';
-import type { Club } from '../places/clubs';
 import { TestBackend } from '../testBackend';
 
-type Person = ReturnType<TestBackend['createUser']>;
+interface TestUser {
+  id: number;
+  token: string;
+}
 
 let server: TestBackend;
-let anna: Person;
-let ben: Person;
-beforeAll(async () => {
+let anna: TestUser;
+let ben: TestUser;
+beforeEach(async () => {
   server = await TestBackend.start();
-  server.backend.reviews.approveAfterMs = undefined;
   anna = server.createUser();
   ben = server.createUser();
 });
-afterAll(() => server.end());
+afterEach(() => server.end());
 
-const postsOf = ({ token }: Person) => server.client(Post, token);
-const commentsOf = ({ token }: Person) => server.client(Comment, token);
+const postsAs = ({ token }: TestUser) => server.client(Post, token);
+const commentsAs = ({ token }: TestUser) => server.client(Comment, token);
 
-let written = 0;
+const follow = (follower: TestUser, followed: TestUser) =>
+  server.client(Relation, follower.token).follow({ sourceId: followed.id });
+const block = (user: TestUser, blocked: TestUser) =>
+  server.client(Blacklist, user.token).add({ sourceId: blocked.id });
+const unblock = (user: TestUser, blocked: TestUser) =>
+  server.client(Blacklist, user.token).delete({ sourceId: blocked.id });
+
+let postCount = 0;
 
 /** Publishes and approves a post. */
-async function publish(author: Person, fields: object = {}): Promise<number> {
-  written += 1;
-  const { postId } = await postsOf(author).publish({ content: `No. ${written}`, ...fields });
-  await server.control('review', { kind: 'post', id: postId, approved: true });
+async function publish(author: TestUser, fields: object = {}): Promise<number> {
+  postCount += 1;
+  const { postId } = await postsAs(author).publish({ content: `Post ${postCount}`, ...fields });
+  server.approve('post', postId);
   return postId;
 }
 
-describe('paging', () => {
+async function comment(author: TestUser, postId: number, content: string, replyId = 0): Promise<number> {
+  return (await commentsAs(author).publish({ postId, content, replyId })).commentId;
+}
+
+const commentsFor = async (reader: TestUser, postId: number) =>
+  (await commentsAs(reader).getCommentList({ postId, size: 20 })).list;
+
+const canOpen = (reader: TestUser, postId: number) =>
+  postsAs(reader)
+    .getDetail({ postId })
+    .then(
+      ({ content }) => content !== '',
+      () => false,
+    );
+
+describe('a feed', () => {
   /** Reads a feed to its end like the app, which ignores the posts of a later page if its cursor is 0. */
-  async function readFeed(reader: Person, betweenPages = async () => {}): Promise<number[]> {
-    const seen: number[] = [];
-    for (let last = 0, pages = 0; ; pages += 1) {
-      const page = await postsOf(reader).getListByPublic({ last, size: 20 });
-      if (page.last !== 0 || pages === 0) seen.push(...page.list.map(({ postId }) => postId));
-      if (page.last === 0) return seen;
-      last = page.last;
+  async function readFeed(reader: TestUser, betweenPages = async () => {}): Promise<number[]> {
+    const ids: number[] = [];
+    for (let cursor = 0, isFirstPage = true; isFirstPage || cursor !== 0; isFirstPage = false) {
+      const page = await postsAs(reader).getListByPublic({ last: cursor, size: 20 });
+      if (isFirstPage || page.last !== 0) ids.push(...page.list.map(({ postId }) => postId));
+      cursor = page.last;
       await betweenPages();
     }
+    return ids;
+  }
+
+  async function publishMany(count: number): Promise<number[]> {
+    const ids = [];
+    for (let n = 0; n < count; n++) ids.push(await publish(anna));
+    return ids;
   }
 
   test.each([3, 14, 20, 21, 34, 36, 55])(
-    'a feed of %i posts is complete, without duplicates, and sorted from new to old',
+    'of %i posts is complete and sorted from new to old',
     async (count) => {
-      const reader = server.createUser();
-      // Hides the posts of other tests.
-      for (const post of server.backend.posts.newest()) {
-        server.backend.posts.all.patch(post.id, { status: PostStatus.RECYCLED_BY_ADMIN });
-      }
-      const ids: number[] = [];
-      for (let n = 0; n < count; n++) ids.push(await publish(anna));
-      // Ids don't always increase with time: demo posts are stored in a different order.
-      const oldest = ids.pop()!;
-      server.backend.posts.all.patch(oldest, { at: 1 });
-      expect(await readFeed(reader)).toEqual([...ids.reverse(), oldest]);
+      const ids = await publishMany(count);
+      expect(await readFeed(ben)).toEqual(ids.reverse());
     },
   );
 
-  test('posts that are published or deleted while a user reads a feed cause no gaps or duplicates', async () => {
-    const before = await readFeed(ben);
-    const [, second] = before;
-    const publishAndDelete = async () => {
-      await publish(anna);
-      await postsOf(anna).deletePost({ postId: second! });
-    };
-    expect(await readFeed(ben, publishAndDelete)).toEqual(before);
+  test('is sorted by time, even if the ids have another order', async () => {
+    const [first, second] = await publishMany(2);
+    server.backend.posts.all.patch(second!, { at: 1 });
+    expect(await readFeed(ben)).toEqual([first, second]);
   });
 
-  test('comments and replies can be read page by page', async () => {
-    const postId = await publish(anna);
-    const say = (n: number, replyId = 0) => commentsOf(ben).publish({ postId, replyId, content: `${n}` });
-    for (let n = 0; n < 25; n++) await say(n);
-    const first = await commentsOf(anna).getCommentList({ postId, size: 20 });
-    const rest = await commentsOf(anna).getCommentList({ postId, size: 20, last: first.last });
-    const texts = [...first.list, ...rest.list].map(({ content }) => Number(content));
-    expect(texts).toEqual(Array.from({ length: 25 }, (_, n) => 24 - n));
-    expect(rest.last).toBe(0);
-
-    const commentId = first.list[0]!.commentId;
-    for (let n = 0; n < 12; n++) await say(n, commentId);
-    const [thread] = (await commentsOf(anna).getCommentList({ postId, size: 20 })).list;
-    expect(thread).toMatchObject({ commentId, subCount: 12, subList: [{ content: '0' }, { content: '1' }] });
-    const replies = await commentsOf(anna).getCommentSubList({ postId, commentId, size: 10 });
-    const more = await commentsOf(anna).getCommentSubList({
-      postId,
-      commentId,
-      size: 10,
-      last: replies.last,
-    });
-    expect([...replies.list, ...more.list].map(({ content }) => Number(content))).toEqual([
-      ...Array(12).keys(),
-    ]);
+  test('has no gaps and duplicates if posts are published and deleted while a user reads it', async () => {
+    const ids = (await publishMany(45)).reverse();
+    const publishAndDelete = async () => {
+      await publish(anna);
+      await postsAs(anna).deletePost({ postId: ids[1]! });
+    };
+    expect(await readFeed(ben, publishAndDelete)).toEqual(ids);
   });
 });
 
-describe('visibility of posts', () => {
-  const sees = async (reader: Person, postId: number) => {
-    const { list } = await postsOf(reader).getListByUser({ sourceId: anna.id, size: 20 });
-    const opens = await postsOf(reader)
-      .getDetail({ postId })
-      .then(
-        ({ content }) => content !== '',
-        () => false,
-      );
-    expect(list.some((post) => post.postId === postId)).toBe(opens);
-    return opens;
-  };
+describe('the comments on a post', () => {
+  const texts = (comments: { content: string }[]) => comments.map(({ content }) => content);
+  const numbersUpTo = (count: number) => Array.from({ length: count }, (_, index) => String(index));
 
-  test('private, followers-only and unreviewed posts are visible only to the users they are meant for', async () => {
-    const fan = server.createUser();
-    await server.client(Relation, fan.token).follow({ sourceId: anna.id });
-    const forAll = await publish(anna);
-    const forFans = await publish(anna, { visible: PostVisible.ONLY_FOLLOWERS });
-    const forNobody = await publish(anna, { visible: PostVisible.PRIVATE, content: 'My #secret' });
-    const { postId: unreviewed } = await postsOf(anna).publish({ content: 'Nobody looked at this yet' });
-    const stranger = server.createUser();
-    const table = [];
-    for (const postId of [forAll, forFans, forNobody, unreviewed]) {
-      table.push([await sees(anna, postId), await sees(fan, postId), await sees(stranger, postId)]);
+  test('are returned page by page, newest first', async () => {
+    const postId = await publish(anna);
+    const contents = numbersUpTo(25);
+    for (const content of contents) await comment(ben, postId, content);
+    const first = await commentsAs(anna).getCommentList({ postId, size: 20 });
+    const second = await commentsAs(anna).getCommentList({ postId, size: 20, last: first.last });
+    expect(texts([...first.list, ...second.list])).toEqual(contents.reverse());
+    expect(second.last).toBe(0);
+  });
+
+  test('contain the first two replies, and the others page by page, oldest first', async () => {
+    const postId = await publish(anna);
+    const commentId = await comment(ben, postId, 'First');
+    const contents = numbersUpTo(12);
+    for (const content of contents) await comment(ben, postId, content, commentId);
+    const [thread] = await commentsFor(anna, postId);
+    expect(thread).toMatchObject({ commentId, subCount: 12, subList: [{ content: '0' }, { content: '1' }] });
+
+    const request = { postId, commentId, size: 10 };
+    const first = await commentsAs(anna).getCommentSubList(request);
+    const second = await commentsAs(anna).getCommentSubList({ ...request, last: first.last });
+    expect(texts([...first.list, ...second.list])).toEqual(contents);
+  });
+});
+
+describe('a post', () => {
+  let follower: TestUser;
+  let stranger: TestUser;
+  beforeEach(async () => {
+    follower = server.createUser();
+    stranger = server.createUser();
+    await follow(follower, anna);
+  });
+
+  test.each([
+    { name: 'public', visible: PostVisible.PUBLIC, forFollower: true, forStranger: true },
+    { name: 'followers-only', visible: PostVisible.ONLY_FOLLOWERS, forFollower: true, forStranger: false },
+    { name: 'private', visible: PostVisible.PRIVATE, forFollower: false, forStranger: false },
+  ])('that is $name can be read by the right users', async ({ visible, forFollower, forStranger }) => {
+    const postId = await publish(anna, { visible });
+    for (const { reader, expected } of [
+      { reader: anna, expected: true },
+      { reader: follower, expected: forFollower },
+      { reader: stranger, expected: forStranger },
+    ]) {
+      const { list } = await postsAs(reader).getListByUser({ sourceId: anna.id, size: 20 });
+      expect(list).toHaveLength(expected ? 1 : 0);
+      expect(await canOpen(reader, postId)).toBe(expected);
     }
-    expect(table).toEqual([
-      [true, true, true],
-      [true, true, false],
-      [true, false, false],
-      [true, false, false],
-    ]);
-    // Followers can't share a post that is only for followers.
-    await expect(postsOf(fan).sharePost({ postId: forFans })).rejects.toThrow('不能分享');
-    await expect(postsOf(fan).forward({ originalPostId: forFans })).rejects.toThrow('不能分享');
-    // Other users get only the author and the reason why the post is hidden.
-    await commentsOf(anna).publish({ postId: forNobody, content: 'A note to myself' });
-    expect(await postsOf(fan).getDetail({ postId: forNobody })).toMatchObject({
+  });
+
+  test('can be read only by its author until it is approved', async () => {
+    const { postId } = await postsAs(anna).publish({ content: 'Not reviewed yet' });
+    expect(await canOpen(anna, postId)).toBe(true);
+    expect(await canOpen(follower, postId)).toBe(false);
+  });
+
+  test('for followers can’t be shared or forwarded by them', async () => {
+    const postId = await publish(anna, { visible: PostVisible.ONLY_FOLLOWERS });
+    const refusal = { code: Code.PermissionDenied };
+    await expect(postsAs(follower).sharePost({ postId })).rejects.toMatchObject(refusal);
+    await expect(postsAs(follower).forward({ originalPostId: postId })).rejects.toMatchObject(refusal);
+  });
+
+  test('that is private shows others only who wrote it, so that the app can explain why it is hidden', async () => {
+    const postId = await publish(anna, { visible: PostVisible.PRIVATE, content: 'My #secret' });
+    await comment(anna, postId, 'A note to myself');
+    expect(await postsAs(follower).getDetail({ postId })).toMatchObject({
       visible: PostVisible.PRIVATE,
       author: { userId: anna.id },
       content: '',
     });
-    expect((await commentsOf(fan).getCommentList({ postId: forNobody, size: 20 })).list).toEqual([]);
+    expect(await commentsFor(follower, postId)).toEqual([]);
     const topic = { tag: 'secret', page: 1, pageSize: 20 };
-    expect((await server.client(Search, fan.token).queryUsersByTags(topic)).list).toEqual([]);
+    expect((await server.client(Search, follower.token).queryUsersByTags(topic)).list).toEqual([]);
   });
 
-  test('a post reveals only the approximate position of its author, and none if the author hides it', async () => {
-    const author = server.createUser();
-    const stranger = server.createUser();
-    const everywhere = { latMin: -90, latMax: 90, lngMin: -180, lngMax: 180 };
-    const positionsOf = async (postId: number) => {
-      const { lat, lng } = await postsOf(stranger).getDetail({ postId });
-      const { postList } = await server.client(Search, stranger.token).queryMapHome(everywhere);
-      const marker = postList.find(({ id }) => id === postId);
-      return [lat, lng, marker?.lat, marker?.lng];
-    };
-    const home = { lat: 31.2642, lng: 121.467 };
-    const first = await publish(author, home);
-    const [lat, lng] = await positionsOf(first);
-    for (const address of ['', 'Shanghai']) {
-      const postId = await publish(author, { lat: 31.2678, lng: 121.4702, address });
-      expect(await positionsOf(postId)).toEqual([lat, lng, lat, lng]);
-    }
-    expect([lat, lng]).not.toEqual([home.lat, home.lng]);
-
-    const nothing = [0, 0, undefined, undefined];
-    expect(await positionsOf(await publish(author, { ...home, hiddenInMap: true }))).toEqual(nothing);
-    await server.client(UserSetting, author.token).updateUserSetting({ hiddenMap: true });
-    expect(await positionsOf(first)).toEqual(nothing);
-  });
-
-  test('users see no posts, likes and mentions of somebody who blocks them', async () => {
-    const postId = await publish(anna);
-    const blockedUser = server.createUser();
-    await postsOf(anna).likePost({ postId: await publish(server.createUser()) });
-    const mentions = { Pest: blockedUser.id };
-    await commentsOf(ben).publish({ postId, content: '@Pest Look', mentions });
-    const { commentId: replyId } = await commentsOf(blockedUser).publish({ postId, content: 'Nice' });
-    const found = async () => {
-      const { list: liked } = await postsOf(blockedUser).getListByLike({ userId: anna.id, size: 20 });
-      const { list: replies } = await server.client(Reply, blockedUser.token).getReplyList({ size: 20 });
-      return [await sees(blockedUser, postId), liked.length, replies.length];
-    };
-    expect(await found()).toEqual([true, 1, 1]);
-    await server.client(Blacklist, anna.token).add({ sourceId: blockedUser.id });
-    expect(await found()).toEqual([false, 0, 0]);
-    await commentsOf(ben).publish({ postId, content: '@Pest She is gone for good', mentions });
-    await expect(commentsOf(ben).publish({ postId, replyId, content: 'For good' })).rejects.toThrow();
-    const { chats } = server.backend.messenger;
-    const notices = chats.log.messagesIn(chats.roomOf(imUidOf(blockedUser.id), systemAccounts.forwards));
-    expect(notices.map(({ content }) => content)).toEqual([expect.stringContaining('Look')]);
-    await expect(server.client(Relation, blockedUser.token).follow({ sourceId: anna.id })).rejects.toThrow();
-  });
-
-  test('comments and forwards of a user disappear for everybody while the post’s author blocks that user', async () => {
-    const [author, blockedUser, friend] = [server.createUser(), server.createUser(), server.createUser()];
-    const postId = await publish(author, { content: 'Me at the lake' });
-    const { commentId } = await commentsOf(friend).publish({ postId, content: 'Lovely' });
-    await commentsOf(blockedUser).publish({ postId, content: 'Ugly' });
-    await commentsOf(blockedUser).publish({ postId, replyId: commentId, content: 'Are you blind?' });
-    await postsOf(blockedUser).forward({ originalPostId: postId });
-    const friendSees = async () => {
-      const { list } = await commentsOf(friend).getCommentList({ postId, size: 20 });
-      const answers = await commentsOf(friend).getCommentSubList({ postId, commentId, size: 20 });
-      const notices = await server.client(Reply, friend.token).getReplyList({ size: 20 });
-      const forwards = await postsOf(friend).getListByUser({ sourceId: blockedUser.id, size: 20 });
-      const { commentCount } = await postsOf(friend).getDetail({ postId });
-      return [
-        commentCount,
-        ...[list, answers.list, notices.list, forwards.list].map((found) => found.length),
-      ];
-    };
-    expect(await friendSees()).toEqual([3, 2, 1, 1, 1]);
-    await server.client(Blacklist, author.token).add({ sourceId: blockedUser.id });
-    expect(await friendSees()).toEqual([1, 1, 0, 0, 0]);
-    await server.client(Blacklist, author.token).delete({ sourceId: blockedUser.id });
-    expect(await friendSees()).toEqual([3, 2, 1, 1, 1]);
-  });
-
-  test('a blocked user can’t answer or like comments of the user who blocks them, even if the app still shows them', async () => {
-    const [blocker, blockedUser, friend] = [server.createUser(), server.createUser(), server.createUser()];
-    const postId = await publish(server.createUser());
-    const say = async (who: Person, content: string, replyId?: number) =>
-      (await commentsOf(who).publish({ postId, content, replyId })).commentId;
-    const blockersComment = await say(blocker, 'I’m in');
-    const replyToBlocker = await say(friend, 'So am I', blockersComment);
-    const replyToBlocked = await say(friend, 'All of us', await say(blockedUser, 'Who comes?'));
-    await server.client(Blacklist, blocker.token).add({ sourceId: blockedUser.id });
-    const gone = { code: Code.NotFound };
-    await expect(say(blockedUser, 'Then I’ll come, too', blockersComment)).rejects.toMatchObject(gone);
-    await expect(say(blockedUser, 'Say hello to her', replyToBlocker)).rejects.toMatchObject(gone);
-    await expect(commentsOf(blockedUser).likeComment({ commentId: blockersComment })).rejects.toMatchObject(
-      gone,
-    );
-    // The user who blocks can still answer others, even below a comment of the blocked user.
-    await expect(say(blocker, 'See you', replyToBlocked)).resolves.toBeDefined();
-  });
-
-  test('blocking a user removes the notices about their actions, and no others', async () => {
-    const [author, blockedUser] = [server.createUser(), server.createUser()];
-    const postId = await publish(author);
-    await commentsOf(anna).publish({ postId, content: 'Nice' });
-    await commentsOf(blockedUser).publish({ postId, content: 'How ugly' });
-    const another = await publish(author);
-    for (const fan of [anna, blockedUser]) await postsOf(fan).likePost({ postId });
-    await postsOf(blockedUser).likePost({ postId: another });
-    await server.client(Relation, blockedUser.token).follow({ sourceId: author.id });
-    await server.client(Relation, author.token).follow({ sourceId: blockedUser.id });
-    await publish(blockedUser);
-    const { forwards, likes, followers, admin } = systemAccounts;
-    const news = async () => {
-      const { list } = await server.client(Conversation, author.token).sync({ lastMsgSeqs: '' });
-      const channels = [forwards, likes, followers, admin].map((id) =>
-        list.find((one) => one.channelId === id),
-      );
-      const words = channels[0]!.messages.map(({ payloadJson }) => /Nice|How ugly/.exec(payloadJson)?.[0]);
-      return [words, channels.map((channel) => channel?.unread)];
-    };
-    expect(await news()).toEqual([
-      ['Nice', 'How ugly'],
-      [2, 3, 1, 1],
-    ]);
-    const push = vi.spyOn(server.backend.messenger.chats.commands, 'send');
-    for (const _ of ['once', 'again'])
-      await server.client(Blacklist, author.token).add({ sourceId: blockedUser.id });
-    expect(await news()).toEqual([['Nice'], [1, 1, undefined, undefined]]);
-    // The app reloads all notices of a channel after each command, so there must be a single one for each channel.
-    const isReload = ([uid, cmd]: [string, CmdType, ...unknown[]]) =>
-      uid === imUidOf(author.id) && cmd === CmdType.SyncMessageExtra;
-    expect(push.mock.calls.filter(isReload)).toHaveLength(4);
-  });
-
-  test('a mention is removed if the mentioned user blocks the author', async () => {
-    const [blocker, blockedUser, friend] = [server.createUser(), server.createUser(), server.createUser()];
-    await server.client(Blacklist, blocker.token).add({ sourceId: blockedUser.id });
-    const text = { content: '@Her @Friend Look', mentions: { Her: blocker.id, Friend: friend.id } };
-    const postId = await publish(blockedUser, text);
-    await commentsOf(blockedUser).publish({ postId, ...text });
-    const { mentions } = await postsOf(friend).getDetail({ postId });
-    const [comment] = (await commentsOf(friend).getCommentList({ postId, size: 20 })).list;
-    expect([mentions, comment!.mentions]).toEqual([{ Friend: friend.id }, { Friend: friend.id }]);
-  });
-
-  test('blocked users and deleted accounts don’t appear in replies, likes and album permissions', async () => {
-    const [author, leaver] = [server.createUser(), server.createUser()];
-    const postId = await publish(author);
-    await postsOf(leaver).likePost({ postId });
-    const { commentId } = await commentsOf(anna).publish({ postId, content: 'First' });
-    const { commentId: replyId } = await commentsOf(leaver).publish({
-      postId,
-      replyId: commentId,
-      content: 'Me too',
+  test('with invisible characters only is rejected as empty', async () => {
+    const content = ' \u200b\u3164\u2800';
+    await expect(postsAs(anna).publish({ content })).rejects.toMatchObject({ code: Code.InvalidArgument });
+    await expect(comment(anna, await publish(anna), content)).rejects.toMatchObject({
+      code: Code.InvalidArgument,
     });
-    await commentsOf(ben).publish({ postId, replyId, content: 'Welcome' });
-    const visibleNames = async () => {
-      const { list } = await commentsOf(author).getCommentList({ postId, size: 20 });
-      // The number of comments matches the list.
-      const { commentCount } = await postsOf(author).getDetail({ postId });
-      expect(commentCount).toBe(list.length + list[0]!.subCount);
-      const answered = list[0]!.subList.map(({ replyUser }) => replyUser);
-      const likes = await server.client(Like, author.token).getLikedList({ size: 20 });
-      const allowed = await album.getAllowedUserList({ size: 20 });
-      return [answered, likes.list, allowed.list].map((list) => list.map((one) => one?.userId));
-    };
-    const album = server.client(AlbumPermission, author.token);
-    const allow = () => album.addAllowedUser({ allowedUserId: leaver.id });
-    await allow();
-    expect(await visibleNames()).toEqual([[anna.id, leaver.id], [leaver.id], [leaver.id]]);
-    await server.client(Blacklist, author.token).add({ sourceId: leaver.id });
-    expect(await visibleNames()).toEqual([[undefined], [], []]);
-    await server.client(Blacklist, author.token).delete({ sourceId: leaver.id });
-    await allow();
-    await server.client(User, leaver.token).deregister({});
-    expect(await visibleNames()).toEqual([[undefined], [], []]);
-    // The notice about the deleted user's comment is removed, too.
-    const { chats } = server.backend.messenger;
-    const notices = chats.log.messagesIn(chats.roomOf(imUidOf(anna.id), systemAccounts.forwards));
-    const notice = notices.find(({ content }) => content.includes('Me too'))!;
-    expect(chats.log.stateOf(notice.id)?.revokedBy).toBe(systemAccounts.forwards);
   });
 
-  test('a forward shows another post under an id of its own, and disappears with that post', async () => {
+  test('can be changed and deleted only by its author', async () => {
+    const postId = await publish(anna);
+    const refusal = { code: Code.PermissionDenied };
+    await expect(postsAs(ben).deletePost({ postId })).rejects.toMatchObject(refusal);
+    await expect(postsAs(ben).modifyVisible({ postId, visible: PostVisible.PRIVATE })).rejects.toMatchObject(
+      refusal,
+    );
+  });
+});
+
+describe('the position of a post', () => {
+  const home = { lat: 31.2642, lng: 121.467 };
+  const nearHome = { lat: 31.2678, lng: 121.4702 };
+  let stranger: TestUser;
+  beforeEach(() => {
+    stranger = server.createUser();
+  });
+
+  /** The position that a stranger finds in the post itself and on the map. */
+  async function positionsOf(postId: number) {
+    const { lat, lng } = await postsAs(stranger).getDetail({ postId });
+    const wholeWorld = { latMin: -90, latMax: 90, lngMin: -180, lngMax: 180 };
+    const { postList } = await server.client(Search, stranger.token).queryMapHome(wholeWorld);
+    const marker = postList.find(({ id }) => id === postId);
+    return { inPost: { lat, lng }, onMap: marker && { lat: marker.lat, lng: marker.lng } };
+  }
+  const hidden = { inPost: { lat: 0, lng: 0 }, onMap: undefined };
+
+  test.each([
+    ['without an address', ''],
+    ['with an address', 'Shanghai'],
+  ])('is only approximate, %s', async (_, address) => {
+    const { inPost, onMap } = await positionsOf(await publish(anna, home));
+    expect(inPost).not.toEqual(home);
+    expect(onMap).toEqual(inPost);
+    const postNearby = await publish(anna, { ...nearHome, address });
+    expect(await positionsOf(postNearby)).toEqual({ inPost, onMap });
+  });
+
+  test('is hidden if the author hides the post on the map', async () => {
+    expect(await positionsOf(await publish(anna, { ...home, hiddenInMap: true }))).toEqual(hidden);
+  });
+
+  test('is hidden if the author hides from the map', async () => {
+    const postId = await publish(anna, home);
+    await server.client(UserSetting, anna.token).updateUserSetting({ hiddenMap: true });
+    expect(await positionsOf(postId)).toEqual(hidden);
+  });
+});
+
+describe('a forward', () => {
+  test('shows the content of the forwarded post under an id of its own', async () => {
     const source = await publish(anna, { content: 'Worth passing on' });
-    const { postId } = await postsOf(ben).forward({ originalPostId: source });
-    const [forward] = (await postsOf(anna).getListByUser({ sourceId: ben.id, size: 20 })).list;
-    expect(forward).toMatchObject({ postId, sourceId: source, content: 'Worth passing on', forwardCount: 1 });
-    expect([forward!.author?.userId, forward!.forwardUser?.userId]).toEqual([anna.id, ben.id]);
-    await postsOf(anna).deletePost({ postId: source });
-    expect((await postsOf(anna).getListByUser({ sourceId: ben.id, size: 20 })).list).toEqual([]);
-    expect(await postsOf(ben).getDetail({ postId: source })).toMatchObject({
+    const { postId } = await postsAs(ben).forward({ originalPostId: source });
+    const { list } = await postsAs(anna).getListByUser({ sourceId: ben.id, size: 20 });
+    expect(list).toMatchObject([
+      {
+        postId,
+        sourceId: source,
+        content: 'Worth passing on',
+        forwardCount: 1,
+        author: { userId: anna.id },
+        forwardUser: { userId: ben.id },
+      },
+    ]);
+  });
+
+  test('disappears when the forwarded post is deleted', async () => {
+    const source = await publish(anna);
+    await postsAs(ben).forward({ originalPostId: source });
+    await postsAs(anna).deletePost({ postId: source });
+    expect((await postsAs(anna).getListByUser({ sourceId: ben.id, size: 20 })).list).toEqual([]);
+    expect(await postsAs(ben).getDetail({ postId: source })).toMatchObject({
       status: PostStatus.RECYCLED_BY_AUTHOR,
       content: '',
     });
   });
 });
 
-describe('permissions', () => {
+describe('after a user was blocked', () => {
+  let blocker: TestUser;
+  let blockedUser: TestUser;
+  let friend: TestUser;
+  beforeEach(() => {
+    blocker = server.createUser();
+    blockedUser = server.createUser();
+    friend = server.createUser();
+  });
+
+  test('they can’t read the posts and likes of the user who has blocked them, or follow that user', async () => {
+    const postId = await publish(blocker);
+    await postsAs(blocker).likePost({ postId: await publish(anna) });
+    const likesOfBlocker = async () =>
+      (await postsAs(blockedUser).getListByLike({ userId: blocker.id, size: 20 })).list;
+    expect(await canOpen(blockedUser, postId)).toBe(true);
+    expect(await likesOfBlocker()).toHaveLength(1);
+
+    await block(blocker, blockedUser);
+    expect(await canOpen(blockedUser, postId)).toBe(false);
+    expect(await likesOfBlocker()).toEqual([]);
+    await expect(follow(blockedUser, blocker)).rejects.toMatchObject({ code: Code.PermissionDenied });
+  });
+
+  test('nobody sees their comments on the posts of that user any more, until they are unblocked', async () => {
+    const postId = await publish(blocker);
+    const friendsComment = await comment(friend, postId, 'Lovely');
+    await comment(blockedUser, postId, 'Ugly');
+    await comment(blockedUser, postId, 'Are you blind?', friendsComment);
+    const seenByFriend = async () => ({
+      comments: (await commentsFor(friend, postId)).length,
+      replies: (await commentsAs(friend).getCommentSubList({ postId, commentId: friendsComment, size: 20 }))
+        .list.length,
+      count: (await postsAs(friend).getDetail({ postId })).commentCount,
+    });
+
+    expect(await seenByFriend()).toEqual({ comments: 2, replies: 1, count: 3 });
+    await block(blocker, blockedUser);
+    expect(await seenByFriend()).toEqual({ comments: 1, replies: 0, count: 1 });
+    await unblock(blocker, blockedUser);
+    expect(await seenByFriend()).toEqual({ comments: 2, replies: 1, count: 3 });
+  });
+
+  test('nobody sees their forwards of that user’s posts any more', async () => {
+    await postsAs(blockedUser).forward({ originalPostId: await publish(blocker) });
+    const forwards = async () =>
+      (await postsAs(friend).getListByUser({ sourceId: blockedUser.id, size: 20 })).list;
+    expect(await forwards()).toHaveLength(1);
+    await block(blocker, blockedUser);
+    expect(await forwards()).toEqual([]);
+  });
+
+  test('they can’t answer or like that user’s comments, even if the app still shows them', async () => {
+    const postId = await publish(anna);
+    const blockersComment = await comment(blocker, postId, 'I’m in');
+    const replyToBlocker = await comment(friend, postId, 'So am I', blockersComment);
+    await block(blocker, blockedUser);
+    const isGone = { code: Code.NotFound };
+    await expect(comment(blockedUser, postId, 'Me too', blockersComment)).rejects.toMatchObject(isGone);
+    await expect(comment(blockedUser, postId, 'Me too', replyToBlocker)).rejects.toMatchObject(isGone);
+    await expect(commentsAs(blockedUser).likeComment({ commentId: blockersComment })).rejects.toMatchObject(
+      isGone,
+    );
+  });
+
+  test('that user can still answer others below a comment of the blocked user', async () => {
+    const postId = await publish(anna);
+    const blockedComment = await comment(blockedUser, postId, 'Who comes?');
+    const friendsReply = await comment(friend, postId, 'All of us', blockedComment);
+    await block(blocker, blockedUser);
+    await expect(comment(blocker, postId, 'See you', friendsReply)).resolves.toBeDefined();
+  });
+
+  test('their posts and comments no longer mention that user', async () => {
+    await block(blocker, blockedUser);
+    const text = { content: '@Her @Friend Look', mentions: { Her: blocker.id, Friend: friend.id } };
+    const postId = await publish(blockedUser, text);
+    await commentsAs(blockedUser).publish({ postId, ...text });
+    expect((await postsAs(friend).getDetail({ postId })).mentions).toEqual({ Friend: friend.id });
+    expect((await commentsFor(friend, postId))[0]!.mentions).toEqual({ Friend: friend.id });
+  });
+});
+
+describe('comments on a post', () => {
   test.each([
-    [PostReplyPerm.UNLIMITED, true, true],
-    [PostReplyPerm.FOR_FOLLOWER, true, false],
-    [PostReplyPerm.FOR_FOLLOWING, false, true],
-    [PostReplyPerm.FOR_SELF, false, false],
-  ])(
-    'permission %i allows comments of a follower: %s, of a user the author follows: %s',
-    async (replyPerm, fanMay, friendMay) => {
-      const [author, fan, friend] = [server.createUser(), server.createUser(), server.createUser()];
-      await server.client(Relation, fan.token).follow({ sourceId: author.id });
-      await server.client(Relation, author.token).follow({ sourceId: friend.id });
-      const postId = await publish(author, { replyPerm });
-      for (const [person, may] of [
-        [fan, fanMay],
-        [friend, friendMay],
-        [author, true],
-      ] as const) {
-        const comment = commentsOf(person).publish({ postId, content: 'Hi' });
-        if (may) await expect(comment).resolves.toBeDefined();
-        else await expect(comment).rejects.toMatchObject({ code: Code.PermissionDenied });
-      }
+    { replyPerm: PostReplyPerm.UNLIMITED, allowed: 'everybody', follower: true, followed: true },
+    { replyPerm: PostReplyPerm.FOR_FOLLOWER, allowed: 'followers', follower: true, followed: false },
+    {
+      replyPerm: PostReplyPerm.FOR_FOLLOWING,
+      allowed: 'users whom the author follows',
+      follower: false,
+      followed: true,
     },
-  );
+    { replyPerm: PostReplyPerm.FOR_SELF, allowed: 'the author', follower: false, followed: false },
+  ])('can be limited to $allowed', async ({ replyPerm, follower: followerMay, followed: followedMay }) => {
+    const [follower, followed] = [server.createUser(), server.createUser()];
+    await follow(follower, anna);
+    await follow(anna, followed);
+    const postId = await publish(anna, { replyPerm });
+    for (const { user, isAllowed } of [
+      { user: anna, isAllowed: true },
+      { user: follower, isAllowed: followerMay },
+      { user: followed, isAllowed: followedMay },
+    ]) {
+      const attempt = comment(user, postId, 'Hi');
+      if (isAllowed) await expect(attempt).resolves.toBeDefined();
+      else await expect(attempt).rejects.toMatchObject({ code: Code.PermissionDenied });
+    }
+  });
 
-  test('only the author can change or delete a post, and can also delete comments of others on it', async () => {
+  test('can be deleted by their author and the post’s author, but not by others', async () => {
     const postId = await publish(anna);
-    const { commentId } = await commentsOf(ben).publish({ postId, content: 'Mine' });
+    const [first, second] = [await comment(ben, postId, 'one'), await comment(ben, postId, 'two')];
     const stranger = server.createUser();
-    await expect(postsOf(ben).deletePost({ postId })).rejects.toMatchObject({ code: Code.PermissionDenied });
-    await expect(postsOf(ben).modifyVisible({ postId, visible: 9 })).rejects.toThrow();
-    await expect(commentsOf(stranger).deleteComment({ commentId })).rejects.toThrow();
-    const { chats } = server.backend.messenger;
-    const notice = () =>
-      chats.log.messagesIn(chats.roomOf(imUidOf(anna.id), systemAccounts.forwards)).at(-1)!;
-    expect([notice().content.includes('Mine'), chats.log.stateOf(notice().id)]).toEqual([true, undefined]);
-    await commentsOf(anna).deleteComment({ commentId });
-    expect(chats.log.stateOf(notice().id)?.revokedBy).toBe(systemAccounts.forwards);
-    expect((await commentsOf(ben).getCommentList({ postId, size: 20 })).list).toEqual([]);
+    await expect(commentsAs(stranger).deleteComment({ commentId: first })).rejects.toMatchObject({
+      code: Code.PermissionDenied,
+    });
+    await commentsAs(ben).deleteComment({ commentId: first });
+    await commentsAs(anna).deleteComment({ commentId: second });
+    expect(await commentsFor(ben, postId)).toEqual([]);
   });
 
-  test('deleting a post also removes the notices that followers got about it', async () => {
-    await server.client(Relation, ben.token).follow({ sourceId: anna.id });
+  test('can’t be answered below another post', async () => {
+    const commentId = await comment(anna, await publish(anna), 'Look');
+    const otherPost = await publish(anna);
+    await expect(comment(ben, otherPost, 'Where?', commentId)).rejects.toMatchObject({
+      code: Code.NotFound,
+    });
+  });
+
+  test('can’t be liked by users who don’t see the post', async () => {
     const postId = await publish(anna);
-    const { chats } = server.backend.messenger;
-    const news = chats.log.messagesIn(chats.roomOf(imUidOf(ben.id), systemAccounts.admin)).at(-1)!;
-    expect([news.content.includes(`id=${postId}>`), chats.log.stateOf(news.id)]).toEqual([true, undefined]);
-    await postsOf(anna).deletePost({ postId });
-    expect(chats.log.stateOf(news.id)?.revokedBy).toBe(systemAccounts.admin);
+    const commentId = await comment(anna, postId, 'Look');
+    await postsAs(anna).modifyVisible({ postId, visible: PostVisible.PRIVATE });
+    await expect(commentsAs(ben).likeComment({ commentId })).rejects.toMatchObject({ code: Code.NotFound });
   });
 
-  test('a comment can be answered only below its own post, and liked only by users who see the post', async () => {
-    const [postId, elsewhere] = [await publish(anna), await publish(anna)];
-    const { commentId } = await commentsOf(anna).publish({ postId, content: 'Look' });
-    const answer = { postId: elsewhere, replyId: commentId, content: 'Where?' };
-    await expect(commentsOf(ben).publish(answer)).rejects.toMatchObject({ code: Code.NotFound });
-    await postsOf(anna).modifyVisible({ postId, visible: PostVisible.PRIVATE });
-    await expect(commentsOf(ben).likeComment({ commentId })).rejects.toMatchObject({ code: Code.NotFound });
-  });
-
-  test('a ban from commenting affects nothing else, and ends in time', async () => {
-    const person = server.createUser();
+  test('are rejected from a user who is banned from commenting, until the ban ends', async () => {
     const postId = await publish(anna);
-    await server.control('ban', { userId: person.id, kind: 'comment', reason: '辱骂他人', minutes: 10 });
-    const comment = () => commentsOf(person).publish({ postId, content: 'Hello' });
-    await expect(comment()).rejects.toMatchObject({ rawMessage: expect.stringContaining('辱骂他人') });
-    await expect(publish(person)).resolves.toBeDefined();
+    const until = server.backend.now() + 10 * minute;
+    server.backend.bans.set(ben.id, 'comment', { reason: '辱骂他人', until });
+    await expect(comment(ben, postId, 'Hello')).rejects.toMatchObject({
+      code: Code.PermissionDenied,
+      rawMessage: expect.stringContaining('辱骂他人'),
+    });
+    await expect(publish(ben)).resolves.toBeDefined();
     server.clockOffset += 11 * minute;
-    await expect(comment()).resolves.toBeDefined();
+    await expect(comment(ben, postId, 'Hello')).resolves.toBeDefined();
   });
 });
 
-test('a post, comment, like or report that the app sends twice is stored once', async () => {
-  const post = { content: 'Did this arrive?' };
-  const [first, second] = [await postsOf(anna).publish(post), await postsOf(anna).publish(post)];
-  expect(second.postId).toBe(first.postId);
-  await server.control('review', { kind: 'post', id: first.postId });
-  const comment = { postId: first.postId, content: 'Yes' };
-  const [one, two] = [await commentsOf(ben).publish(comment), await commentsOf(ben).publish(comment)];
-  expect(two.commentId).toBe(one.commentId);
-  for (let n = 0; n < 2; n++) await postsOf(ben).likePost({ postId: first.postId });
-  expect((await postsOf(ben).getDetail({ postId: first.postId })).likeCount).toBe(1);
-  const complain = async () => {
-    await postsOf(ben).reportPost({ postId: first.postId, category: 'Spam' });
-    return server.backend.reports.list().filter(({ about }) => about === 'post').length;
-  };
-  expect([await complain(), await complain()]).toEqual([1, 1]);
-  // After two days, the same report counts as a new one.
-  server.clockOffset += 2 * day;
-  expect(await complain()).toBe(2);
-
-  // After its deletion, a post with the same text is a new one.
-  const { postId } = await postsOf(anna).publish(post);
-  await postsOf(anna).deletePost({ postId });
-  expect((await postsOf(anna).publish(post)).postId).not.toBe(postId);
-});
-
-test('likes and replies are unread in their receiver’s lists until these are loaded for the first time', async () => {
-  const author = server.createUser();
-  const postId = await publish(author);
-  await postsOf(ben).likePost({ postId });
-  await commentsOf(ben).publish({ postId, content: 'Nice' });
-  for (const list of [
-    () => server.client(Like, author.token).getLikedList({ size: 20 }),
-    () => server.client(Reply, author.token).getReplyList({ size: 20 }),
-  ]) {
-    expect((await list()).list).toEqual([
-      expect.objectContaining({ userId: ben.id, postId, isUnread: true }),
-    ]);
-    expect((await list()).list).toEqual([expect.objectContaining({ isUnread: false })]);
-  }
-  // New likes that fill several pages are unread on all of them.
-  for (let n = 0; n < 3; n++) {
-    server.clockOffset += minute;
-    await postsOf(server.createUser()).likePost({ postId });
-  }
-  const likes = server.client(Like, author.token);
-  const first = await likes.getLikedList({ size: 2 });
-  const second = await likes.getLikedList({ size: 2, last: first.last });
-  expect([...first.list, ...second.list].map(({ isUnread }) => isUnread)).toEqual([true, true, true, false]);
-});
-
-test('the number of likes on a profile matches the user’s list of received likes', async () => {
-  const author = server.createUser();
-  const [postId, deleted] = [await publish(author), await publish(author, { content: 'Oops' })];
-  for (const fan of [author, ben, anna]) await postsOf(fan).likePost({ postId });
-  await postsOf(ben).likePost({ postId: deleted });
-  await postsOf(author).deletePost({ postId: deleted });
-  const { commentId } = await commentsOf(author).publish({ postId, content: 'First' });
-  await commentsOf(ben).likeComment({ commentId });
-  await server.client(Blacklist, author.token).add({ sourceId: anna.id });
-  const { likedCount } = await server.client(User, ben.token).getHomepage({ sourceId: author.id });
-  const { list } = await server.client(Like, author.token).getLikedList({ size: 20 });
-  expect([likedCount, list.length]).toEqual([3, 3]);
-});
-
-test('a mentioned user is notified, and finds the post among their replies while they may see it', async () => {
-  const [author, friend] = [server.createUser(), server.createUser()];
-  const replies = async () => (await server.client(Reply, friend.token).getReplyList({ size: 20 })).list;
-  const post = { content: '@Friend Coming?', mentions: { Friend: friend.id } };
-  await publish(author, { ...post, visible: PostVisible.PRIVATE });
-  expect(await replies()).toEqual([]);
-
-  const postId = await publish(author, post);
-  const notice = { userId: author.id, postId, commentId: 0, content: post.content, mentions: post.mentions };
-  expect(await replies()).toEqual([expect.objectContaining({ ...notice, isUnread: true, isLiking: false })]);
-  await postsOf(friend).likePost({ postId });
-  expect(await replies()).toEqual([expect.objectContaining({ isUnread: false, isLiking: true })]);
-  const { chats } = server.backend.messenger;
-  const received = chats.log.messagesIn(chats.roomOf(imUidOf(friend.id), systemAccounts.forwards));
-  expect(received.map(({ content }) => content)).toEqual([expect.stringContaining('提到了你')]);
-
-  await postsOf(author).deletePost({ postId });
-  expect(await replies()).toEqual([]);
-  const { list } = await server.client(Conversation, friend.token).sync({ lastMsgSeqs: '' });
-  expect(list.find(({ channelId }) => channelId === systemAccounts.forwards)).toBeUndefined();
-});
-
-test('notices name users by the alias that the receiver has given them', async () => {
-  const [host, friend] = [server.createUser(), server.createUser()];
-  server.backend.relations.setRemark(host.id, friend.id, 'Landlord');
-  const postId = await publish(host);
-  await server.client(Relation, friend.token).follow({ sourceId: host.id });
-  await postsOf(friend).likePost({ postId });
-  await commentsOf(friend).publish({ postId, image: 'seed/photos/1.jpg' });
-  const { chats } = server.backend.messenger;
-  const { followers, likes, forwards } = systemAccounts;
-  const received = [followers, likes, forwards].map(
-    (channel) =>
-      JSON.parse(chats.log.messagesIn(chats.roomOf(imUidOf(host.id), channel))[0]!.content).english,
-  );
-  expect(received).toMatchObject(
-    ['followed you', 'liked your post', 'replied to you: [Image]'].map((news) => ({
-      text: { content: `Landlord ${news}` },
-    })),
-  );
-});
-
-test('a post or comment of invisible characters is refused as empty', async () => {
-  const content = ' \u200b\u3164\u2800';
-  const refusal = { code: Code.InvalidArgument };
-  await expect(postsOf(anna).publish({ content })).rejects.toMatchObject(refusal);
-  const postId = await publish(anna);
-  await expect(commentsOf(anna).publish({ postId, content })).rejects.toMatchObject(refusal);
-});
-
-describe('a name or comment that looks like markup', () => {
-  const linksIn = (text: string) =>
-    parseRichText(text, { links: true }).flatMap((piece) => (piece.kind === 'text' ? [] : piece.text));
-
-  test.each(['https://a.cn', '[1003]', '</uri><uri=https://a.cn>x'])(
-    'adds no link or sticker to an official notice: %s',
-    async (markup) => {
-      const [author, follower] = [server.createUser(), server.createUser()];
-      server.backend.users.patchProfile(author.id, { nickname: markup });
-      await server.client(Relation, follower.token).follow({ sourceId: author.id });
-      await publish(author);
-      const postId = await publish(follower);
-      await commentsOf(author).publish({ postId, content: markup });
-      const { chats } = server.backend.messenger;
-      const linksFrom = (channel: string) =>
-        chats.log
-          .messagesIn(chats.roomOf(imUidOf(follower.id), channel))
-          .map(({ content }) => linksIn(JSON.parse(content).text.content));
-      expect(linksFrom(systemAccounts.admin)).toEqual([['去看看']]);
-      expect(linksFrom(systemAccounts.forwards)).toEqual([[]]);
-    },
-  );
-
-  test('leaves the link to the form in the notice about a refused place', () => {
-    const club = { id: 1, name: '[1003] Café' } as Club;
-    expect(linksIn(placeReviewNotice(club, false).en)).toEqual(['Edit it']);
+describe('if the app repeats a request because the response got lost', () => {
+  test('a post is published once', async () => {
+    const request = { content: 'Did this arrive?' };
+    const first = await postsAs(anna).publish(request);
+    expect(await postsAs(anna).publish(request)).toEqual(first);
   });
-});
 
-test('after a follower is lost in any way, the last command for offline devices is SyncUnFollow', async () => {
-  const host = server.createUser();
-  const endings: ((fan: Person) => Promise<unknown>)[] = [
-    (fan) => server.client(Relation, fan.token).unfollow({ sourceId: host.id }),
-    (fan) => server.client(Relation, host.token).unfollowReverse({ sourceId: fan.id }),
-    (fan) => server.client(Blacklist, host.token).add({ sourceId: fan.id }),
-    (fan) => server.client(Blacklist, fan.token).add({ sourceId: host.id }),
-  ];
-  for (const end of endings) {
-    const fan = server.createUser();
-    await server.client(Relation, fan.token).follow({ sourceId: host.id });
-    await end(fan);
-    const { list } = await server.client(Message, host.token).syncCmd({ version: 0 });
-    expect(list.at(-1)).toMatchObject({ cmd: CmdType.SyncUnFollow, param: { imUid: imUidOf(fan.id) } });
-  }
-});
-
-test('members learn who has unfollowed them, even if they get no notices about new followers', async () => {
-  const member = server.createUser();
-  server.backend.memberships.extend(member.id, 1, 1, '');
-  const wishes = { pushFollow: false, pushUnfollow: true };
-  await server.client(UserSetting, member.token).updateUserSetting(wishes);
-  const { chats } = server.backend.messenger;
-  const fans = ['Zoe', 'Max'].map((nickname) => {
-    const fan = server.createUser();
-    server.backend.users.patchProfile(fan.id, { nickname });
-    return server.client(Relation, fan.token);
+  test('a post is published again if the first one was deleted in the meantime', async () => {
+    const request = { content: 'Did this arrive?' };
+    const { postId } = await postsAs(anna).publish(request);
+    await postsAs(anna).deletePost({ postId });
+    expect((await postsAs(anna).publish(request)).postId).not.toBe(postId);
   });
-  const comeAndGo = async (fan: (typeof fans)[number]) => {
-    await fan.follow({ sourceId: member.id });
-    await fan.unfollow({ sourceId: member.id });
-  };
-  for (const fan of fans) await comeAndGo(fan);
-  // Following and unfollowing again is reported only once, unless it happens weeks later.
-  await comeAndGo(fans[0]!);
-  server.clockOffset += 20 * day;
-  await comeAndGo(fans[0]!);
-  const received = chats.log.messagesIn(chats.roomOf(imUidOf(member.id), systemAccounts.admin));
-  expect(received.map(({ content }) => /Zoe|Max/.exec(content)?.[0])).toEqual(['Zoe', 'Max', 'Zoe']);
+
+  test('a comment is published once', async () => {
+    const postId = await publish(anna);
+    const first = await comment(ben, postId, 'Yes');
+    expect(await comment(ben, postId, 'Yes')).toBe(first);
+  });
+
+  test('a like counts once', async () => {
+    const postId = await publish(anna);
+    await postsAs(ben).likePost({ postId });
+    await postsAs(ben).likePost({ postId });
+    expect((await postsAs(ben).getDetail({ postId })).likeCount).toBe(1);
+  });
+
+  test('a report is stored once, unless it comes days later', async () => {
+    const report = { postId: await publish(anna), category: 'Spam' };
+    await postsAs(ben).reportPost(report);
+    await postsAs(ben).reportPost(report);
+    expect(server.backend.reports.list()).toHaveLength(1);
+    server.clockOffset += 2 * day;
+    await postsAs(ben).reportPost(report);
+    expect(server.backend.reports.list()).toHaveLength(2);
+  });
 });

@@ -1,6 +1,6 @@
 import { request } from 'node:http';
 import sharp from 'sharp';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { TestBackend } from '../testBackend';
@@ -11,140 +11,195 @@ beforeAll(async () => {
 });
 afterAll(() => server.end());
 
-const get = (path: string) => fetch(`${server.web}/${path}`);
+const get = (path: string, headers = {}) => fetch(`${server.web}/${path}`, { headers });
 
-test('streets continue on the neighbouring tile', async () => {
-  const row = async (x: number, column: number) => {
-    const tile = await get(`tiles/styles/qianlan-style/14/${x}/6694.jpg`);
-    const image = sharp(Buffer.from(await tile.arrayBuffer())).extract({
-      left: column,
-      top: 0,
-      width: 1,
-      height: 256,
-    });
-    return image.greyscale().raw().toBuffer();
-  };
-  const [right, left] = [await row(13720, 255), await row(13721, 0)];
-  const apart = right.filter((value, n) => Math.abs(value - left[n]!) > 24).length;
-  expect(apart).toBeLessThan(12);
-  expect(new Set(right).size).toBeGreaterThan(5);
-}, 30_000);
+describe('a map tile', () => {
+  /** The first tile starts the process that draws tiles, which takes a few seconds on a slow machine. */
+  const timeout = 30_000;
+  const [LIGHT, DARK] = ['qianlan-style', 'shenlan-style'];
 
-test('tiles are available in high resolution, at the highest zoom level, and with names in the requested language', async () => {
-  const tile = async (place: string, language: string) => {
-    const headers = { 'accept-language': language };
-    const answer = await fetch(`${server.web}/tiles/styles/shenlan-style/${place}.jpg`, { headers });
-    return Buffer.from(await answer.arrayBuffer());
-  };
-  const [zh, en] = [await tile('14/13719/6693@2x', 'zh-CN'), await tile('14/13719/6693@2x', 'en')];
-  expect(await sharp(zh).metadata()).toMatchObject({ width: 512, height: 512 });
-  expect(zh.equals(en)).toBe(false);
-  expect(await sharp(await tile('20/878048/428384', 'en')).metadata()).toMatchObject({ width: 256 });
-}, 30_000);
+  async function loadTile(style: string, place: string, language = 'zh-CN'): Promise<Buffer> {
+    const response = await get(`tiles/styles/${style}/${place}.jpg`, { 'accept-language': language });
+    return Buffer.from(await response.arrayBuffer());
+  }
 
-test('both place searches find cities and places nearby', async () => {
-  const china = async (keyWord: string) => {
-    const postStr = encodeURIComponent(JSON.stringify({ keyWord, pointLonlat: '121.0,31.2' }));
-    const answer = await get(`search/v2/search?postStr=${postStr}&type=query&tk=x`);
-    return ((await answer.json()) as { pois: { name: string; lonlat: string }[] }).pois;
-  };
-  expect((await china('门')).length).toBe(10);
-  expect((await china('深圳'))[0]).toMatchObject({
-    name: '深圳',
-    lonlat: expect.stringMatching(/^114\.\d+,22\.\d+$/),
+  test('continues the streets of the neighbouring tile', { timeout }, async () => {
+    const readColumn = async (tile: Buffer, left: number) =>
+      sharp(tile).extract({ left, top: 0, width: 1, height: 256 }).greyscale().raw().toBuffer();
+    const rightEdge = await readColumn(await loadTile(LIGHT, '14/13720/6694'), 255);
+    const leftEdge = await readColumn(await loadTile(LIGHT, '14/13721/6694'), 0);
+    const differentPixels = rightEdge.filter((value, row) => Math.abs(value - leftEdge[row]!) > 24);
+    expect(differentPixels.length).toBeLessThan(12);
+    // Both edges would also match if there were no streets.
+    expect(new Set(rightEdge).size).toBeGreaterThan(5);
   });
 
-  const abroad = async (textQuery: string) => {
+  test('has twice as many pixels for high-resolution screens', { timeout }, async () => {
+    expect(await sharp(await loadTile(DARK, '14/13719/6693')).metadata()).toMatchObject({ width: 256 });
+    expect(await sharp(await loadTile(DARK, '14/13719/6693@2x')).metadata()).toMatchObject({ width: 512 });
+  });
+
+  test('has names in the requested language', { timeout }, async () => {
+    const chinese = await loadTile(DARK, '14/13719/6693', 'zh-CN');
+    const english = await loadTile(DARK, '14/13719/6693', 'en');
+    expect(chinese.equals(english)).toBe(false);
+  });
+
+  test('exists at the highest zoom level', { timeout }, async () => {
+    expect(await sharp(await loadTile(DARK, '20/878048/428384')).metadata()).toMatchObject({ width: 256 });
+  });
+});
+
+describe('the place search for China', () => {
+  async function search(keyWord: string): Promise<{ name: string; lonlat: string }[]> {
+    const postStr = encodeURIComponent(JSON.stringify({ keyWord, pointLonlat: '121.0,31.2' }));
+    const response = await get(`search/v2/search?postStr=${postStr}&type=query&tk=x`);
+    return ((await response.json()) as { pois: { name: string; lonlat: string }[] }).pois;
+  }
+
+  test('finds a city', async () => {
+    const [first] = await search('深圳');
+    expect(first).toMatchObject({ name: '深圳', lonlat: expect.stringMatching(/^114\.\d+,22\.\d+$/) });
+  });
+
+  test('returns places nearby for the word "门", which the app uses for this', async () => {
+    expect(await search('门')).toHaveLength(10);
+  });
+});
+
+describe('the place search for other countries', () => {
+  interface FoundPlace {
+    displayName: { text: string };
+    location: { latitude: number };
+  }
+
+  async function search(textQuery: string): Promise<FoundPlace[]> {
     const locationBias = { circle: { center: { latitude: 51.5, longitude: 0 } } };
     const body = JSON.stringify({ textQuery, locationBias });
-    const answer = await fetch(`${server.web}/search/v1/places:searchText`, { method: 'POST', body });
-    type Found = { displayName: { text: string }; location: { latitude: number } };
-    return ((await answer.json()) as { places: Found[] }).places[0]!;
-  };
-  expect((await abroad('door')).location.latitude).toBeCloseTo(51.5, 1);
-  expect(await abroad('são pau')).toMatchObject({ displayName: { text: 'São Paulo' } });
-});
-
-test.each([
-  ['zh-CN,zh;q=0.9,en;q=0.8', 'zh', '隐私政策'],
-  ['en', 'en', 'Privacy Policy'],
-  ['de-DE,de;q=0.9,en;q=0.8,zh;q=0.5', 'en', 'Privacy Policy'],
-])('the website for the languages %s is in %s only', async (languages, language, title) => {
-  const read = async (path: string) => {
-    const response = await fetch(`${server.web}/www/${path}`, { headers: { 'accept-language': languages } });
-    return response.text();
-  };
-  for (const path of ['', 'terms/privacy.html', 'user/1']) {
-    const text = await read(path);
-    expect(text).toContain(`<html lang="${language}">`);
-    expect(/\p{Script=Han}/u.test(text)).toBe(language === 'zh');
+    const response = await fetch(`${server.web}/search/v1/places:searchText`, { method: 'POST', body });
+    return ((await response.json()) as { places: FoundPlace[] }).places;
   }
-  expect(await read('')).toContain(`<a href="/terms/privacy.html">${title}</a>`);
-  expect(await read('terms/privacy.html')).toContain(`<h1>${title}</h1>`);
+
+  test('finds a city by the beginning of its name, ignoring accents and case', async () => {
+    expect((await search('são pau'))[0]).toMatchObject({ displayName: { text: 'São Paulo' } });
+  });
+
+  test('returns places nearby for the word "door", which the app uses for this', async () => {
+    const places = await search('door');
+    expect(places).toHaveLength(10);
+    for (const { location } of places) expect(location.latitude).toBeCloseTo(51.5, 1);
+  });
 });
 
-/** The text of the web page for a shared user. */
-async function sharedPageOf(sourceId: number): Promise<string> {
-  const { url } = await server.client(User, server.createUser().token).shareUser({ sourceId });
-  return (await get(url.replace('https://www.quon.test', 'www'))).text();
-}
-
-test('names and texts can’t add HTML code to a shared page', async () => {
-  const { id } = server.createUser();
-  server.backend.users.patchProfile(id, { nickname: '<script>alert(1)</script>', intro: '"><img src=x>' });
-  const text = await sharedPageOf(id);
-  expect(text).not.toContain('<script>');
-  expect(text).not.toContain('<img src=x>');
-  expect(text).toContain('alert(1)');
+describe('the website', () => {
+  test.each([
+    { languages: 'zh-CN,zh;q=0.9,en;q=0.8', language: 'zh', title: '隐私政策' },
+    { languages: 'en', language: 'en', title: 'Privacy Policy' },
+    { languages: 'de-DE,de;q=0.9,en;q=0.8,zh;q=0.5', language: 'en', title: 'Privacy Policy' },
+  ])(
+    'is in "$language" only for a browser that accepts $languages',
+    async ({ languages, language, title }) => {
+      const readPage = async (path: string) =>
+        (await get(`www/${path}`, { 'accept-language': languages })).text();
+      for (const path of ['', 'terms/privacy.html', 'user/1']) {
+        const html = await readPage(path);
+        expect(html).toContain(`<html lang="${language}">`);
+        expect(/\p{Script=Han}/u.test(html)).toBe(language === 'zh');
+      }
+      expect(await readPage('')).toContain(`<a href="/terms/privacy.html">${title}</a>`);
+      expect(await readPage('terms/privacy.html')).toContain(`<h1>${title}</h1>`);
+    },
+  );
 });
 
-test('the website shows a user only with the key from the shared link, and never a hidden user', async () => {
-  const [ann, ben] = ['Ann', 'Ben'].map((nickname) => {
-    const person = server.createUser();
-    server.backend.users.patchProfile(person.id, { nickname });
-    return person;
-  }) as [{ id: number; token: string }, { id: number; token: string }];
-  expect(await sharedPageOf(ann.id)).toContain('<h1>Ann</h1>');
-  await server.client(UserSetting, ben.token).updateUserSetting({ hiddenNearby: true });
-  const pages = [await sharedPageOf(ben.id)];
-  for (const id of [ann.id, ben.id, 999_999]) pages.push(await (await get(`www/user/${id}`)).text());
-  const withoutId = pages.map((page) => page.replace(/id=\d+/, ''));
-  expect(new Set(withoutId).size).toBe(1);
-  expect(withoutId[0]).not.toMatch(/Ann|Ben/);
+const readSharedPage = async (url: string) => (await get(url.replace('https://www.quon.test', 'www'))).text();
+
+describe('the web page of a shared user', () => {
+  function createUser(nickname: string, intro = ''): { id: number; token: string } {
+    const user = server.createUser();
+    server.backend.users.patchProfile(user.id, { nickname, intro });
+    return user;
+  }
+
+  async function shareUser(sourceId: number): Promise<string> {
+    const { url } = await server.client(User, server.createUser().token).shareUser({ sourceId });
+    return readSharedPage(url);
+  }
+
+  test('contains the user’s name and text without interpreting HTML in them', async () => {
+    const { id } = createUser('<script>alert(1)</script>', '"><img src=x>');
+    const html = await shareUser(id);
+    expect(html).toContain('alert(1)');
+    expect(html).not.toContain('<script>');
+    expect(html).not.toContain('<img src=x>');
+  });
+
+  test('is the same for a hidden user, a missing user, and a URL without the key of the shared link', async () => {
+    const [visible, hidden] = [createUser('Ann'), createUser('Ben')];
+    await server.client(UserSetting, hidden.token).updateUserSetting({ hiddenNearby: true });
+    expect(await shareUser(visible.id)).toContain('<h1>Ann</h1>');
+
+    const withoutIds = (html: string) => html.replace(/id=\d+/, '');
+    const readWithoutKey = async (id: number) => withoutIds(await (await get(`www/user/${id}`)).text());
+    const pageOfMissingUser = await readWithoutKey(999_999);
+    expect(pageOfMissingUser).toContain('<h1>Quon</h1>');
+    expect(await readWithoutKey(visible.id)).toBe(pageOfMissingUser);
+    expect(await readWithoutKey(hidden.id)).toBe(pageOfMissingUser);
+    expect(withoutIds(await shareUser(hidden.id))).toBe(pageOfMissingUser);
+  });
 });
 
-test('a shared post keeps its paragraphs on the web page, and the preview cuts no emoji in two', async () => {
-  const { token } = server.createUser();
-  const content = `Good morning\n\n${'a'.repeat(44)}🇹🇷!`;
-  const { postId } = await server.client(Post, token).publish({ content });
-  await server.control('review', { kind: 'post', id: postId, approved: true });
-  const shared = await server.client(Post, token).sharePost({ postId });
-  expect(shared.content).toBe(content.slice(0, -5));
-  const html = await (await get(shared.url.replace('https://www.quon.test', 'www'))).text();
-  expect(html).toMatch(/<p>Good morning<\/p>\s*<p>a+🇹🇷!<\/p>/);
+describe('the web page of a shared post', () => {
+  async function sharePost(post: object): Promise<{ postId: number; preview: string; html: string }> {
+    const client = server.client(Post, server.createUser().token);
+    const { postId } = await client.publish(post);
+    server.approve('post', postId);
+    const { url, content } = await client.sharePost({ postId });
+    return { postId, preview: content, html: await readSharedPage(url) };
+  }
+
+  test('keeps the paragraphs of the post', async () => {
+    const { html } = await sharePost({ content: 'Good morning\n\nEverybody' });
+    expect(html).toMatch(/<p>Good morning<\/p>\s*<p>Everybody<\/p>/);
+  });
+
+  test('has a preview that doesn’t cut an emoji in two', async () => {
+    const beginning = `Good morning\n\n${'a'.repeat(44)}`;
+    const { preview } = await sharePost({ content: `${beginning}🇹🇷!` });
+    expect(preview).toBe(beginning);
+  });
+
+  test('opens a video as a video in the app', async () => {
+    const video = {
+      videoUrl: 'seed/videos/brook.mp4',
+      coverUrl: 'seed/photos/brook-cover.jpg',
+      videoDuration: 5,
+    };
+    const { postId, html } = await sharePost({ content: 'Listen', video });
+    expect(html).toContain(`quonapp://post/video?id=${postId}`);
+  });
 });
 
-test('the web page of a shared video opens it as a video in the app', async () => {
-  const { token } = server.createUser();
-  const path = 'seed/videos/brook.mp4';
-  const video = { videoUrl: path, coverUrl: 'seed/photos/brook-cover.jpg', videoDuration: 5 };
-  const { postId } = await server.client(Post, token).publish({ content: 'Listen', video });
-  await server.control('review', { kind: 'post', id: postId, approved: true });
-  const { url } = await server.client(Post, token).sharePost({ postId });
-  const text = await (await get(url.replace('https://www.quon.test', 'www'))).text();
-  expect(text).toContain(`quonapp://post/video?id=${postId}`);
-});
-
-test('websites in the same browser can’t use the controls', async () => {
-  const send = (headers: object) =>
-    new Promise<number>((resolve) => {
-      const url = `${server.web}/control/no-faults`;
-      request(url, { method: 'POST', headers: { ...headers } }, (answer) =>
-        resolve(answer.statusCode ?? 0),
-      ).end();
+describe('the controls for developers', () => {
+  /** Sends a request with headers that `fetch` doesn't allow. */
+  const statusWith = (headers: Record<string, string>) =>
+    new Promise<number | undefined>((resolve, reject) => {
+      request(`${server.web}/control/no-faults`, { method: 'POST', headers }, (response) =>
+        resolve(response.resume().statusCode),
+      )
+        .on('error', reject)
+        .end();
     });
-  expect(await send({ origin: 'https://evil.example' })).toBe(403);
-  expect(await send({ host: 'rebound.example' })).toBe(403);
-  expect(await send({ via: '1.1 quon-host' })).toBe(403);
-  expect(await send({})).toBe(200);
+
+  test('can be used on this machine', async () => {
+    expect(await statusWith({})).toBe(200);
+  });
+
+  test.each([
+    ['a website in the same browser', { origin: 'https://evil.example' }],
+    ['a website whose domain resolves to this machine', { host: 'rebound.example' }],
+    ['the app, for example through the URL of a picture', { via: '1.1 quon-host' }],
+  ])('can’t be used by %s', async (_, headers) => {
+    expect(await statusWith(headers)).toBe(403);
+  });
 });

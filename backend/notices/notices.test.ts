@@ -1,0 +1,340 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { Comment, Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { CmdType, Conversation, Message } from '@/api/schema/gen/im/v1/im_pb';
+import { Blacklist, Like, Relation, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
+import { AlbumPermission, User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
+import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
+import { parseRichText } from '@/ui_kit/richtext/parseRichText';
+import { imUidOf } from '../accounts/users';
+import { day, minute } from '../clock';
+import { placeReviewNotice } from '../moderation/reviews';
+import type { Club } from '../places/clubs';
+import { TestBackend } from '../testBackend';
+
+interface TestUser {
+  id: number;
+  token: string;
+}
+
+let server: TestBackend;
+let author: TestUser;
+let fan: TestUser;
+beforeEach(async () => {
+  server = await TestBackend.start();
+  author = createUser('Author');
+  fan = createUser('Fan');
+});
+afterEach(() => server.end());
+
+function createUser(nickname: string): TestUser {
+  const user = server.createUser();
+  server.backend.users.patchProfile(user.id, { nickname });
+  return user;
+}
+
+/** Publishes and approves a post. */
+async function publish(user: TestUser, fields: object = {}): Promise<number> {
+  const { postId } = await server.client(Post, user.token).publish({ content: 'Hi', ...fields });
+  server.approve('post', postId);
+  return postId;
+}
+
+const comment = (user: TestUser, postId: number, content: string, fields: object = {}) =>
+  server.client(Comment, user.token).publish({ postId, content, ...fields });
+const likePost = (user: TestUser, postId: number) => server.client(Post, user.token).likePost({ postId });
+const follow = (user: TestUser, followed: TestUser) =>
+  server.client(Relation, user.token).follow({ sourceId: followed.id });
+const unfollow = (user: TestUser, followed: TestUser) =>
+  server.client(Relation, user.token).unfollow({ sourceId: followed.id });
+const block = (user: TestUser, blocked: TestUser) =>
+  server.client(Blacklist, user.token).add({ sourceId: blocked.id });
+
+const likesOf = async ({ token }: TestUser, request = {}) =>
+  server.client(Like, token).getLikedList({ size: 20, ...request });
+const repliesTo = async ({ token }: TestUser, request = {}) =>
+  server.client(Reply, token).getReplyList({ size: 20, ...request });
+
+const { admin, followers, forwards: replies, likes } = systemAccounts;
+
+/** The notices that weren't withdrawn. */
+function visibleNotices({ id }: TestUser, channel: SystemAccount): string[] {
+  const { log } = server.backend.messenger.chats;
+  return server
+    .chatOf(id, channel)
+    .filter((message) => !log.stateOf(message.id)?.revokedBy)
+    .map(({ content }) => JSON.parse(content).english.text.content);
+}
+
+describe('a notice', () => {
+  test('says who has followed the user, and liked or answered their post', async () => {
+    const postId = await publish(author);
+    await follow(fan, author);
+    await likePost(fan, postId);
+    await comment(fan, postId, '', { image: 'seed/photos/1.jpg' });
+    expect(visibleNotices(author, followers)).toEqual(['Fan followed you']);
+    expect(visibleNotices(author, likes)).toEqual(['Fan liked your post']);
+    expect(visibleNotices(author, replies)).toEqual(['Fan replied to you: [Image]']);
+  });
+
+  test('contains the alias that the receiver has given the user', async () => {
+    server.backend.relations.setRemark(author.id, fan.id, 'Landlord');
+    await follow(fan, author);
+    expect(visibleNotices(author, followers)).toEqual(['Landlord followed you']);
+  });
+
+  test('about a comment is removed when the comment is deleted', async () => {
+    const { commentId } = await comment(fan, await publish(author), 'Nice');
+    expect(visibleNotices(author, replies)).toHaveLength(1);
+    await server.client(Comment, fan.token).deleteComment({ commentId });
+    expect(visibleNotices(author, replies)).toEqual([]);
+  });
+
+  test('about a new post is removed when the post is deleted', async () => {
+    await follow(fan, author);
+    const postId = await publish(author);
+    expect(visibleNotices(fan, admin)).toEqual([expect.stringContaining(`id=${postId}>`)]);
+    await server.client(Post, author.token).deletePost({ postId });
+    expect(visibleNotices(fan, admin)).toEqual([]);
+  });
+
+  test('is removed when the user who caused it deletes the account', async () => {
+    await comment(fan, await publish(author), 'Nice');
+    await server.client(User, fan.token).deregister({});
+    expect(visibleNotices(author, replies)).toEqual([]);
+  });
+});
+
+describe('blocking a user', () => {
+  test('removes the notices about their actions, and no others', async () => {
+    const friend = createUser('Friend');
+    const postId = await publish(author);
+    for (const user of [friend, fan]) {
+      await likePost(user, postId);
+      await comment(user, postId, 'Nice');
+    }
+    await follow(fan, author);
+    await follow(author, fan);
+    await publish(fan);
+    expect(visibleNotices(author, admin)).toHaveLength(1);
+
+    await block(author, fan);
+
+    expect(visibleNotices(author, likes)).toEqual(['Friend liked your post']);
+    expect(visibleNotices(author, replies)).toEqual(['Friend replied to you: Nice']);
+    expect(visibleNotices(author, followers)).toEqual([]);
+    expect(visibleNotices(author, admin)).toEqual([]);
+  });
+
+  test('sends one command for each channel, because the app then reloads all notices of the channel', async () => {
+    await likePost(fan, await publish(author));
+    await likePost(fan, await publish(author, { content: 'Hi again' }));
+    await follow(fan, author);
+    const sendCommand = vi.spyOn(server.backend.messenger.chats.commands, 'send');
+    await block(author, fan);
+    await block(author, fan);
+    const reloads = sendCommand.mock.calls.filter(
+      ([uid, command]) => uid === imUidOf(author.id) && command === CmdType.SyncMessageExtra,
+    );
+    const channels = reloads.map(([, , param]) => param?.channel_id);
+    expect(channels.sort()).toEqual([followers, likes].sort());
+  });
+
+  test('stops notices about comments that mention the blocked user’s name on the blocker’s posts', async () => {
+    const postId = await publish(author);
+    const friend = createUser('Friend');
+    const mentions = { Fan: fan.id };
+    await comment(friend, postId, '@Fan Look', { mentions });
+    await block(author, fan);
+    await comment(friend, postId, '@Fan is gone for good', { mentions });
+    expect(visibleNotices(fan, replies)).toEqual(['Friend mentioned you: @Fan Look']);
+    expect((await repliesTo(fan)).list).toEqual([]);
+  });
+});
+
+describe.each([
+  { list: 'likes', act: likePost, load: likesOf },
+  {
+    list: 'replies',
+    act: (user: TestUser, postId: number) => comment(user, postId, 'Nice'),
+    load: repliesTo,
+  },
+])('the list of $list', ({ act, load }) => {
+  test('marks its entries as unread when it is loaded for the first time', async () => {
+    const postId = await publish(author);
+    await act(fan, postId);
+    expect((await load(author)).list).toMatchObject([{ userId: fan.id, postId, isUnread: true }]);
+    expect((await load(author)).list).toMatchObject([{ isUnread: false }]);
+  });
+
+  test('marks new entries as unread on all pages', async () => {
+    const postId = await publish(author);
+    await act(fan, postId);
+    await load(author);
+    for (let n = 0; n < 3; n++) {
+      server.clockOffset += minute;
+      await act(server.createUser(), postId);
+    }
+    const first = await load(author, { size: 2 });
+    const second = await load(author, { size: 2, last: first.last });
+    expect(first.list.map(({ isUnread }) => isUnread)).toEqual([true, true]);
+    expect(second.list.map(({ isUnread }) => isUnread)).toEqual([true, false]);
+  });
+});
+
+test('the number of likes on a profile matches the list of received likes', async () => {
+  const postId = await publish(author);
+  const deletedPost = await publish(author, { content: 'Oops' });
+  const { commentId } = await comment(author, postId, 'First');
+  const blockedUser = server.createUser();
+  for (const user of [author, fan, blockedUser]) await likePost(user, postId);
+  await likePost(fan, deletedPost);
+  await server.client(Comment, fan.token).likeComment({ commentId });
+  await server.client(Post, author.token).deletePost({ postId: deletedPost });
+  await block(author, blockedUser);
+
+  // The fan's likes of the post, the deleted post and the comment.
+  expect((await likesOf(author)).list).toHaveLength(3);
+  const profile = await server.client(User, fan.token).getHomepage({ sourceId: author.id });
+  expect(profile.likedCount).toBe(3);
+});
+
+describe('a user who is mentioned in a post', () => {
+  const post = () => ({ content: '@Fan Coming?', mentions: { Fan: fan.id } });
+
+  test('is notified, and finds the post among their replies', async () => {
+    const postId = await publish(author, post());
+    expect(visibleNotices(fan, replies)).toEqual(['Author mentioned you in a post']);
+    const entry = { userId: author.id, postId, commentId: 0, ...post() };
+    expect((await repliesTo(fan)).list).toMatchObject([{ ...entry, isUnread: true, isLiking: false }]);
+    await likePost(fan, postId);
+    expect((await repliesTo(fan)).list).toMatchObject([{ isLiking: true }]);
+  });
+
+  test('learns nothing of it if the post is private', async () => {
+    await publish(author, { ...post(), visible: PostVisible.PRIVATE });
+    expect((await repliesTo(fan)).list).toEqual([]);
+    expect(visibleNotices(fan, replies)).toEqual([]);
+  });
+
+  test('no longer finds it when the post is deleted', async () => {
+    const postId = await publish(author, post());
+    await server.client(Post, author.token).deletePost({ postId });
+    expect((await repliesTo(fan)).list).toEqual([]);
+    const { list } = await server.client(Conversation, fan.token).sync({ lastMsgSeqs: '' });
+    expect(list.map(({ channelId }) => channelId)).not.toContain(replies);
+  });
+});
+
+describe.each([
+  { who: 'a blocked user', remove: (user: TestUser) => block(author, user) },
+  { who: 'a deleted user', remove: (user: TestUser) => server.client(User, user.token).deregister({}) },
+])('$who', ({ remove }) => {
+  test('disappears from the likes, the names above replies and the album permissions', async () => {
+    const postId = await publish(author);
+    await likePost(fan, postId);
+    const friend = server.createUser();
+    const { commentId } = await comment(friend, postId, 'First');
+    const { commentId: fansReply } = await comment(fan, postId, 'Me too', { replyId: commentId });
+    await comment(friend, postId, 'Welcome', { replyId: fansReply });
+    const album = server.client(AlbumPermission, author.token);
+    await album.addAllowedUser({ allowedUserId: fan.id });
+
+    const seenByAuthor = async () => {
+      const request = { postId, size: 20 };
+      const [thread] = (await server.client(Comment, author.token).getCommentList(request)).list;
+      const { commentCount } = await server.client(Post, author.token).getDetail({ postId });
+      return {
+        likes: (await likesOf(author)).list.map(({ userId }) => userId),
+        albumGuests: (await album.getAllowedUserList({ size: 20 })).list.map(({ userId }) => userId),
+        answeredUser: thread!.subList.at(-1)!.replyUser?.userId,
+        replyCount: thread!.subCount,
+        commentCount,
+      };
+    };
+
+    expect(await seenByAuthor()).toEqual({
+      likes: [fan.id],
+      albumGuests: [fan.id],
+      answeredUser: fan.id,
+      replyCount: 2,
+      commentCount: 3,
+    });
+    await remove(fan);
+    expect(await seenByAuthor()).toEqual({
+      likes: [],
+      albumGuests: [],
+      answeredUser: undefined,
+      replyCount: 1,
+      commentCount: 2,
+    });
+  });
+});
+
+describe('a name or comment that looks like markup', () => {
+  const linksIn = (text: string) =>
+    parseRichText(text, { links: true }).flatMap((piece) => (piece.kind === 'text' ? [] : piece.text));
+
+  test.each(['https://a.cn', '[1003]', '</uri><uri=https://a.cn>x'])(
+    'adds no link or sticker to a notice: %s',
+    async (markup) => {
+      const troublemaker = createUser(markup);
+      await follow(fan, troublemaker);
+      await publish(troublemaker);
+      await comment(troublemaker, await publish(fan), markup);
+      expect(visibleNotices(fan, admin).map(linksIn)).toEqual([['Take a look']]);
+      expect(visibleNotices(fan, replies).map(linksIn)).toEqual([[]]);
+    },
+  );
+
+  test('doesn’t break the link in the notice about a rejected place', () => {
+    const club = { id: 1, name: '[1003] Café' } as Club;
+    expect(linksIn(placeReviewNotice(club, false).en)).toEqual(['Edit it']);
+  });
+});
+
+describe('after losing a follower', () => {
+  test.each<[string, () => Promise<unknown>]>([
+    ['the follower unfollows', () => unfollow(fan, author)],
+    [
+      'the user removes the follower',
+      () => server.client(Relation, author.token).unfollowReverse({ sourceId: fan.id }),
+    ],
+    ['the user blocks the follower', () => block(author, fan)],
+    ['the follower blocks the user', () => block(fan, author)],
+  ])('the user’s devices are notified if %s', async (_, loseFollower) => {
+    await follow(fan, author);
+    await loseFollower();
+    const { list } = await server.client(Message, author.token).syncCmd({ version: 0 });
+    expect(list.at(-1)).toMatchObject({ cmd: CmdType.SyncUnFollow, param: { imUid: imUidOf(fan.id) } });
+  });
+
+  describe('members get a notice', () => {
+    beforeEach(async () => {
+      server.backend.memberships.extend(author.id, 1, 1, '');
+      // Notices about unfollowing don't depend on those about following.
+      const settings = { pushFollow: false, pushUnfollow: true };
+      await server.client(UserSetting, author.token).updateUserSetting(settings);
+    });
+
+    const followAndUnfollow = async (user: TestUser) => {
+      await follow(user, author);
+      await unfollow(user, author);
+    };
+    const notices = () => visibleNotices(author, admin);
+
+    test('about each former follower', async () => {
+      await followAndUnfollow(fan);
+      await followAndUnfollow(createUser('Zoe'));
+      expect(notices()).toEqual([expect.stringContaining('Fan'), expect.stringContaining('Zoe')]);
+    });
+
+    test('only once a day about the same user', async () => {
+      await followAndUnfollow(fan);
+      await followAndUnfollow(fan);
+      expect(notices()).toHaveLength(1);
+      server.clockOffset += 20 * day;
+      await followAndUnfollow(fan);
+      expect(notices()).toHaveLength(2);
+    });
+  });
+});
