@@ -17,7 +17,7 @@ import type { PostStore } from '../store/PostStore';
 import { postStoreOf } from '../store/postStoreOf';
 import { forwardSubmission } from './forwardSubmission';
 
-/** Shares a post: as a forward on the user's own profile, in chats and through other apps. */
+/** Shares a post: as a forward on the user's own profile, as a card in chats, and as a link in other apps. */
 export class PostShare implements PageController {
   readonly share: ShareController;
   private readonly posts: PostStore;
@@ -67,18 +67,17 @@ export class PostShare implements PageController {
     return forwardId !== undefined;
   }
 
-  /**
-   * Shows everybody that a private post can't be shared. Only the author learns about problems with the
-   * review.
-   */
+  /** Tells the user why the post can't be shared. Only its author learns about the moderators' review. */
   private explainRefusal(link: SharedLink | undefined): void {
     const { status, authorId } = this.post;
     if (!this.isPublic) {
       showToast(t('onlyPublicShared'));
       return;
     }
-    if (!this.posts.people.get(authorId).isSelf) return;
-    if (status === PostStatus.INIT || (link && isUnderReview(link.image))) {
+    const isAuthor = this.posts.people.get(authorId).isSelf;
+    if (!isAuthor) return;
+    const isInReview = status === PostStatus.INIT || (link && isUnderReview(link.image));
+    if (isInReview) {
       showToast(t('cannotShareInReview'));
     } else if (status === PostStatus.SENSITIVE) {
       void showTipDialog(`${t('cannotShareIntro')}\n${t('cannotShareReasons')}`, {
@@ -89,19 +88,19 @@ export class PostShare implements PageController {
 }
 
 /** Creates the chat message that shows the post as a card. */
-export function createPostCard(
-  { postId: id, authorId, content, images, video }: Post,
-  { people }: PostStore,
-) {
-  const { nickname, avatar, userId, vipLevel, isVerified } = people.get(authorId);
+export function createPostCard({ postId, authorId, content, images, video }: Post, { people }: PostStore) {
+  const author = people.get(authorId);
   const isVideo = Boolean(video?.videoUrl);
   return SharePostContent.create({
-    id,
+    id: postId,
     postType: Number(isVideo),
     image: (isVideo ? video?.coverUrl : images[0]?.url) ?? '',
     multi: Number(images.length > 1),
     text: content,
-    ...{ nickname, avatar, userId, vipLevel },
-    isVerified: Number(isVerified),
+    userId: author.userId,
+    nickname: author.nickname,
+    avatar: author.avatar,
+    vipLevel: author.vipLevel,
+    isVerified: Number(author.isVerified),
   });
 }

@@ -5,20 +5,19 @@ import { canBeAfter } from '@/app/timeLabels';
 import { serverNow } from '@/device/serverClock';
 import { postStoreOf } from '../store/postStoreOf';
 
-/** Forwards a post to the user's own profile. Takes the post's id and returns the id of the forward. */
+/** Forwards a post to the user's own profile. The input is the id of the post, the result that of the forward. */
 export const forwardSubmission: SubmissionKind<number, number> = {
   name: 'forward',
   send: async (_, sourceId) => (await FeedPost.forward(sourceId))?.postId,
   async findExisting(_, sourceId, since) {
     const { list } = requireReply(await FeedPost.getListBySelf(20, 0));
-    const found = list.find(
+    const forward = list.find(
       (post) => post.forwardUser && post.sourceId === sourceId && canBeAfter(post.releaseTime, since),
     );
-    return found?.postId;
+    return forward?.postId;
   },
-  onSuccess: (services, sourceId, postId) =>
-    postStoreOf(services).addForward({
-      ...{ postId, sourceId, forwarderId: services.currentUser.userId },
-      releasedAt: serverNow(),
-    }),
+  onSuccess(services, sourceId, postId) {
+    const forwarderId = services.currentUser.userId;
+    postStoreOf(services).addForward({ postId, sourceId, forwarderId, releasedAt: serverNow() });
+  },
 };

@@ -10,13 +10,18 @@ export const openPostShare = (postId: number) => showRoundedBottomSheet(<PostSha
 const PostShareSheet = observer(function PostShareSheet({ postId }: { postId: number }) {
   const { share, isShareable, forward } = usePageController((services) => new PostShare(services, postId));
   const close = useClose();
-  const onForward = async () => {
+  const forwardAndClose = async () => {
     if (await forward()) close();
   };
   return (
     <ShareSheet>
       <ShareRow>
-        <ShareTile icon="trans" label={t('forwardPost')} isDimmed={!share.canShareLink} onClick={onForward} />
+        <ShareTile
+          icon="trans"
+          label={t('forwardPost')}
+          isDimmed={!share.canShareLink}
+          onClick={forwardAndClose}
+        />
         {isShareable && <ChatTiles share={share} />}
       </ShareRow>
       <ShareRow>

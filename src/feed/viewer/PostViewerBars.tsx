@@ -21,43 +21,23 @@ import { usePostStore } from '../store/postStoreOf';
 import styles from './PostViewerBars.module.css';
 import type { PostMediaItem } from './postMedia';
 
-interface BarProps {
-  viewer: Viewer<PostMediaItem>;
-}
+type PostViewer = Viewer<PostMediaItem>;
 
 /** The bars above and below a post's photo or video in the full-screen viewer. */
-export const PostViewerBars = observer(function PostViewerBars({ viewer }: BarProps) {
-  const posts = usePostStore();
+export const PostViewerBars = observer(function PostViewerBars({ viewer }: { viewer: PostViewer }) {
   const { postId, indexInPost, isVideo } = viewer.item;
-  const post = posts.post(postId);
-  // A post that is known only from a forward has no time yet.
-  const isIncomplete = post?.releasedAt === '';
-  useEffect(() => {
-    if (isIncomplete) void posts.loadDetail(postId);
-  }, [posts, postId, isIncomplete]);
-  // The post may have been deleted, or the user has blocked or unfollowed its author on the profile opened
-  // from here.
-  const isHidden = !posts.isAvailable(postId);
-  useEffect(() => {
-    if (isHidden) void viewer.close();
-  }, [viewer, isHidden]);
+  const post = usePostStore().post(postId);
+  useCompletePost(postId);
+  useCloseWhenUnavailable(viewer);
   if (!post) return null;
-  const openPost = () => {
-    // If the viewer shows only this post, close it: the post's page has the same photos, and may even be the
-    // page below.
-    const showsOnlyThisPost = viewer.items.every((item) => item.postId === postId);
-    if (showsOnlyThisPost) void viewer.close();
-    if (!isVideo) return void openNamedRoute('/community_post_image', { postId });
-    const { isPlaying, position = 0 } = viewer.playback ?? {};
-    const initialPositionMs = isPlaying ? Math.round(position * 1000) : undefined;
-    void openNamedRoute('/community_post_video', { postId, initialPositionMs });
-  };
+  const { content, mentions = 'any', images } = post;
+  const openPost = () => leaveToPost(viewer);
   return (
     <>
       <div className={styles.top}>
         <TopBar
           isTransparent
-          title={isVideo ? '' : `${indexInPost + 1}/${post.images.length}`}
+          title={isVideo ? '' : `${indexInPost + 1}/${images.length}`}
           start={<NavBackButton color="#ffffff" onClick={viewer.close} />}
           end={
             <Pressable label={t('more')} onClick={() => sharePost(postId)}>
@@ -68,11 +48,11 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: BarPr
       </div>
       <footer className={styles.bottom}>
         <Author post={post} />
-        {post.content && (
+        {content && (
           <ExpandableText
             className={styles.text}
-            text={post.content}
-            mentions={post.mentions ?? 'any'}
+            text={content}
+            mentions={mentions}
             topics
             maxLines={2}
             expandLabel={t('fullText')}
@@ -85,10 +65,47 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: BarPr
   );
 });
 
+/** Loads the details of a post that is known only from a forward: its time is still missing. */
+function useCompletePost(postId: number): void {
+  const posts = usePostStore();
+  const isIncomplete = posts.post(postId)?.releasedAt === '';
+  useEffect(() => {
+    if (isIncomplete) void posts.loadDetail(postId);
+  }, [posts, postId, isIncomplete]);
+}
+
+/**
+ * Closes the viewer when the post was deleted, or when the user has blocked or unfollowed its author on the
+ * profile that opens from the viewer.
+ */
+function useCloseWhenUnavailable(viewer: PostViewer): void {
+  const isAvailable = usePostStore().isAvailable(viewer.item.postId);
+  useEffect(() => {
+    if (!isAvailable) void viewer.close();
+  }, [viewer, isAvailable]);
+}
+
+/** Opens the page of the current post. A video continues there from the same position. */
+function leaveToPost(viewer: PostViewer): void {
+  const { postId, isVideo } = viewer.item;
+  // If the viewer shows only this post, close it: the post's page has the same photos, and may even be the page
+  // below.
+  const showsOnlyThisPost = viewer.items.every((item) => item.postId === postId);
+  if (showsOnlyThisPost) void viewer.close();
+  if (!isVideo) {
+    void openNamedRoute('/community_post_image', { postId });
+    return;
+  }
+  const { isPlaying, position = 0 } = viewer.playback ?? {};
+  const initialPositionMs = isPlaying ? Math.round(position * 1000) : undefined;
+  void openNamedRoute('/community_post_video', { postId, initialPositionMs });
+}
+
 const Author = observer(function Author({ post }: { post: Post }) {
   const people = usePeople();
   const { authorId, releasedAt, address } = post;
   const { isSelf, isFollowing } = people.get(authorId);
+  const facts = [relativeTimeText(releasedAt), regionName(address)];
   return (
     <div className={styles.author}>
       <AuthorAvatar userId={authorId} size={35} showsVerified />
@@ -100,9 +117,7 @@ const Author = observer(function Author({ post }: { post: Post }) {
           maxWidth={200}
           showsVerified={false}
         />
-        <p className={styles.facts}>
-          {[relativeTimeText(releasedAt), regionName(address)].filter(Boolean).join(' · ')}
-        </p>
+        <p className={styles.facts}>{facts.filter(Boolean).join(' · ')}</p>
       </div>
       {!isSelf && !isFollowing && (
         <Pressable className={styles.follow} onClick={() => people.follow(authorId)}>

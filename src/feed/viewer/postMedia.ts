@@ -7,18 +7,15 @@ export interface PostMediaItem extends ViewerItem {
   indexInPost: number;
 }
 
-/** Returns the viewer items of a post. */
+/** Returns the photos of a post, or its video, as items for the full-screen viewer. */
 export function mediaOf({ postId, images, hdImages, video }: Post): PostMediaItem[] {
   if (video?.videoUrl) {
-    const { videoUrl: url, coverUrl: cover } = video;
-    return [{ postId, indexInPost: 0, isVideo: true, url, cover }];
+    return [{ postId, indexInPost: 0, isVideo: true, url: video.videoUrl, cover: video.coverUrl }];
   }
-  return images.map(
-    ({ url }, indexInPost): PostMediaItem => ({
-      postId,
-      indexInPost,
-      url,
-      fullSizeUrl: hdImages[indexInPost],
-    }),
-  );
+  return images.map(({ url }, index) => ({
+    postId,
+    indexInPost: index,
+    url,
+    fullSizeUrl: hdImages[index],
+  }));
 }

@@ -11,7 +11,10 @@ import type { Tile, WaterfallLayout } from './WaterfallLayout';
 
 export interface PostIdList {
   readonly items: readonly number[];
-  /** Posts that a refresh has just added, and that appear with an animation. Only they may move visible posts. */
+  /**
+   * Posts that a refresh has just added, and that appear with an animation. In a list with this set, only they
+   * push the visible posts down when the list is scrolled to its top.
+   */
   readonly newIds?: ReadonlySet<number>;
 }
 
@@ -23,18 +26,20 @@ interface WaterfallProps {
 /** A virtualized list of posts in two columns. */
 export const Waterfall = observer(function Waterfall({ list, scroller }: WaterfallProps) {
   const posts = usePostStore();
-  const [layout] = useState(() => computedLayout(list, posts));
-  const current = layout.get();
-  const start = useRef<HTMLDivElement>(null);
-  useEffect(() => openMenuOnLongPress(start.current!), []);
-  const { top, bottom, updateRange } = useVisibleRange(scroller, start);
-  useTileAnchor(scroller, current, top + OVERSCAN, updateRange, list.newIds?.size === 0);
+  const [computedTiles] = useState(() => computedLayout(list, posts));
+  const layout = computedTiles.get();
+  const box = useRef<HTMLDivElement>(null);
+  useEffect(() => openMenuOnLongPress(box.current!), []);
+  const { top, bottom, updateRange } = useVisibleRange(scroller, box);
+  const viewport = { top: top + OVERSCAN, bottom: bottom - OVERSCAN };
+  const holdsAtTop = list.newIds?.size === 0;
+  useTileAnchor({ scroller, layout, visibleTop: viewport.top, updateRange, holdsAtTop });
   const tiles = useGradualRendering(
-    current.between(top, bottom),
-    (tile) => tile.top < bottom - OVERSCAN && tile.top + tile.height > top + OVERSCAN,
+    layout.tilesBetween(top, bottom),
+    (tile) => tile.top < viewport.bottom && tile.top + tile.height > viewport.top,
   );
   return (
-    <div ref={start} className={styles.waterfall} style={{ height: w(current.height) }}>
+    <div ref={box} className={styles.waterfall} style={{ height: w(layout.height) }}>
       {tiles.map((tile) => (
         <WaterfallItem key={tile.id} tile={tile} isNew={list.newIds?.has(tile.id) ?? false} />
       ))}
@@ -49,10 +54,9 @@ export const Waterfall = observer(function Waterfall({ list, scroller }: Waterfa
 function useGradualRendering(tiles: readonly Tile[], isVisible: (tile: Tile) => boolean): readonly Tile[] {
   const renderedIds = useRef<ReadonlySet<number>>(new Set());
   const [, renderNext] = useReducer((count: number) => count + 1, 0);
-  const next = tiles.find((tile) => !renderedIds.current.has(tile.id) && !isVisible(tile));
-  const rendered = tiles.filter(
-    (tile) => tile === next || renderedIds.current.has(tile.id) || isVisible(tile),
-  );
+  const isDue = (tile: Tile) => renderedIds.current.has(tile.id) || isVisible(tile);
+  const nextHidden = tiles.find((tile) => !isDue(tile));
+  const rendered = tiles.filter((tile) => tile === nextHidden || isDue(tile));
   useEffect(() => {
     renderedIds.current = new Set(rendered.map(({ id }) => id));
     if (rendered.length === tiles.length) return;
@@ -62,24 +66,28 @@ function useGradualRendering(tiles: readonly Tile[], isVisible: (tile: Tile) => 
   return rendered;
 }
 
+interface TileAnchorOptions {
+  scroller: RefObject<HTMLElement | null>;
+  layout: WaterfallLayout;
+  /** The top of the viewport within the waterfall, in design units. */
+  visibleTop: number;
+  updateRange: RefObject<() => void>;
+  /** Keeps the visible tiles in place even if the list is scrolled to its top. */
+  holdsAtTop: boolean;
+}
+
 /** Keeps the visible tiles in place on the screen when tiles above them are added, removed or resized. */
-function useTileAnchor(
-  scroller: RefObject<HTMLElement | null>,
-  layout: WaterfallLayout,
-  visibleTop: number,
-  updateRange: RefObject<() => void>,
-  holdsAtTop: boolean,
-) {
+function useTileAnchor(options: TileAnchorOptions) {
+  const { scroller, layout, visibleTop, updateRange, holdsAtTop } = options;
   const previousLayout = useRef(layout);
   useLayoutEffect(() => {
-    const [anchor] = previousLayout.current.between(visibleTop, visibleTop + STEP + 1);
+    const [anchor] = previousLayout.current.tilesBetween(visibleTop, visibleTop + STEP + 1);
     previousLayout.current = layout;
-    const moved = anchor && layout.tile(anchor.id);
-    // Return before reading `scrollTop`, which forces the browser to lay out the page: most changes are
-    // further down.
-    if (!moved || moved.top === anchor.top || !scroller.current) return;
+    const movedAnchor = anchor && layout.tile(anchor.id);
+    // Return before reading `scrollTop`, which forces a reflow: most changes are further down.
+    if (!movedAnchor || movedAnchor.top === anchor.top || !scroller.current) return;
     if (scroller.current.scrollTop === 0 && !holdsAtTop) return;
-    scroller.current.scrollTop += (moved.top - anchor.top) * pixelsPerUnit(scroller.current);
+    scroller.current.scrollTop += (movedAnchor.top - anchor.top) * pixelsPerUnit(scroller.current);
     updateRange.current();
   }, [layout, scroller, visibleTop, updateRange, holdsAtTop]);
 }

@@ -1,27 +1,43 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { WaterfallLayout } from './WaterfallLayout';
 
+/** Tile 6 is hidden. */
 const heights: Record<number, number> = { 1: 100, 2: 200, 3: 100, 4: 150, 5: 50, 6: 0, 7: 300, 8: 80 };
-const columnOf = new Map<number, number>();
-const arrange = (...ids: number[]) => new WaterfallLayout(ids, (id) => heights[id]!, columnOf);
-const positionsIn = (layout: WaterfallLayout) =>
-  layout.between(0, layout.height).map(({ id, column, top }) => [id, column, top]);
 
-it('new tiles join the shorter column, and tiles keep their column when others are added or removed', () => {
-  const first = arrange(1, 2, 3, 4, 6);
-  expect(positionsIn(first)).toEqual([
-    [1, 0, 0],
-    [2, 1, 0],
-    [3, 0, 105],
-    [4, 1, 205],
-  ]);
-  expect(first.between(110, 190).map(({ id }) => id)).toEqual([2, 3]);
-  expect(positionsIn(arrange(7, 8, 2, 3, 4, 5))).toEqual([
-    [7, 0, 0],
-    [8, 1, 0],
-    [2, 1, 85],
-    [4, 1, 290],
-    [3, 0, 305],
-    [5, 0, 410],
-  ]);
+/** Returns a function that lays out tiles by id. It remembers the column of each tile, as a feed does. */
+function createWaterfall() {
+  const columnOf = new Map<number, number>();
+  return (...ids: number[]) => new WaterfallLayout(ids, (id) => heights[id]!, columnOf);
+}
+
+const allTiles = (layout: WaterfallLayout) => layout.tilesBetween(0, layout.height);
+
+describe('WaterfallLayout', () => {
+  it('adds each tile to the shorter column and leaves out hidden ones', () => {
+    const arrange = createWaterfall();
+    expect(allTiles(arrange(1, 2, 3, 4, 6))).toEqual([
+      { id: 1, column: 0, top: 0, height: 100 },
+      { id: 2, column: 1, top: 0, height: 200 },
+      { id: 3, column: 0, top: 105, height: 100 },
+      { id: 4, column: 1, top: 205, height: 150 },
+    ]);
+  });
+
+  it('keeps each tile in its column when others are added or removed', () => {
+    const arrange = createWaterfall();
+    arrange(1, 2, 3, 4);
+    expect(allTiles(arrange(7, 8, 2, 3, 4, 5))).toMatchObject([
+      { id: 7, column: 0, top: 0 },
+      { id: 8, column: 1, top: 0 },
+      { id: 2, column: 1, top: 85 },
+      { id: 4, column: 1, top: 290 },
+      { id: 3, column: 0, top: 305 },
+      { id: 5, column: 0, top: 410 },
+    ]);
+  });
+
+  it('returns only the tiles that are at least partly between two heights', () => {
+    const arrange = createWaterfall();
+    expect(arrange(1, 2, 3, 4).tilesBetween(110, 190)).toMatchObject([{ id: 2 }, { id: 3 }]);
+  });
 });

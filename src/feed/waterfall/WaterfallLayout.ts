@@ -16,6 +16,7 @@ const GAP = 5;
  */
 export class WaterfallLayout {
   readonly height: number;
+  /** The tiles of each column, from top to bottom. */
   private readonly columns: readonly Tile[][];
 
   constructor(
@@ -25,45 +26,51 @@ export class WaterfallLayout {
     /** The column of each tile by id. Successive layouts share this map and add new tiles to it. */
     private readonly columnOf: Map<number, number>,
   ) {
-    const ends: number[] = Array(COLUMNS).fill(0);
-    const columns: Tile[][] = ends.map(() => []);
+    const columns: Tile[][] = Array.from({ length: COLUMNS }, () => []);
+    const columnHeights: number[] = Array(COLUMNS).fill(0);
     for (const id of ids) {
       const height = heightOf(id);
       if (height === 0) continue;
-      const column = columnOf.get(id) ?? ends.indexOf(Math.min(...ends));
+      const shorterColumn = columnHeights.indexOf(Math.min(...columnHeights));
+      const column = columnOf.get(id) ?? shorterColumn;
       columnOf.set(id, column);
-      columns[column]!.push({ id, column, top: ends[column]!, height });
-      ends[column]! += height + GAP;
+      columns[column]!.push({ id, column, top: columnHeights[column]!, height });
+      columnHeights[column]! += height + GAP;
     }
     this.columns = columns;
-    this.height = Math.max(...ends);
+    this.height = Math.max(...columnHeights);
   }
 
   /**
    * Returns the tiles that are at least partly between two heights. They are sorted from top to bottom,
    * because the keyboard focus and screen readers follow the order of the elements.
    */
-  between(top: number, bottom: number): Tile[] {
+  tilesBetween(top: number, bottom: number): Tile[] {
     const tiles = this.columns.flatMap((column) => {
-      const first = firstIndexWhere(column, (tile) => tile.top + tile.height > top);
-      const end = firstIndexWhere(column, (tile) => tile.top >= bottom);
+      const first = findFirstIndex(column, (tile) => tile.top + tile.height > top);
+      const end = findFirstIndex(column, (tile) => tile.top >= bottom);
       return column.slice(first, end);
     });
     return tiles.sort((one, other) => one.top - other.top || one.column - other.column);
   }
 
   tile(id: number): Tile | undefined {
-    return this.columns[this.columnOf.get(id) ?? 0]?.find((tile) => tile.id === id);
+    const column = this.columns[this.columnOf.get(id) ?? 0];
+    return column?.find((tile) => tile.id === id);
   }
 }
 
-/** Binary search. `isTrue` must be false for all tiles before the result and true for all from there on. */
-function firstIndexWhere(column: readonly Tile[], isTrue: (tile: Tile) => boolean): number {
-  let [low, high] = [0, column.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (isTrue(column[middle]!)) high = middle;
-    else low = middle + 1;
+/**
+ * Returns the index of the first tile that matches, by binary search. All tiles below that one must match as
+ * well.
+ */
+function findFirstIndex(column: readonly Tile[], matches: (tile: Tile) => boolean): number {
+  let start = 0;
+  let end = column.length;
+  while (start < end) {
+    const middle = Math.floor((start + end) / 2);
+    if (matches(column[middle]!)) end = middle;
+    else start = middle + 1;
   }
-  return low;
+  return start;
 }

@@ -1,5 +1,5 @@
 import { autorun } from 'mobx';
-import { expect, it } from 'vitest';
+import { describe, expect, it, onTestFinished } from 'vitest';
 import { makePostPublicInfo } from '@/api/client/feedRecords';
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { mediaHosts } from '@/app/addresses';
@@ -7,27 +7,46 @@ import { People } from '@/people/People';
 import { PostStore } from '../store/PostStore';
 import { computedLayout } from './computedLayout';
 
-it('the layout is recomputed when the height of a tile changes, but not for a like', async () => {
+const AUTHOR_ID = 3;
+const pictureAt = (host: string) => [{ url: `${host}/a.jpg`, width: 300, height: 200 }];
+const approvedPicture = pictureAt('https://media.example');
+
+/** Lays out a list with a single post. `heights` records the height of each new layout. */
+async function layOutPost(fields: { images: ReturnType<typeof pictureAt> }) {
   const posts = new PostStore(new People({ userId: 7 }));
-  const author = { userId: 3 };
-  const pictureAt = (host: string) => [{ url: `${host}/a.jpg`, width: 300, height: 200 }];
-  const post = { postId: 10, author, content: '早', images: pictureAt(mediaHosts.underReview) };
+  const post = { postId: 10, author: { userId: AUTHOR_ID }, content: '早', ...fields };
   const receivePost = (changes = {}) =>
     posts.load(Promise.resolve({ list: [makePostPublicInfo({ ...post, ...changes })] }));
   await receivePost();
-
   const heights: number[] = [];
   const layout = computedLayout({ items: [10] }, posts);
-  const stop = autorun(() => heights.push(layout.get().height));
-  posts.patch(10, { like: true });
-  await receivePost({ likeCount: 5 });
-  // The tile shows the post's text, because its picture is still under review.
-  expect(heights).toEqual([277]);
+  onTestFinished(autorun(() => heights.push(layout.get().height)));
+  return { posts, receivePost, heights };
+}
 
-  const images = pictureAt('https://media.example');
-  await receivePost({ images });
-  posts.people.patch({ userId: 3, isFollowing: true });
-  await receivePost({ images, isFollowing: true, visible: PostVisible.PRIVATE });
-  expect(heights).toEqual([277, 184, 201, 0]);
-  stop();
+describe('the layout of a waterfall', () => {
+  it('is not recomputed for a like', async () => {
+    const { posts, receivePost, heights } = await layOutPost({ images: approvedPicture });
+    posts.patch(10, { like: true });
+    await receivePost({ likeCount: 5 });
+    expect(heights).toHaveLength(1);
+  });
+
+  it('is recomputed when the picture of a post is approved, which replaces its text', async () => {
+    const { receivePost, heights } = await layOutPost({ images: pictureAt(mediaHosts.underReview) });
+    await receivePost({ images: approvedPicture });
+    expect(heights).toEqual([277, 184]);
+  });
+
+  it('is recomputed when the user follows an author, which adds a line to the tile', async () => {
+    const { posts, heights } = await layOutPost({ images: approvedPicture });
+    posts.people.patch({ userId: AUTHOR_ID, isFollowing: true });
+    expect(heights).toEqual([184, 201]);
+  });
+
+  it('is recomputed when a post becomes private', async () => {
+    const { receivePost, heights } = await layOutPost({ images: approvedPicture });
+    await receivePost({ visible: PostVisible.PRIVATE });
+    expect(heights).toEqual([184, 0]);
+  });
 });

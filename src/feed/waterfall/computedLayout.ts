@@ -4,21 +4,21 @@ import type { PostStore } from '../store/PostStore';
 import { WaterfallLayout } from './WaterfallLayout';
 
 /**
- * The layout of a list's tiles. It is recomputed when the list changes or a post changes its height, but not
- * for other changes such as likes: heights are cached until `posts.layoutVersion` changes.
+ * Returns the layout of a list's tiles. It is recomputed when the list changes or a post changes its height,
+ * but not for other changes such as likes.
  */
 export function computedLayout(
   list: { readonly items: readonly number[] },
   posts: PostStore,
 ): IComputedValue<WaterfallLayout> {
   const columnOf = new Map<number, number>();
-  const heightCache = computed(() => {
-    // Reading the version makes MobX create a new cache when the version changes.
+  const cachedHeights = computed(() => {
+    // Reading the version makes MobX create an empty cache when the version changes.
     posts.layoutVersion;
     return new Map<number, number>();
   });
   return computed(() => {
-    const heights = heightCache.get();
+    const heights = cachedHeights.get();
     const heightOf = (postId: number) => {
       const height = heights.get(postId) ?? untracked(() => tileHeight(posts, postId));
       heights.set(postId, height);
