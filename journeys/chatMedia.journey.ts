@@ -53,6 +53,7 @@ async function choose(page: Page, open: () => Promise<void>, files: Awaited<Retu
 async function sendPhoto({ page }: Phone, receiversList: Locator) {
   const openAlbum = () => page.getByRole('button', { name: '相册' }).tap();
   await choose(page, openAlbum, [await picture('photo.jpg', '#18b590')]);
+  await page.getByText('完成 (1)').tap();
   await page.getByTestId('image_preview').getByText('发送').tap();
   const photo = receiversList.getByRole('button', { name: '图片' });
   await photo.locator(loadedImage).first().waitFor();
