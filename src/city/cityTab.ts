@@ -4,7 +4,7 @@ const loadController = () => import('./main/CityTabController');
 
 export const cityTab: RootTab = {
   label: 'city',
-  icon: 'near',
+  name: 'near',
   load: () => import('./main/CityTabPage'),
   preload: async (services) => (await loadController()).cityOf(services).restore(),
   onSelected: async (services) => (await loadController()).cityOf(services).refresh(),

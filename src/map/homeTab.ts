@@ -4,7 +4,7 @@ import HomePage from './home/HomePage';
 /** The tab that is shown first. Its code isn't loaded on demand, but together with the root screen. */
 export const homeTab: RootTab = {
   label: 'home',
-  icon: 'map',
+  name: 'map',
   load: async () => ({ default: HomePage }),
   extendsUnderBar: true,
 };

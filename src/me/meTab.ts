@@ -6,7 +6,7 @@ const refresh = async (services: Services) => (await loadMe()).meOf(services).re
 
 export const meTab: RootTab = {
   label: 'meTab',
-  icon: 'me',
+  name: 'me',
   load: () => import('./main/MePage'),
   preload: loadMe,
   onSelected: refresh,

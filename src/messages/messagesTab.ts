@@ -6,7 +6,7 @@ const loadSparkles = async (services: Services) =>
 
 export const messagesTab: RootTab = {
   label: 'messages',
-  icon: 'chat',
+  name: 'chat',
   load: () => import('./MessagesPage'),
   preload: async (services) =>
     (await import('./conversations/ConversationList')).conversationsOf(services).load(),

@@ -10,17 +10,13 @@ import type { RootController } from './RootController';
 
 export const BottomBar = observer(function BottomBar({ root }: { root: RootController }) {
   return (
-    <nav
-      className={styles.bar}
-      data-clear={root.tabs[root.selectedTab]?.extendsUnderBar}
-      data-testid="navigation"
-    >
-      {root.tabs.map((tab, index) => (
+    <nav className={styles.bar} data-clear={root.currentTab?.extendsUnderBar} data-testid="navigation">
+      {root.tabs.map((tab) => (
         <Item
-          key={tab.icon}
+          key={tab.name}
           tab={tab}
-          selected={index === root.selectedTab}
-          onTap={() => root.onTabTapped(index)}
+          selected={tab.name === root.shownTab}
+          onTap={() => root.onTabTapped(tab.name)}
         />
       ))}
     </nav>
@@ -40,12 +36,12 @@ const Item = observer(function Item({ tab, selected, onTap }: ItemProps) {
       className={styles.item}
       aria-current={selected ? 'page' : undefined}
       onClick={onTap}
-      data-testid={`tab_${tab.icon}`}
+      data-testid={`tab_${tab.name}`}
     >
       <span className={styles.icon}>
         {/* Both icons are always rendered, so that a tap switches them without a delay. */}
-        <Icon name={`assets/images/nav_${tab.icon}_false.svg`} width={25} className={styles.plain} />
-        <Icon name={`assets/images/nav_${tab.icon}_true.svg`} width={25} className={styles.chosen} />
+        <Icon name={`assets/images/nav_${tab.name}_false.svg`} width={25} className={styles.plain} />
+        <Icon name={`assets/images/nav_${tab.name}_true.svg`} width={25} className={styles.chosen} />
         {count > 0 && (
           <CountBadge className={styles.badge} count={count} duration={200} data-wide={count > 9} />
         )}

@@ -19,13 +19,13 @@ const DOUBLE_BACK_MS = 1000;
 
 /** Controls the root screen: its tabs, the drawer, the guides and the splash ad, and closing the app. */
 export class RootController implements RootScreen, PageController {
-  selectedTab = 0;
+  shownTab: TabName = 'map';
   readonly drawer = new SlidingPanelState();
   readonly splashAd = new SplashAd();
   private readonly requestedGuides = new Set<Guide>();
   private readonly onlineReporter: OnlineReporter;
-  private lastTap = { tab: -1, time: 0 };
-  private lastBack = Number.NEGATIVE_INFINITY;
+  private lastTabTap?: { name: TabName; time: number } = undefined;
+  private lastBackTime = Number.NEGATIVE_INFINITY;
 
   constructor(
     private readonly services: Services,
@@ -48,9 +48,7 @@ export class RootController implements RootScreen, PageController {
     services.links.openGate();
     return [
       trackLifecycle(services),
-      services.device.lifecycle.whileVisible(
-        () => void this.tabs[this.selectedTab]?.onAppResumed?.(services),
-      ),
+      services.device.lifecycle.whileVisible(() => void this.currentTab?.onAppResumed?.(services)),
     ];
   }
 
@@ -65,13 +63,13 @@ export class RootController implements RootScreen, PageController {
     return this.splashAd.isOpen && ads.adReady && !currentUser.isVip;
   }
 
-  get shownTab(): TabName | undefined {
-    return this.tabs[this.selectedTab]?.icon;
+  get currentTab(): RootTab | undefined {
+    return this.tabs.find(({ name }) => name === this.shownTab);
   }
 
-  /** The guides of the selected tab, the topmost last. */
+  /** The guides of the shown tab, the topmost last. */
   get shownGuides(): Guide[] {
-    return [...this.requestedGuides].filter((guide) => guides[guide].tab === this.selectedTab);
+    return [...this.requestedGuides].filter((guide) => guides[guide].tab === this.shownTab);
   }
 
   showGuide(guide: Guide): void {
@@ -83,33 +81,28 @@ export class RootController implements RootScreen, PageController {
     this.services.store.setBool(guides[guide].dismissedKey, true);
   }
 
-  onTabTapped(index: number): void {
-    const now = performance.now();
-    const isDoubleTap =
-      index === this.selectedTab && index === this.lastTap.tab && now - this.lastTap.time < DOUBLE_TAP_MS;
-    const onDoubleTap = this.tabs[index]?.onDoubleTap;
-    this.lastTap = { tab: isDoubleTap ? -1 : index, time: now };
-    if (isDoubleTap && onDoubleTap) onDoubleTap(this.services);
-    else this.onTabSelected(index);
-  }
-
-  onTabSelected(index: number): void {
+  onTabTapped(name: TabName): void {
+    const time = performance.now();
+    const isSecondTap = name === this.lastTabTap?.name && time - this.lastTabTap.time < DOUBLE_TAP_MS;
+    // A third quick tap starts a new double tap.
+    this.lastTabTap = isSecondTap ? undefined : { name, time };
     if (this.services.store.getBool('teenage_mode')) navigator.showOpenFailure('locked');
-    else this.showTab(index);
+    else if (isSecondTap && name === this.shownTab) this.currentTab?.onDoubleTap?.(this.services);
+    else this.showTab(name);
   }
 
   /** Also closes the drawer, in case the user came to this page through it. */
-  showTab(index: number): void {
+  showTab(name: TabName): void {
     this.drawer.hidePanel();
-    if (index === this.selectedTab) return;
-    this.selectedTab = index;
+    if (name === this.shownTab) return;
+    this.shownTab = name;
     this.onlineReporter.reportIfDue();
-    this.tabs[index]?.onSelected?.(this.services);
+    this.currentTab?.onSelected?.(this.services);
   }
 
   /** Runs when the user taps the phone's status bar. */
   scrollCurrentTabToTop(): void {
-    this.tabs[this.selectedTab]?.scrollToTop?.(this.services);
+    this.currentTab?.scrollToTop?.(this.services);
   }
 
   /** The root screen can't be closed. Pressing back twice within a second closes the app. */
@@ -117,10 +110,10 @@ export class RootController implements RootScreen, PageController {
     const now = performance.now();
     if (this.drawer.isOpen) {
       this.drawer.hidePanel();
-    } else if (now - this.lastBack <= DOUBLE_BACK_MS) {
+    } else if (now - this.lastBackTime <= DOUBLE_BACK_MS) {
       this.services.leaveApp();
     } else {
-      this.lastBack = now;
+      this.lastBackTime = now;
       showToast(t('backAgainToExit'));
     }
   }

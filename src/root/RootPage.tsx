@@ -53,8 +53,8 @@ export default observer(function RootPage() {
     <div className={styles.root} data-testid="main">
       <SlidingPanel state={root.drawer} drawer={<RootDrawer state={root.drawer} />}>
         <div className={styles.tabs} inert={root.shownGuides.length > 0}>
-          {root.tabs.map((tab, index) => (
-            <Tab key={tab.icon} tab={tab} selected={index === root.selectedTab} />
+          {root.tabs.map((tab) => (
+            <Tab key={tab.name} tab={tab} selected={tab.name === root.shownTab} />
           ))}
           <BottomBar root={root} />
           <button
@@ -104,9 +104,9 @@ function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
         ref={container}
         className={styles.tab}
         data-under-bar={tab.extendsUnderBar}
-        data-testid={`root_tab_${tab.icon}`}
+        data-testid={`root_tab_${tab.name}`}
       >
-        <PartContext value={tab.icon}>
+        <PartContext value={tab.name}>
           <PageBoundary onBack={false}>
             <TabView tab={tab} />
           </PageBoundary>

@@ -1,10 +1,60 @@
-import { expect, it, onTestFinished, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
+import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { AppWorld, eventually } from '@/im/service/testWorld';
 import { startTestApp } from '@/start/startTestApp';
 import { trackLifecycle } from './lifecycle';
 
 vi.setConfig({ testTimeout: 30_000 });
+
+describe('when the user returns to the app', () => {
+  const signedIn = {
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+  };
+
+  it('an expired membership ends', async () => {
+    const { services, enterState } = await startTestApp({
+      ...signedIn,
+      replies: { profile: { userId: 7, imUid: 'quon-7', vipLevel: 1 } },
+      backEnd: (router) => router.service(Product, { getMemberInfo: () => ({ vipLevel: 1, valid: false }) }),
+    });
+    onTestFinished(trackLifecycle(services));
+    expect(services.currentUser.isVip).toBe(true);
+    enterState('hidden');
+    enterState('resumed');
+    await vi.waitFor(() => expect(services.currentUser.isVip).toBe(false));
+  });
+
+  it('the membership isn’t requested for a user without one', async () => {
+    const { services, enterState, calls } = await startTestApp(signedIn);
+    onTestFinished(trackLifecycle(services));
+    enterState('hidden');
+    enterState('resumed');
+    await vi.waitFor(() => expect(calls).toContain('SaveDataWithProvinceCode'));
+    expect(calls).not.toContain('GetMemberInfo');
+  });
+
+  it('the IM connection is paused and resumed once, although the phone reports several states', async () => {
+    const { services, enterState, calls } = await startTestApp(signedIn);
+    const stopTracking = trackLifecycle(services);
+    const onAppPaused = vi.spyOn(services.im, 'onAppPaused');
+    const onAppResumed = vi.spyOn(services.im, 'onAppResumed');
+    for (const state of ['resumed', 'hidden', 'paused', 'inactive'] as const) enterState(state);
+    expect(onAppPaused).toHaveBeenCalledTimes(1);
+    expect(onAppResumed).toHaveBeenCalledTimes(1);
+
+    enterState('resumed');
+    expect(onAppPaused).toHaveBeenCalledTimes(1);
+    expect(onAppResumed).toHaveBeenCalledTimes(1);
+    await vi.waitFor(() => expect(calls).toContain('SaveDataWithProvinceCode'));
+    expect(calls.filter((call) => call === 'SaveDataWithProvinceCode')).toHaveLength(1);
+
+    stopTracking();
+    enterState('hidden');
+    expect(onAppPaused).toHaveBeenCalledTimes(1);
+  });
+});
 
 it('connects the next account after a logout in the background', async () => {
   navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);

@@ -1,33 +1,59 @@
 import type { Interceptor } from '@connectrpc/connect';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { openController } from '@/app/navigation/testPage';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { AppWorld, eventually, PhoneStorage } from '@/im/service/testWorld';
 import { ProfileEditController } from '@/profile/edit/ProfileEditController';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
+import { startTestApp } from '@/start/startTestApp';
 import { runStartTasks } from './startTasks';
 
-let world: AppWorld;
-beforeEach(async () => {
-  world = await AppWorld.start();
-});
-afterEach(() => world.end());
+async function startWorld(): Promise<AppWorld> {
+  const world = await AppWorld.start();
+  onTestFinished(() => world.end());
+  return world;
+}
 
-it('restores the old name if the server refuses the new one after the editor was closed, and keeps the input in the editor', async () => {
+it('runs the other start tasks even if one of them fails', async () => {
+  const { services, calls } = await startTestApp({
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+  });
+  vi.spyOn(services.im, 'ensureStarted').mockRejectedValueOnce(new Error('no IM server'));
+  await runStartTasks(services);
+  await eventually(() =>
+    expect(calls).toEqual(
+      expect.arrayContaining(['crash: no IM server', 'SaveDataWithProvinceCode', 'push', 'crash user 7']),
+    ),
+  );
+});
+
+/** Ann changes her name to one that the server refuses. The editor's page has already been closed. */
+async function saveRefusedName() {
+  const world = await startWorld();
   const ann = world.person('安');
   const { services } = await world.startApp(ann);
-  const { currentUser } = services;
   await runStartTasks(services);
-  currentUser.profile.nickname = '官方客服';
   const typed = { nickname: '官方客服', intro: '周末徒步' };
+  services.currentUser.profile.nickname = typed.nickname;
   await mutationQueueOf(services).mutate('profile', ann.id, typed, { nickname: '安', intro: '' });
-  await eventually(() => expect(currentUser.profile.nickname).toBe('安'));
+  return { services, typed };
+}
+
+it('restores the old name if the server refuses the new one', async () => {
+  const { services } = await saveRefusedName();
+  await eventually(() => expect(services.currentUser.profile.nickname).toBe('安'));
+});
+
+it('puts a refused profile back into the editor', async () => {
+  const { services, typed } = await saveRefusedName();
   const { controller: editor } = openController(() => new ProfileEditController(services, () => {}));
   await eventually(() => expect(editor.profile).toMatchObject(typed));
   expect(editor.hasChanges).toBe(true);
 });
 
 it('shows a name that was saved offline after a restart', async () => {
+  const world = await startWorld();
   const ann = world.person('安');
   const phoneStorage = new PhoneStorage();
   const { services } = await world.openApp(ann, { phoneStorage, offline: true });
@@ -43,6 +69,7 @@ it('fetches the account’s settings once per start', async () => {
     calls.push(call.method.name);
     return next(call);
   };
+  const world = await startWorld();
   const { services, im } = await world.openApp(world.person('安'), { interceptors: [recordCalls] });
   await runStartTasks(services);
   await eventually(() => expect(im.syncCount).toBe(1));

@@ -8,7 +8,7 @@ import { messagesTab } from '@/messages/messagesTab';
 export const rootTabs: readonly RootTab[] = [
   homeTab,
   cityTab,
-  { label: 'posts', icon: 'post', load: () => import('@/feed/page/CommunityPage') },
+  { label: 'posts', name: 'post', load: () => import('@/feed/page/CommunityPage') },
   messagesTab,
   meTab,
 ];

@@ -6,10 +6,10 @@ import type { TabName } from './RootScreen';
 /** A tab of the root screen. The subsystem that owns the tab defines it. */
 export interface RootTab {
   label: TextKey;
-  /** The icon's files are `assets/images/nav_<icon>_true.svg` and `…_false.svg`. */
-  icon: TabName;
+  /** Also names the icon's files, `assets/images/nav_<name>_true.svg` and `…_false.svg`. */
+  name: TabName;
   load: () => Promise<{ default: ComponentType<RootTabProps> }>;
-  /** Loads data that the page shows first, before the user opens the tab. */
+  /** Runs before the user first opens the tab, to load the data that its page shows first. */
   preload?(services: Services): unknown;
   /** The page extends below the bottom bar, which is transparent on this tab. */
   extendsUnderBar?: boolean;

@@ -1,11 +1,12 @@
 import type { KeyOf } from '../stores/storedKeys';
+import type { TabName } from './RootScreen';
 
-/** The first-use guides of the root screen: the tab that shows each, and the stored key that says it was dismissed. */
+/** The guides that explain the root screen's tabs to new users. `dismissedKey` is stored once the user closes a guide. */
 export const guides = {
-  map: { tab: 0, dismissedKey: 'is_show_guid_map' },
-  near: { tab: 0, dismissedKey: 'is_show_guid_near' },
-  city: { tab: 1, dismissedKey: 'is_show_guid_city' },
-  feed: { tab: 2, dismissedKey: 'is_show_guid_feed' },
-} as const satisfies Record<string, { tab: number; dismissedKey: KeyOf<'bool'> }>;
+  map: { tab: 'map', dismissedKey: 'is_show_guid_map' },
+  near: { tab: 'map', dismissedKey: 'is_show_guid_near' },
+  city: { tab: 'near', dismissedKey: 'is_show_guid_city' },
+  feed: { tab: 'post', dismissedKey: 'is_show_guid_feed' },
+} as const satisfies Record<string, { tab: TabName; dismissedKey: KeyOf<'bool'> }>;
 
 export type Guide = keyof typeof guides;

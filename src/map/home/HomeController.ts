@@ -144,7 +144,7 @@ export class HomeController implements PageController {
   async showPin({ position }: Pin): Promise<void> {
     this.view = 'map';
     this.isPlacingPin = !position;
-    this.services.root?.showTab(0);
+    this.services.root?.showTab('map');
     if (!position) return;
     await this.map.flyTo(position, PIN_ZOOM);
     this.map.onMoveEnd();

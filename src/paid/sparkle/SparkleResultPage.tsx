@@ -99,14 +99,12 @@ const Megaphone = () => (
   </>
 );
 
-const MESSAGES_TAB = 3;
-
 /** Returns to the Messages tab, which shows the user's own Sparkle, and offers to start a new one there. */
 function continueSparkle(services: Services): void {
   void openNamedRoute('/');
   // If a page below has unsaved changes, it stays open and asks the user first.
   if (navigator.openLayers.length > 1) return;
-  services.root?.showTab(MESSAGES_TAB);
+  services.root?.showTab('chat');
   void openSparkleSheet(services);
 }
 

@@ -126,7 +126,7 @@ export class TeenModeController {
   /** Returns to the first tab, since the open pages may be locked now. */
   private async setTeenMode(isOn: boolean): Promise<void> {
     await this.services.store.setBool('teenage_mode', isOn);
-    this.services.root?.showTab(0);
+    this.services.root?.showTab('map');
     navigator.returnToRoot();
   }
 }
