@@ -34,20 +34,7 @@ export default observer(function RootPage() {
   const root = usePageController((services) => new RootController(services, rootTabs));
   useLeaveHandler(root.back);
   useEffect(() => {
-    requestIdleCallback(() => {
-      // Avatars appear on most screens, and each opens this page.
-      navigator.pages.preload('/user_user_home');
-      // These placeholders replace pictures that can't be loaded, so they must be available offline.
-      preloadPictures('assets/source/placehold_light.svg', 'assets/source/placehold_dark.svg');
-      // Icons load first, all in one request. Otherwise each page would request its own.
-      void loadIconSources()
-        .catch(() => {})
-        .then(() => navigator.pages.preloadAll())
-        .then(() => prefetchScreens())
-        // Makes changing the language possible offline.
-        .then(texts.preload)
-        .then(releaseChineseFont);
-    });
+    requestIdleCallback(preloadApp);
   }, []);
   return (
     <div className={styles.root} data-testid="main">
@@ -75,7 +62,24 @@ export default observer(function RootPage() {
   );
 });
 
-/** A tab's page. It is created when the tab is first selected, and keeps its state while another tab is shown. */
+/** Loads the rest of the app, so that pages open immediately and work offline. */
+async function preloadApp(): Promise<void> {
+  // Avatars appear on most screens, and each opens this page.
+  navigator.pages.preload('/user_user_home');
+  // Placeholders replace pictures that can't be loaded, so they must be available offline.
+  preloadPictures('assets/source/placehold_light.svg', 'assets/source/placehold_dark.svg');
+  // The icons load before the pages, all in one request. Otherwise each page would request its own.
+  await loadIconSources().catch(() => {});
+  await navigator.pages.preloadAll();
+  await prefetchScreens();
+  texts.preload();
+  await releaseChineseFont();
+}
+
+/**
+ * Shows a tab's page while the tab is selected. The page is created when the tab is first selected, and keeps its
+ * state while another tab is shown.
+ */
 function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
   const services = useServices();
   const container = useRef<HTMLDivElement>(null);
@@ -89,9 +93,8 @@ function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
     wasSelected.current = selected;
   }, [selected]);
   useEffect(() => {
-    // Loads the tab's code and data before the first tap. Errors are ignored here, because opening the tab reports
-    // them.
     requestIdleCallback(() => {
+      // Opening the tab requests the code again and reports errors.
       loadTabView(tab).catch(() => {});
       tab.preload?.(services);
     });

@@ -8,7 +8,7 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { Page } from '@/ui_kit/layout/Page';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 
-// The first tab's code loads together with the root screen.
+// The home tab is shown first, so its code loads together with the root screen.
 const loadedViews = new Map<RootTab, ComponentType<RootTabProps>>([[homeTab, HomePage]]);
 
 export async function loadTabView(tab: RootTab) {
@@ -18,8 +18,8 @@ export async function loadTabView(tab: RootTab) {
 }
 
 /**
- * A tab's page. Renders immediately if its code has loaded. React's `lazy` would leave the tab blank for a third of a
- * second even then.
+ * Loads a tab's page and renders it. If the page's code has already loaded, the page appears immediately; with
+ * React's `lazy`, the tab would first stay blank for a third of a second.
  */
 export function TabView({ tab }: RootTabProps) {
   const [View, setView] = useState(() => loadedViews.get(tab));

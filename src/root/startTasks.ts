@@ -23,7 +23,7 @@ interface StartTask {
 const tasks: StartTask[] = [
   { run: flushMutations },
   { run: finishSubmissions },
-  // Both decide what the chats show and send, so they don't wait for the messages.
+  // The block list and the settings decide what the chats show and send, so they don't wait for the messages.
   { run: (services) => blockListOf(services).refresh() },
   { run: (services) => switchesOf(services).refresh() },
   { isAwaited: true, run: ({ im }) => im.ensureStarted() },
@@ -70,7 +70,7 @@ async function finishSubmissions(services: Services): Promise<void> {
   await resumeSubmissions(services);
 }
 
-/** Continues with the next task if one fails. */
+/** Starts all tasks, even if one of them fails. */
 export async function runStartTasks(services: Services): Promise<void> {
   for (const { run, isAwaited } of tasks) {
     const running = run(services).catch(services.reportError);

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import type { Services } from '@/app/services';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { submissionsOf } from '@/app/sync/Submissions';
@@ -10,7 +10,7 @@ import { CommentDraft } from '@/post/writing/CommentDraft';
 
 const POST = 10;
 
-/** For each stored text that contains JSON: the code that reads it. All return undefined if the text is missing. */
+/** Reads each value that is stored as JSON. All readers return undefined if the value is missing. */
 const readers: Record<string, (services: Services) => unknown> = {
   choices: (services) => mutationQueueOf(services).pendingValue('like', POST),
   answered_choices: (services) => mutationQueueOf(services).reconcile('like', POST, undefined, 0),
@@ -27,16 +27,16 @@ const readers: Record<string, (services: Services) => unknown> = {
 
 it('starts and connects although all stored JSON is damaged', async () => {
   const world = await AppWorld.start();
-  try {
-    const ann = world.person();
-    const keys = [...Object.keys(readers), 'unfinished_chats'].map((name) => `${ann.id}_${name}`);
-    const damaged = [...keys, `${ann.uid}_unstored_messages`].map((key) => [key, '[["cut o']);
-    const phoneStorage = Object.assign(new PhoneStorage(), {
-      preferences: async () => Object.fromEntries(damaged),
-    });
-    const { services } = await world.startApp(ann, { phoneStorage });
-    for (const [name, read] of Object.entries(readers)) expect(await read(services), name).toBeUndefined();
-  } finally {
-    await world.end();
-  }
+  onTestFinished(() => world.end());
+  const ann = world.person();
+  const keys = [
+    ...Object.keys(readers).map((name) => `${ann.id}_${name}`),
+    `${ann.id}_unfinished_chats`,
+    `${ann.uid}_unstored_messages`,
+  ];
+  const phoneStorage = Object.assign(new PhoneStorage(), {
+    preferences: async () => Object.fromEntries(keys.map((key) => [key, '[["cut o'])),
+  });
+  const { services } = await world.startApp(ann, { phoneStorage });
+  for (const [name, read] of Object.entries(readers)) expect(await read(services), name).toBeUndefined();
 });

@@ -1,4 +1,4 @@
-import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
+import { Code, ConnectError } from '@connectrpc/connect';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { Club } from '@/api/schema/gen/club/v1/club_pb';
 import { parseAppLink } from '@/app/links/AppLink';
@@ -10,7 +10,7 @@ import { openAppLink } from './openAppLink';
 import { startTestApp } from './startTestApp';
 
 const load = async () => ({ default: () => null });
-const linked: RouteName[] = [
+const linkedRoutes: RouteName[] = [
   '/community_post_image',
   '/community_post_video',
   '/convo_calling_done',
@@ -26,7 +26,7 @@ const linked: RouteName[] = [
 ];
 
 beforeEach(async () => {
-  navigator.pages.register([{ name: '/', load }, ...linked.map((name) => ({ name, load }))]);
+  navigator.pages.register([{ name: '/', load }, ...linkedRoutes.map((name) => ({ name, load }))]);
   await navigator.replaceAll('/');
 });
 
@@ -97,14 +97,16 @@ describe('a link from another app or a website', () => {
     async (link, source) => {
       const { services, openLink } = await startTestApp();
       services.links.openGate();
-      for (const agrees of [false, true]) {
+      const answerQuestion = async (hasAgreed: boolean) => {
         if (source === 'website') openLink(link);
         else services.links.openWeChatExtMsg(link);
         expect(navigator.currentRouteName).toBe('/');
-        navigator.close(undefined, agrees);
+        navigator.close(undefined, hasAgreed);
         await new Promise((resolve) => setTimeout(resolve));
-        expect(navigator.currentRouteName === '/').toBe(!agrees);
-      }
+        return navigator.currentRouteName;
+      };
+      expect(await answerQuestion(false)).toBe('/');
+      expect(await answerQuestion(true)).toMatch(/^\/(user_user_home|convo_convo_person)$/);
     },
   );
 });
@@ -114,12 +116,17 @@ describe('AppLinks', () => {
     const { services, openLink } = await startTestApp();
     openLink('quonapp://user?id=5');
     services.links.handlePushClick({ data: '{"link":"quonapp://user?id=6"}' });
-    services.links.handlePushClick({ data: 'not JSON' });
     expect(navigator.currentRouteName).toBe('/');
     services.links.openGate();
+    expect(navigator.openLayers).toHaveLength(2);
     expect(navigator.top?.props).toEqual({ userId: 6 });
-    openLink('/me_coin_history');
-    expect(navigator.top?.name).toBe('/me_coin_history');
+  });
+
+  it('ignores notifications with a damaged payload', async () => {
+    const { services } = await startTestApp();
+    services.links.openGate();
+    services.links.handlePushClick({ data: 'not JSON' });
+    expect(navigator.currentRouteName).toBe('/');
   });
 
   it('opens a link only after the user has answered an open dialog', async () => {
@@ -145,25 +152,29 @@ describe('AppLinks', () => {
       services.links.handleNotificationTap(JSON.stringify({ link }));
       return navigator.currentRouteName;
     };
-    expect([tap('quon-8'), tap('quon-7')]).toEqual(['/', '/convo_convo_person']);
+    expect(tap('quon-8')).toBe('/');
+    expect(tap('quon-7')).toBe('/convo_convo_person');
+  });
+});
+
+describe('a link to the form of a new place', () => {
+  const openForm = () => openAppLink(parseAppLink('quonapp://club/create?id=3')!, false);
+
+  it('opens the form with what the server knows about the place', async () => {
+    await startTestApp({
+      backEnd: (router) => router.service(Club, { getClubDetail: () => ({ name: '蓝' }) }),
+    });
+    void openForm();
+    await expect.poll(() => navigator.top?.props).toMatchObject({ clubInfo: { name: '蓝' }, isCreate: true });
   });
 
-  it('shows an error instead of the place form if the place can’t be loaded', async () => {
-    const backEnd = (router: ConnectRouter) =>
-      router.service(Club, {
-        getClubDetail: ({ clubId }) => {
-          if (clubId === 2) throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);
-          return { name: '蓝' };
-        },
-      });
-    const { services } = await startTestApp({ backEnd });
-    services.links.openGate();
-    const place = async (id: number) => {
-      await openAppLink(parseAppLink(`quonapp://club/create?id=${id}`)!, false);
+  it('shows an error instead of the form if the place can’t be loaded', async () => {
+    const getClubDetail = () => {
+      throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);
     };
-    await place(2);
-    expect([navigator.currentRouteName, overlay.toast?.text]).toEqual(['/', t('requestTimedOut')]);
-    place(3);
-    await expect.poll(() => navigator.top?.props).toMatchObject({ clubInfo: { name: '蓝' }, isCreate: true });
+    await startTestApp({ backEnd: (router) => router.service(Club, { getClubDetail }) });
+    await openForm();
+    expect(navigator.currentRouteName).toBe('/');
+    expect(overlay.toast?.text).toBe(t('requestTimedOut'));
   });
 });

@@ -3,26 +3,29 @@ import { texts } from '@/app/texts/texts';
 import { recordConsentAccepted, startAfterConsent } from './consent';
 import { startTestApp } from './startTestApp';
 
-/** The ad network must not receive the phone's position. */
+/** The ad network must not receive the phone's position, even if the app knows it. */
 const ADS_WITHOUT_POSITION = 'ads for guid-1 at 0, 0';
 
+const consented = { first_open: true, token: 'token-7' };
+
 describe('start-up', () => {
-  it('neither reads the phone’s identity nor starts SDKs before the privacy consent', async () => {
-    const { services, calls, tables } = await startTestApp({ preferences: { token: 'token-7' } });
+  it('neither reads the phone’s identity nor starts an SDK before the privacy consent', async () => {
+    const { calls, tables } = await startTestApp({ preferences: { token: 'token-7' } });
     expect(calls).toEqual([]);
     expect(await tables.preferences.keys()).toEqual([]);
+  });
 
+  it('starts the SDKs when the user agrees', async () => {
+    const { services, calls } = await startTestApp({ preferences: { token: 'token-7' } });
     await recordConsentAccepted(services.store);
     await startAfterConsent(services);
     expect(calls).toEqual(['QQ', 'WeChat', ADS_WITHOUT_POSITION, 'crash reporting', 'analytics']);
     expect(services.store.getInt('download_time')).toBeGreaterThan(0);
   });
 
-  const known = { first_open: true, token: 'token-7', device_memory_level: 2 };
-
-  it('starts the SDKs immediately if the user has agreed earlier, and keeps the stored memory level', async () => {
+  it('starts the SDKs immediately if the user has agreed earlier', async () => {
     const { services, calls } = await startTestApp({
-      preferences: { ...known, location_latitude: 31.2, location_longtitude: 121.4 },
+      preferences: { ...consented, location_latitude: 31.2, location_longtitude: 121.4 },
     });
     expect(calls).toEqual([
       'agreeInit',
@@ -32,49 +35,73 @@ describe('start-up', () => {
       'crash reporting',
       'analytics',
     ]);
-    expect(services.store.getString('device_model')).toBe('One');
-    expect(services.store.getDouble('device_memory_level')).toBe(2);
     await expect.poll(() => services.ads.adReady).toBe(true);
   });
 
+  it('reads the phone’s model, but keeps the stored memory level', async () => {
+    const { services } = await startTestApp({ preferences: { ...consented, device_memory_level: 2 } });
+    expect(services.store.getString('device_model')).toBe('One');
+    expect(services.store.getDouble('device_memory_level')).toBe(2);
+  });
+
   it.each([
-    ['a user who has never logged in', { preferences: { first_open: true } }],
-    ['a member', { preferences: known, replies: { profile: { vipLevel: 1 } } }],
-  ])('doesn’t start the ad SDK for %s', async (_, phone) => {
-    expect((await startTestApp(phone)).calls).not.toContain(ADS_WITHOUT_POSITION);
+    ['starts the ad SDK for a user without a membership', { preferences: consented }, true],
+    ['doesn’t start the ad SDK for a user who isn’t logged in', { preferences: { first_open: true } }, false],
+    [
+      'doesn’t start the ad SDK for a member',
+      { preferences: consented, replies: { profile: { vipLevel: 1 } } },
+      false,
+    ],
+  ])('%s', async (_, phone, isStarted) => {
+    const { calls } = await startTestApp(phone);
+    expect(calls).toContain('crash reporting');
+    expect(calls.some((call) => call.startsWith('ads'))).toBe(isStarted);
   });
 });
 
-describe('theme and language', () => {
-  it('follow the phone’s settings until the user chooses others', async () => {
+describe('the theme and the language', () => {
+  it('follow the phone until the user chooses others', async () => {
     const { services, turnDark } = await startTestApp({ language: 'en-GB', isDark: true });
     const { settings } = services;
-    expect([settings.isDark, texts.language, settings.chatFontSize]).toEqual([true, 'en', 14]);
+    expect(settings.isDark).toBe(true);
+    expect(texts.language).toBe('en');
     turnDark(false);
     expect(settings.isDark).toBe(false);
 
     await settings.setThemeMode('light');
     await settings.setLanguage('zh');
     turnDark(true);
-    expect([settings.isDark, texts.language]).toEqual([false, 'zh']);
+    expect(settings.isDark).toBe(false);
+    expect(texts.language).toBe('zh');
+  });
+
+  it('follow the phone again when the user removes their choice', async () => {
+    const { services, turnDark } = await startTestApp({
+      preferences: { theme_code: '1', language_code: 'zh' },
+      language: 'en-GB',
+    });
+    const { settings } = services;
+    await settings.setThemeMode('system');
     await settings.setLanguage(undefined);
+    turnDark(true);
+    expect(settings.isDark).toBe(true);
     expect(texts.language).toBe('en');
   });
 
-  it('are restored after a restart, and unknown values are ignored', async () => {
-    const start = async (preferences: Record<string, unknown>) => {
-      const { settings } = (await startTestApp({ preferences, language: 'fr' })).services;
-      return [settings.isDark, texts.language, settings.chatFontSize];
-    };
-    expect(await start({ theme_code: '2', language_code: 'en', chat_font_size: 21 })).toEqual([
-      true,
-      'en',
-      21,
-    ]);
-    expect(await start({ theme_code: '7', language_code: 'fr', chat_font_size: 0 })).toEqual([
-      false,
-      'zh',
-      14,
-    ]);
+  it.each([
+    [
+      'are restored after a restart',
+      { theme_code: '2', language_code: 'en', chat_font_size: 21 },
+      { isDark: true, language: 'en', chatFontSize: 21 },
+    ],
+    [
+      'have default values if the stored ones are unknown',
+      { theme_code: '7', language_code: 'fr', chat_font_size: 0 },
+      { isDark: false, language: 'zh', chatFontSize: 14 },
+    ],
+  ])('%s', async (_, preferences, expected) => {
+    const { settings } = (await startTestApp({ preferences, language: 'fr' })).services;
+    const { isDark, chatFontSize } = settings;
+    expect({ isDark, language: texts.language, chatFontSize }).toEqual(expected);
   });
 });
