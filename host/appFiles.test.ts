@@ -1,37 +1,54 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, it, onTestFinished } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished } from 'vitest';
 import { appFiles } from './appFiles';
 import { startHost } from './hostForTests';
 
-it('serves the app’s files in compressed form, index.html for all pages, and no files outside the folder', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'dist-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
-  mkdirSync(join(folder, 'app/build'), { recursive: true });
-  writeFileSync(join(folder, 'secret.txt'), 'secret');
-  writeFileSync(join(folder, 'app/index.html'), '<title>Quon</title>');
-  writeFileSync(join(folder, 'app/build/main-1a2b.js'), 'start()'.repeat(1000));
-  const host = await startHost({}, appFiles(join(folder, 'app')));
-  const get = async (path: string, headers: HeadersInit = {}) => {
-    const response = await fetch(`http://${host}${path}`, { headers });
-    return { status: response.status, headers: response.headers, text: await response.text() };
-  };
+const script = 'start()'.repeat(1000);
+const indexHtml = '<title>Quon</title>';
 
-  const script = await get('/build/main-1a2b.js', { 'accept-encoding': 'gzip, br' });
-  expect(script.text).toBe('start()'.repeat(1000));
-  expect(script.headers.get('content-encoding')).toBe('br');
-  expect(script.headers.get('content-type')).toContain('text/javascript');
-  expect(script.headers.get('cache-control')).toContain('immutable');
+describe('appFiles', () => {
+  let host: string;
+  beforeEach(async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'dist-'));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    mkdirSync(join(folder, 'app/build'), { recursive: true });
+    writeFileSync(join(folder, 'secret.txt'), 'secret');
+    writeFileSync(join(folder, 'app/index.html'), indexHtml);
+    writeFileSync(join(folder, 'app/build/main-1a2b.js'), script);
+    host = await startHost({}, appFiles(join(folder, 'app')));
+  });
 
-  const page = await get('/convo_message_main?id=1');
-  expect(page).toMatchObject({ status: 200, text: '<title>Quon</title>' });
-  expect(page.headers.get('cache-control')).toBe('no-cache');
-  expect(page.headers.get('cross-origin-opener-policy')).toBe('same-origin');
-  expect((await get('/', { 'if-none-match': page.headers.get('etag')! })).status).toBe(304);
+  const get = (path: string, headers: HeadersInit = {}) => fetch(`http://${host}${path}`, { headers });
 
-  expect((await get('/build/gone.js')).status).toBe(404);
-  expect((await get('/%2e%2e/secret.txt')).status).toBe(404);
-  expect((await get('/..%2fsecret.txt')).status).toBe(404);
-  expect((await get('/%.js')).status).toBe(404);
+  it('serves a built file in compressed form, and lets browsers cache it for ever', async () => {
+    const response = await get('/build/main-1a2b.js', { 'accept-encoding': 'gzip, br' });
+    expect(await response.text()).toBe(script);
+    expect(response.headers.get('content-encoding')).toBe('br');
+    expect(response.headers.get('content-type')).toContain('text/javascript');
+    expect(response.headers.get('cache-control')).toContain('immutable');
+  });
+
+  it('serves index.html for all pages, and lets browsers check for a new version each time', async () => {
+    const response = await get('/convo_message_main?id=1');
+    expect(response.status).toBe(200);
+    expect(await response.text()).toBe(indexHtml);
+    expect(response.headers.get('cache-control')).toBe('no-cache');
+    expect(response.headers.get('cross-origin-opener-policy')).toBe('same-origin');
+  });
+
+  it('doesn’t send a file again that the browser already has', async () => {
+    const etag = (await get('/')).headers.get('etag')!;
+    expect((await get('/', { 'if-none-match': etag })).status).toBe(304);
+  });
+
+  it.each([
+    ['a missing file', '/build/gone.js'],
+    ['a file outside the folder', '/%2e%2e/secret.txt'],
+    ['a file outside the folder, with an encoded slash', '/..%2fsecret.txt'],
+    ['a malformed path', '/%.js'],
+  ])('returns 404 for %s', async (_, path) => {
+    expect((await get(path)).status).toBe(404);
+  });
 });

@@ -1,39 +1,50 @@
 import * as http from 'node:http';
-import { expect, it } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
 import { startHost } from './hostForTests';
 
-const statusOf = (host: string, path: string, headers: http.OutgoingHttpHeaders) =>
-  new Promise((resolve, reject) => {
-    http
-      .get(`http://${host}${path}`, { headers }, (response) => resolve(response.resume().statusCode))
-      .on('error', reject);
+describe('the host', () => {
+  let address: string;
+  let port: string;
+  beforeEach(async () => {
+    address = await startHost({});
+    port = address.split(':')[1]!;
   });
 
-it('accepts requests from the app and rejects those of other websites in the same browser', async () => {
-  const host = await startHost({});
-  const port = host.split(':')[1];
-  const local = `localhost:${port}`;
-  const second = `phone2.localhost:${port}`;
-  const cases: [name: string, headers: http.OutgoingHttpHeaders, status: number][] = [
-    ['the app', { host: local, origin: `http://${local}`, 'sec-fetch-site': 'same-origin' }, 200],
-    ['the app at its IP address', { host }, 200],
-    ['a second phone', { host: second, origin: `http://${second}` }, 200],
-    ['a link to the app', { host: local, 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'navigate' }, 200],
-    ['another website', { host: local, origin: 'https://evil.test' }, 403],
-    ['a sandboxed frame', { host: local, origin: 'null' }, 403],
-    ['a phone with another origin', { host: local, origin: `http://${second}` }, 403],
-    [
-      'a picture in another website',
-      { host: local, 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'no-cors' },
-      403,
-    ],
-    ['another host name with the same address', { host: `evil.test:${port}` }, 403],
-    ['a similar host name', { host: `evillocalhost:${port}` }, 403],
-    ['another port', { host: 'localhost:1' }, 403],
-  ];
-  const found = await Promise.all(
-    cases.map(async ([name, headers]) => [name, headers, await statusOf(host, '/', headers)]),
-  );
-  expect(found).toEqual(cases);
-  expect(await statusOf(host, '//', { host: local })).toBe(200);
+  const statusFor = (headers: http.OutgoingHttpHeaders, path = '/') =>
+    new Promise((resolve, reject) => {
+      http
+        .get(`http://${address}${path}`, { headers }, (response) => resolve(response.resume().statusCode))
+        .on('error', reject);
+    });
+
+  /** Replaces PORT in all headers by the host's port. */
+  const withPort = (headers: Record<string, string>) =>
+    Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, value.replace('PORT', port)]));
+
+  const app = { host: 'localhost:PORT' };
+
+  it.each<[string, Record<string, string>]>([
+    ['the app', { ...app, origin: 'http://localhost:PORT', 'sec-fetch-site': 'same-origin' }],
+    ['the app at its IP address', { host: '127.0.0.1:PORT' }],
+    ['a second phone', { host: 'phone2.localhost:PORT', origin: 'http://phone2.localhost:PORT' }],
+    ['a link to the app', { ...app, 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'navigate' }],
+  ])('accepts a request from %s', async (_, headers) => {
+    expect(await statusFor(withPort(headers))).toBe(200);
+  });
+
+  it.each<[string, Record<string, string>]>([
+    ['another website', { ...app, origin: 'https://evil.test' }],
+    ['a sandboxed frame', { ...app, origin: 'null' }],
+    ['a second phone that has another origin', { ...app, origin: 'http://phone2.localhost:PORT' }],
+    ['a picture in another website', { ...app, 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'no-cors' }],
+    ['a website whose domain resolves to this machine', { host: 'evil.test:PORT' }],
+    ['a website with a similar host name', { host: 'evillocalhost:PORT' }],
+    ['a website on another port', { host: 'localhost:1' }],
+  ])('rejects a request from %s', async (_, headers) => {
+    expect(await statusFor(withPort(headers))).toBe(403);
+  });
+
+  it('accepts a path of two slashes', async () => {
+    expect(await statusFor(withPort(app), '//')).toBe(200);
+  });
 });

@@ -2,9 +2,13 @@ import { once } from 'node:events';
 import { constants, createServer, type ServerHttp2Stream } from 'node:http2';
 import { connect, createServer as createNetwork, type Socket } from 'node:net';
 import { gzipSync } from 'node:zlib';
-import { describe, expect, it, onTestFinished } from 'vitest';
+import { Code } from '@connectrpc/connect';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished } from 'vitest';
 import { WebSocket } from 'ws';
 import { listen, startHost } from './hostForTests';
+
+/** The gRPC status of a successful call. The `Code` enum contains only errors. */
+const OK = 0;
 
 const grpc = { ':status': 200, 'content-type': 'application/grpc+proto' };
 
@@ -113,7 +117,7 @@ describe('proxyCalls', () => {
       question: 'question',
     });
     expect(reply.messages[0]?.equals(large)).toBe(true);
-    expect(reply.status).toBe(0);
+    expect(reply.status).toBe(OK);
   });
 
   it('decompresses replies', async () => {
@@ -122,43 +126,61 @@ describe('proxyCalls', () => {
     expect(reply.messages.map(String)).toEqual(['answer']);
   });
 
-  const failures: [
-    name: string,
-    handleCall: (stream: ServerHttp2Stream) => void,
-    status: number,
-    message: RegExp,
-  ][] = [
-    [
-      'forwards the gateway’s own error message',
-      (stream) =>
-        stream.respond(
-          { ...grpc, 'grpc-status': '3', 'grpc-message': encodeURIComponent('昵称太长') },
-          { endStream: true },
-        ),
-      3,
-      /^昵称太长$/,
-    ],
-    [
-      'reports a lost connection',
-      (stream) => stream.session?.socket.resetAndDestroy(),
-      14,
-      /connection (reset|closed)/i,
-    ],
-    ['reports a call that the gateway ends', (stream) => stream.close(7), 14, /rst_stream/i],
-    ['reports a gateway that goes away', (stream) => stream.session?.goaway(2), 14, /goaway/i],
-    ['reports a timeout', () => {}, 4, /^Deadline exceeded$/],
-    ['reports a damaged reply', (stream) => respond(stream, Buffer.from('garbage')), 14, /damaged/],
-    [
-      'reports a server that isn’t a gateway',
-      (stream) => {
+  it.each<{
+    name: string;
+    handleCall: (stream: ServerHttp2Stream) => void;
+    status: Code;
+    message: RegExp;
+  }>([
+    {
+      name: 'forwards the gateway’s own error message',
+      handleCall(stream) {
+        const error = { 'grpc-status': '3', 'grpc-message': encodeURIComponent('昵称太长') };
+        stream.respond({ ...grpc, ...error }, { endStream: true });
+      },
+      status: Code.InvalidArgument,
+      message: /^昵称太长$/,
+    },
+    {
+      name: 'reports a lost connection',
+      handleCall: (stream) => stream.session?.socket.resetAndDestroy(),
+      status: Code.Unavailable,
+      message: /connection (reset|closed)/i,
+    },
+    {
+      name: 'reports a call that the gateway ends',
+      handleCall: (stream) => stream.close(constants.NGHTTP2_REFUSED_STREAM),
+      status: Code.Unavailable,
+      message: /rst_stream/i,
+    },
+    {
+      name: 'reports a gateway that shuts down',
+      handleCall: (stream) => stream.session?.goaway(constants.NGHTTP2_INTERNAL_ERROR),
+      status: Code.Unavailable,
+      message: /goaway/i,
+    },
+    {
+      name: 'reports a timeout',
+      handleCall: () => {},
+      status: Code.DeadlineExceeded,
+      message: /^Deadline exceeded$/,
+    },
+    {
+      name: 'reports a damaged reply',
+      handleCall: (stream) => respond(stream, Buffer.from('garbage')),
+      status: Code.Unavailable,
+      message: /damaged/,
+    },
+    {
+      name: 'reports a server that isn’t a gateway',
+      handleCall(stream) {
         stream.respond({ ':status': 502, 'content-type': 'text/html' });
         stream.end('<h1>Bad gateway</h1>');
       },
-      14,
-      /HTTP 502/,
-    ],
-  ];
-  it.each(failures)('%s', async (_, handleCall, status, message) => {
+      status: Code.Unavailable,
+      message: /HTTP 502/,
+    },
+  ])('$name', async ({ handleCall, status, message }) => {
     const gateway = await startGateway(handleCall);
     const result = await call(await startHost({ gateway: gateway.upstream }), { 'grpc-timeout': '200m' });
     expect(result.status).toBe(status);
@@ -169,10 +191,10 @@ describe('proxyCalls', () => {
     const { upstream } = await startGateway(() => {});
     const gateway = { ...upstream, port: 1 };
     const host = await startHost({ gateway });
-    expect(await call(host)).toMatchObject({ status: 14, message: 'Connection refused' });
+    expect(await call(host)).toMatchObject({ status: Code.Unavailable, message: 'Connection refused' });
 
     gateway.port = (await startGateway((stream) => respond(stream, Buffer.alloc(0)))).upstream.port;
-    expect(await call(host)).toMatchObject({ status: 0 });
+    expect(await call(host)).toMatchObject({ status: OK });
   });
 
   it('opens a new connection after a timeout, in case the old one broke without an error', async () => {
@@ -186,49 +208,71 @@ describe('proxyCalls', () => {
     });
     const host = await startHost({ gateway: await listen(network) });
     const callStatus = async () => (await call(host, { 'grpc-timeout': '200m' })).status;
-    expect(await callStatus()).toBe(0);
+    expect(await callStatus()).toBe(OK);
     for (const socket of sockets) socket.unpipe();
-    expect([await callStatus(), await callStatus()]).toEqual([4, 0]);
+    expect(await callStatus()).toBe(Code.DeadlineExceeded);
+    expect(await callStatus()).toBe(OK);
   });
 
-  it('sends all calls over one connection, and cancels them when the page cancels them or closes', async () => {
-    const ended: number[] = [];
-    const gateway = await startGateway((stream, headers) => {
-      stream.on('close', () => ended.push(stream.rstCode));
-      if (headers['x-slow']) return;
-      setTimeout(respond, 20, stream, Buffer.alloc(0));
-    });
+  it('sends parallel calls over one connection', async () => {
+    const gateway = await startGateway((stream) => setTimeout(respond, 20, stream, Buffer.alloc(0)));
     const page = await openPage(await startHost({ gateway: gateway.upstream }));
     const replies: ReturnType<typeof parseReply>[] = [];
     page.on('message', (reply: Buffer) => replies.push(parseReply(reply)));
     for (let number = 0; number < 30; number++) page.send(encodeCall(number));
     await expect.poll(() => replies.length).toBe(30);
     expect(new Set(replies.map((reply) => reply.number)).size).toBe(30);
-    expect(replies.every((reply) => reply.status === 0)).toBe(true);
+    expect(replies.every((reply) => reply.status === OK)).toBe(true);
     expect(gateway.sessions.size).toBe(1);
-
-    ended.length = 0;
-    page.send(encodeCall(31, { 'x-slow': 'yes' }));
-    page.send(encodeCall(32, { 'x-slow': 'yes' }));
-    page.send(Buffer.from([0, 0, 0, 31]));
-    await expect.poll(() => ended).toEqual([constants.NGHTTP2_CANCEL]);
-    page.close();
-    await expect.poll(() => ended).toEqual([constants.NGHTTP2_CANCEL, constants.NGHTTP2_CANCEL]);
   });
 
-  it('returns an error for malformed calls and continues to work', async () => {
-    const gateway = await startGateway((stream) => respond(stream, Buffer.alloc(0)));
-    const host = await startHost({ gateway: gateway.upstream });
-    const page = await openPage(host);
-    for (const malformed of ['', 'abc', 'number and no more']) page.send(malformed);
-    const [reply] = await once(page, 'message');
-    expect(parseReply(reply)).toMatchObject({ status: 14 });
-    expect(await call(host, { 'a name \ud800': 'that is none' })).toMatchObject({ status: 14 });
+  it('cancels a call when the page cancels it or closes', async () => {
+    const started: ServerHttp2Stream[] = [];
+    const endCodes: number[] = [];
+    const gateway = await startGateway((stream) => {
+      started.push(stream);
+      stream.on('close', () => endCodes.push(stream.rstCode));
+    });
+    const page = await openPage(await startHost({ gateway: gateway.upstream }));
+    page.send(encodeCall(1));
+    page.send(encodeCall(2));
+    await expect.poll(() => started.length).toBe(2);
 
-    const broken = new WebSocket(`ws://${host}/rpc`, { origin: `http://${host}` });
-    const [{ socket }] = await once(broken, 'upgrade');
-    socket.write('no frame');
-    await once(broken, 'close');
-    expect(await call(host)).toMatchObject({ status: 0 });
+    const callIdOnly = Buffer.from([0, 0, 0, 1]);
+    page.send(callIdOnly);
+    await expect.poll(() => endCodes).toEqual([constants.NGHTTP2_CANCEL]);
+    page.close();
+    await expect.poll(() => endCodes).toEqual([constants.NGHTTP2_CANCEL, constants.NGHTTP2_CANCEL]);
+  });
+
+  describe('continues to work', () => {
+    let host: string;
+    beforeEach(async () => {
+      const gateway = await startGateway((stream) => respond(stream, Buffer.alloc(0)));
+      host = await startHost({ gateway: gateway.upstream });
+    });
+    afterEach(async () => {
+      expect(await call(host)).toMatchObject({ status: OK });
+    });
+
+    it('after a malformed call, which gets an error', async () => {
+      const page = await openPage(host);
+      for (const malformed of ['', 'abc', 'number and no more']) page.send(malformed);
+      const [reply] = await once(page, 'message');
+      expect(parseReply(reply)).toMatchObject({ status: Code.Unavailable });
+    });
+
+    it('after a call with an invalid header, which gets an error', async () => {
+      expect(await call(host, { 'a name \ud800': 'that is none' })).toMatchObject({
+        status: Code.Unavailable,
+      });
+    });
+
+    it('after a page has sent something else than WebSocket frames', async () => {
+      const page = new WebSocket(`ws://${host}/rpc`, { origin: `http://${host}` });
+      const [{ socket }] = await once(page, 'upgrade');
+      socket.write('no frame');
+      await once(page, 'close');
+    });
   });
 });

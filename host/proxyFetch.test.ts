@@ -1,40 +1,51 @@
 import { once } from 'node:events';
-import { createServer, type RequestListener } from 'node:http';
+import { createServer, type IncomingMessage, type RequestListener, type ServerResponse } from 'node:http';
 import { describe, expect, it } from 'vitest';
 import { listen, startHost } from './hostForTests';
 import { readSettings } from './settings';
 import { upstreamUrl } from './upstreamUrl';
 
+/** Starts a simulated server and a host. Returns a function that requests something from the server through the host. */
 async function startStore(
   handleRequest: RequestListener,
-): Promise<(address: string, more?: RequestInit) => Promise<Response>> {
+): Promise<(query: string, options?: RequestInit) => Promise<Response>> {
   const host = await startHost({ store: await listen(createServer(handleRequest)) });
-  return (address, more) => fetch(`http://${host}/fetch?${address}`, more);
+  return (query, options) => fetch(`http://${host}/fetch?${query}`, options);
 }
 
 describe('proxyFetch', () => {
-  it('adds the headers that a page can’t set, and returns a part of a file', async () => {
+  it('adds the headers that a page can’t set', async () => {
     const fetchFile = await startStore((request, response) => {
-      const { referer, 'user-agent': agent, range, cookie, via } = request.headers;
-      response.writeHead(206, { 'content-range': 'bytes 2-3/9', 'set-cookie': 'a=b' });
-      response.end(JSON.stringify({ url: request.url, referer, agent, range, cookie, via }));
+      const { referer, 'user-agent': agent, via } = request.headers;
+      response.end(JSON.stringify({ url: request.url, referer, agent, via }));
     });
     const query = new URLSearchParams({
       url: 'https://cdn.quon.test/a%20b.jpg?w=1&h=2',
       referer: 'https://android-241.quon.test?userId=7',
       'user-agent': 'QuonMap/1.0',
     });
-    const response = await fetchFile(query.toString(), { headers: { range: 'bytes=2-3', cookie: 'a=b' } });
-    expect(response.status).toBe(206);
-    expect(response.headers.get('content-range')).toBe('bytes 2-3/9');
-    expect(response.headers.get('set-cookie')).toBeNull();
+    const response = await fetchFile(query.toString());
     expect(await response.json()).toEqual({
       url: '/cdn/a%20b.jpg?w=1&h=2',
       referer: 'https://android-241.quon.test?userId=7',
       agent: 'QuonMap/1.0',
-      range: 'bytes=2-3',
       via: '1.1 quon-host',
     });
+  });
+
+  it('forwards range requests, but no cookies', async () => {
+    const fetchFile = await startStore((request, response) => {
+      const { range, cookie } = request.headers;
+      response.writeHead(206, { 'content-range': 'bytes 2-3/9', 'set-cookie': 'a=b' });
+      response.end(JSON.stringify({ range, cookie }));
+    });
+    const response = await fetchFile('url=https://cdn.quon.test/a.jpg', {
+      headers: { range: 'bytes=2-3', cookie: 'a=b' },
+    });
+    expect(response.status).toBe(206);
+    expect(response.headers.get('content-range')).toBe('bytes 2-3/9');
+    expect(response.headers.get('set-cookie')).toBeNull();
+    expect(await response.json()).toEqual({ range: 'bytes=2-3' });
   });
 
   it('uploads a file unchanged', async () => {
@@ -56,54 +67,66 @@ describe('proxyFetch', () => {
     });
   });
 
-  it('reports a redirect, an incomplete response and an unreachable server', async () => {
-    const fetchFile = await startStore((request, response) => {
-      if (request.url === '/cdn/moved') response.writeHead(302, { location: '/' }).end();
-      else response.writeHead(200, { 'content-length': 10 }).write('12345', () => response.destroy());
-    });
-    expect((await fetchFile('url=https://cdn.quon.test/moved')).status).toBe(502);
-    await expect(
-      fetchFile('url=https://cdn.quon.test/cut').then((response) => response.text()),
-    ).rejects.toThrow();
-
+  it('reports an unreachable server', async () => {
     const host = await startHost({ store: { host: '127.0.0.1', port: 1, tls: false } });
     const response = await fetch(`http://${host}/fetch?url=https://cdn.quon.test/`);
-    expect([response.status, await response.text()]).toEqual([502, 'Connection refused']);
+    expect(response.status).toBe(502);
+    expect(await response.text()).toBe('Connection refused');
   });
 
-  it('rejects invalid headers and continues to work', async () => {
-    const fetchFile = await startStore((_, response) => response.end('here'));
-    const refused = ['referer=%0a', 'user-agent=手机'].map((header) =>
-      fetchFile(`url=https://cdn.quon.test/&${header}`),
-    );
-    expect((await Promise.all(refused)).map(({ status }) => status)).toEqual([400, 400]);
-    expect(await (await fetchFile('url=https://cdn.quon.test/')).text()).toBe('here');
+  it('rejects a redirect, because the page would request its target from the host', async () => {
+    const fetchFile = await startStore((_, response) => response.writeHead(302, { location: '/' }).end());
+    expect((await fetchFile('url=https://cdn.quon.test/moved')).status).toBe(502);
   });
 
-  it('doesn’t serve uploaded files as scripts, styles, workers or frames', async () => {
-    const fetchFile = await startStore((_, response) => response.end('alert(1)'));
-    const statusAs = async (use: string) =>
-      (await fetchFile('url=https://cdn.quon.test/a.js', { headers: { 'sec-fetch-dest': use } })).status;
-    const uses = ['empty', 'image', 'script', 'style', 'worker', 'serviceworker', 'iframe', 'object'];
-    expect(await Promise.all(uses.map(statusAs))).toEqual([200, 200, 403, 403, 403, 403, 403, 403]);
+  it('breaks off the response if the server breaks it off', async () => {
+    const fetchFile = await startStore((_, response) => {
+      response.writeHead(200, { 'content-length': 10 }).write('12345', () => response.destroy());
+    });
+    const readFile = fetchFile('url=https://cdn.quon.test/cut').then((response) => response.text());
+    await expect(readFile).rejects.toThrow();
   });
+
+  it.each(['referer=%0a', 'user-agent=手机'])(
+    'rejects the invalid header %s and continues to work',
+    async (header) => {
+      const fetchFile = await startStore((_, response) => response.end('here'));
+      expect((await fetchFile(`url=https://cdn.quon.test/&${header}`)).status).toBe(400);
+      expect(await (await fetchFile('url=https://cdn.quon.test/')).text()).toBe('here');
+    },
+  );
+
+  it.each([
+    ['empty', 200],
+    ['image', 200],
+    ['script', 403],
+    ['style', 403],
+    ['worker', 403],
+    ['serviceworker', 403],
+    ['iframe', 403],
+    ['object', 403],
+  ])(
+    'answers a request for the destination "%s" with %i, because uploaded files must not run',
+    async (destination, status) => {
+      const fetchFile = await startStore((_, response) => response.end('alert(1)'));
+      const headers = { 'sec-fetch-dest': destination };
+      expect((await fetchFile('url=https://cdn.quon.test/a.js', { headers })).status).toBe(status);
+    },
+  );
 
   it('stops a download when the page cancels it', async () => {
-    const ended = new Promise((resolve) => {
-      startStore((_, response) => {
-        response.write('beginning');
-        once(response, 'close').then(resolve);
-      }).then(async (fetchFile) => {
-        const abort = new AbortController();
-        await fetchFile('url=https://cdn.quon.test/endless', { signal: abort.signal });
-        abort.abort();
-      });
-    });
-    await ended;
+    const server = createServer((_, response) => response.write('beginning'));
+    const host = await startHost({ store: await listen(server) });
+    const requested = once(server, 'request');
+    const abort = new AbortController();
+    await fetch(`http://${host}/fetch?url=https://cdn.quon.test/endless`, { signal: abort.signal });
+    const [, upstreamResponse] = (await requested) as [IncomingMessage, ServerResponse];
+    abort.abort();
+    await once(upstreamResponse, 'close');
   });
 });
 
-describe('upstreamAddress', () => {
+describe('upstreamUrl', () => {
   const simulated = readSettings({});
   const real = readSettings({ QUON_STORE: 'none', QUON_DOMAINS: 'quon.test, places.test' });
 
@@ -117,11 +140,11 @@ describe('upstreamAddress', () => {
     ['http://127.0.0.1:9000/control', undefined],
     ['file:///etc/passwd', undefined],
     ['', undefined],
-  ])('%s is served by %s', (address, expected) => {
-    expect(upstreamUrl(address, simulated)?.href).toBe(expected);
+  ])('requests %s from %s', (url, expected) => {
+    expect(upstreamUrl(url, simulated)?.href).toBe(expected);
   });
 
-  it('uses the real domain without a simulated server', () => {
+  it('requests the URL itself if there is no simulated server', () => {
     expect(upstreamUrl('https://places.test/v1?a=b', real)?.href).toBe('https://places.test/v1?a=b');
   });
 });

@@ -1,12 +1,14 @@
 import { expect, it } from 'vitest';
 import { readSettings } from './settings';
 
-it('uses TLS for servers on other machines unless the address says otherwise', () => {
-  const gateway = (text: string) => readSettings({ QUON_GATEWAY: text }).gateway;
-  expect(gateway('127.0.0.1:9090')).toEqual({ host: '127.0.0.1', port: 9090, tls: false });
-  expect(gateway('[::1]:9090')).toEqual({ host: '::1', port: 9090, tls: false });
-  expect(gateway('gateway.quon.test:9090')).toMatchObject({ tls: true });
-  expect(gateway('tcp://10.0.0.5:9090')).toMatchObject({ host: '10.0.0.5', tls: false });
+it.each([
+  ['without TLS', '127.0.0.1:9090', { host: '127.0.0.1', port: 9090, tls: false }],
+  ['without TLS', '[::1]:9090', { host: '::1', port: 9090, tls: false }],
+  ['with TLS', 'gateway.quon.test:9090', { host: 'gateway.quon.test', port: 9090, tls: true }],
+  ['without TLS', 'tcp://10.0.0.5:9090', { host: '10.0.0.5', port: 9090, tls: false }],
+  ['with TLS', 'tls://127.0.0.1:9090', { host: '127.0.0.1', port: 9090, tls: true }],
+])('connects %s to %s', (_, address, expected) => {
+  expect(readSettings({ QUON_GATEWAY: address }).gateway).toEqual(expected);
 });
 
 it.each([
@@ -14,6 +16,6 @@ it.each([
   [{ QUON_IM: 'http://im:5100' }, 'QUON_IM must be HOST:PORT'],
   [{ QUON_PORT: '80800' }, 'QUON_PORT needs a port up to 65535, not "80800"'],
   [{ QUON_PORT: 'http' }, 'QUON_PORT needs a port'],
-])('rejects %o with a clear message', (environment, message) => {
+])('explains what is wrong with %o', (environment, message) => {
   expect(() => readSettings(environment)).toThrow(message);
 });

@@ -32,22 +32,29 @@ describe('tunnelConnection', () => {
     expect(texts).toEqual(['0', '1000000', '1000001']);
   });
 
-  it('distinguishes connections that were refused, closed or lost', async () => {
-    const ending = await listen(net.createServer((socket) => socket.end('bye')));
-    const breaking = await listen(
-      net.createServer((socket) => setTimeout(() => socket.resetAndDestroy(), 20)),
-    );
-    const outcomes = [];
-    for (const server of [{ ...ending, port: 1 }, ending, breaking]) {
-      const { page, received } = await openTunnel(server);
+  describe('closes the WebSocket', () => {
+    const startServer = (onConnect: (socket: net.Socket) => void) => listen(net.createServer(onConnect));
+
+    async function closeEventFor(im: Upstream): Promise<{ code: number; reason: string; received: string }> {
+      const { page, received } = await openTunnel(im);
       const [code, reason] = await once(page, 'close');
-      outcomes.push([code, reason.toString(), Buffer.concat(received).toString()]);
+      return { code, reason: reason.toString(), received: Buffer.concat(received).toString() };
     }
-    expect(outcomes).toEqual([
-      [4000, 'Connection refused', ''],
-      [1000, '', 'bye'],
-      [4000, 'Connection reset', ''],
-    ]);
+
+    it('with an error if the server refuses the connection', async () => {
+      const server = { ...(await startServer(() => {})), port: 1 };
+      expect(await closeEventFor(server)).toMatchObject({ code: 4000, reason: 'Connection refused' });
+    });
+
+    it('with an error if the connection is lost', async () => {
+      const server = await startServer((socket) => setTimeout(() => socket.resetAndDestroy(), 20));
+      expect(await closeEventFor(server)).toMatchObject({ code: 4000, reason: 'Connection reset' });
+    });
+
+    it('normally if the server closes the connection, after delivering its data', async () => {
+      const server = await startServer((socket) => socket.end('bye'));
+      expect(await closeEventFor(server)).toEqual({ code: 1000, reason: '', received: 'bye' });
+    });
   });
 
   it('pauses a server that sends faster than the page reads', async () => {
@@ -78,23 +85,14 @@ describe('tunnelConnection', () => {
   }, 20_000);
 
   it('delivers what the page has sent before it closed', async () => {
-    const receivedText = new Promise<string>((resolve) => {
-      listen(
-        net.createServer((socket) => {
-          let text = '';
-          socket.on('data', (chunk) => {
-            text += chunk;
-          });
-          socket.on('end', () => resolve(text));
-        }),
-      ).then(async (server) => {
-        const { page } = await openTunnel(server);
-        await once(page, 'message');
-        page.send(Buffer.from('last words'));
-        page.close();
-      });
-    });
-    expect(await receivedText).toBe('last words');
+    const server = net.createServer({ allowHalfOpen: true });
+    const { page } = await openTunnel(await listen(server));
+    const [socket] = (await once(server, 'connection')) as [net.Socket];
+    await once(page, 'message');
+    page.send(Buffer.from('last words'));
+    page.close();
+    expect(Buffer.concat(await socket.toArray()).toString()).toBe('last words');
+    socket.end();
   });
 
   it('connects only to the server in the settings', async () => {
