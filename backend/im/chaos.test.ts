@@ -1,40 +1,86 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { Random } from '../seed/random';
 import { ChaosPhone, gatewayApi } from './chaosPhone';
 import { type ConnectionFault, FaultyProxy } from './faultyProxy';
 import { TestChats } from './testChats';
 
-const MESSAGES = 10_000;
-const PHOTO_EVERY = 20;
+const MESSAGES_PER_USER = 5000;
+const TOTAL_MESSAGES = 2 * MESSAGES_PER_USER;
+/** Every 20th message is a photo. */
+const PHOTO_INTERVAL = 20;
 /** How often failed messages are resent. A time limit instead would fail on slow machines. */
-const ROUNDS = 50;
+const MAX_RESEND_ROUNDS = 50;
 /** To repeat a failed run, set QUON_CHAOS to its seed. */
 const seed = Number(process.env.QUON_CHAOS) || Math.floor(Math.random() * 1e9);
 
+const isPhoto = (messageNumber: number) => messageNumber % PHOTO_INTERVAL === 0;
+
 let server: TestChats;
 let proxy: FaultyProxy;
-const phones: ChaosPhone[] = [];
+let random: Random;
+let areConnectionsFaulty: boolean;
+let annasPhone: ChaosPhone;
+let bensPhone: ChaosPhone;
 /** `clientMsgNo` of the messages that a user had to resend manually. */
-const resent = new Set<string>();
+let resent: Set<string>;
+
+beforeEach(async () => {
+  random = new Random(seed);
+  resent = new Set();
+  areConnectionsFaulty = true;
+  server = await TestChats.start();
+  const noFault: ConnectionFault = { bytesUntilFault: Number.POSITIVE_INFINITY, isSilent: false };
+  proxy = new FaultyProxy(server.address, () => (areConnectionsFaulty ? randomFault() : noFault));
+  const address = await proxy.listen();
+  const createPhone = () => {
+    const user = server.createUser();
+    const nextRandom = () => random.next();
+    return new ChaosPhone(user, address, gatewayApi(server, user.session, nextRandom), nextRandom);
+  };
+  annasPhone = createPhone();
+  bensPhone = createPhone();
+  await Promise.all([annasPhone.start(), bensPhone.start()]);
+});
 
 afterEach(async () => {
-  for (const phone of phones) phone.kill();
+  annasPhone.kill();
+  bensPhone.kill();
   await proxy.close();
   await server.end();
 });
 
 /** Most connections break after a while, some break during the handshake, and some go silent without closing. */
-function randomFault(random: Random): ConnectionFault {
+function randomFault(): ConnectionFault {
   const isEarly = random.next() < 0.2;
   return { bytesUntilFault: 1 + random.below(isEarly ? 600 : 200_000), isSilent: random.next() < 0.15 };
+}
+
+/** A message somewhere in the middle of those that a user sends. */
+const randomMessageNumber = () => 500 + random.below(MESSAGES_PER_USER - 1000);
+
+const letOthersRun = () => new Promise((resolve) => setImmediate(resolve));
+
+/** Sends all messages of a user. `afterMessage` is called with the number of each one. */
+async function sendAll(
+  phone: ChaosPhone,
+  partner: string,
+  afterMessage: (messageNumber: number) => Promise<void> | void,
+): Promise<void> {
+  for (let n = 1; n <= MESSAGES_PER_USER; n++) {
+    const words = `${phone.login.uid} ${n}`;
+    if (isPhoto(n)) await phone.sendPhoto(words, partner);
+    else await phone.sendText(words, partner);
+    await afterMessage(n);
+    if (n % 10 === 0) await letOthersRun();
+  }
 }
 
 /** Scrolls through the whole chat and resends what failed, as a user would once the connection is good again. */
 async function resendFailed(phone: ChaosPhone, partner: string): Promise<MessageRecord[]> {
   const chat = await phone.loadWholeChat(partner);
-  const failed = chat.filter((message) => message.status === MessageStatus.failed);
-  for (const message of failed) {
+  for (const message of chat) {
+    if (message.status !== MessageStatus.failed) continue;
     resent.add(message.clientMsgNo);
     await phone.im.messages.resend(message).catch(() => {});
   }
@@ -49,77 +95,62 @@ async function untilStable(count: () => number): Promise<void> {
   }
 }
 
-test(`10,000 messages, with a photo every 20, arrive exactly once and in order over unreliable connections (QUON_CHAOS=${seed})`, {
+test(`10,000 messages arrive exactly once and in order over unreliable connections (QUON_CHAOS=${seed})`, {
   timeout: 600_000,
 }, async () => {
-  const random = new Random(seed);
-  server = await TestChats.start();
-  let isFaulty = true;
-  const noFault: ConnectionFault = { bytesUntilFault: Number.POSITIVE_INFINITY, isSilent: false };
-  proxy = new FaultyProxy(server.address, () => (isFaulty ? randomFault(random) : noFault));
-  const address = await proxy.listen();
-  const [anna, ben] = [server.createUser(), server.createUser()];
-  for (const person of [anna, ben]) {
-    phones.push(
-      new ChaosPhone(
-        person,
-        address,
-        gatewayApi(server, person.session, () => random.next()),
-        () => random.next(),
-      ),
-    );
-  }
-  await Promise.all(phones.map((phone) => phone.start()));
-  const [a, b] = phones as [ChaosPhone, ChaosPhone];
+  const [anna, ben] = [annasPhone.login, bensPhone.login];
 
-  let restarts = Promise.resolve();
-  const write = async (phone: ChaosPhone, partner: string, killedAt: number, restartsAt: number[] = []) => {
-    for (let n = 1; n <= MESSAGES / 2; n++) {
-      const words = `${phone.login.uid} ${n}`;
-      await (n % PHOTO_EVERY === 0 ? phone.sendPhoto(words, partner) : phone.sendText(words, partner));
-      if (n === killedAt) {
-        phone.kill();
-        await phone.start();
-      }
-      if (restartsAt.includes(n)) restarts = restarts.then(() => server.restart());
-      // Give the other phone and the server time to run.
-      if (n % 10 === 0) await new Promise((resolve) => setImmediate(resolve));
-    }
+  // While both users write, the app is killed once on each phone, and the server restarts twice.
+  let serverRestarts = Promise.resolve();
+  const serverRestartsAt = [randomMessageNumber(), randomMessageNumber()];
+  const killAppAt = async (phone: ChaosPhone, killedAt: number, messageNumber: number) => {
+    if (messageNumber !== killedAt) return;
+    phone.kill();
+    await phone.start();
   };
-  const place = () => 500 + random.below(MESSAGES / 2 - 1000);
-  await Promise.all([write(a, ben.uid, place(), [place(), place()]), write(b, anna.uid, place())]);
-  await restarts;
-  isFaulty = false;
+  const [annasAppKilledAt, bensAppKilledAt] = [randomMessageNumber(), randomMessageNumber()];
+  await Promise.all([
+    sendAll(annasPhone, ben.uid, async (n) => {
+      await killAppAt(annasPhone, annasAppKilledAt, n);
+      if (serverRestartsAt.includes(n)) serverRestarts = serverRestarts.then(() => server.restart());
+    }),
+    sendAll(bensPhone, anna.uid, (n) => killAppAt(bensPhone, bensAppKilledAt, n)),
+  ]);
+  await serverRestarts;
+
+  // Once the connections are good again, the users resend all failed messages.
+  areConnectionsFaulty = false;
   proxy.breakAll();
-
   const { chats } = server.backend.messenger;
-  const room = chats.log.messagesIn(chats.roomOf(anna.uid, ben.uid));
-  const progress = () => room.length + a.announced.length + b.announced.length;
-  let seen: MessageRecord[][] = [];
+  const stored = chats.log.messagesIn(chats.roomOf(anna.uid, ben.uid));
+  const countProgress = () => stored.length + annasPhone.announced.length + bensPhone.announced.length;
   const isComplete = (chat: MessageRecord[]) =>
-    chat.length >= MESSAGES && chat.every((message) => message.status === MessageStatus.sent);
-  for (let round = 0; round < ROUNDS && !(seen.length > 0 && seen.every(isComplete)); round++) {
-    await untilStable(progress);
-    seen = await Promise.all([resendFailed(a, ben.uid), resendFailed(b, anna.uid)]);
+    chat.length >= TOTAL_MESSAGES && chat.every(({ status }) => status === MessageStatus.sent);
+  let [annasChat, bensChat]: [MessageRecord[], MessageRecord[]] = [[], []];
+  for (let round = 0; round < MAX_RESEND_ROUNDS; round++) {
+    await untilStable(countProgress);
+    annasChat = await resendFailed(annasPhone, ben.uid);
+    bensChat = await resendFailed(bensPhone, anna.uid);
+    if (isComplete(annasChat) && isComplete(bensChat)) break;
   }
 
-  const stored = room.map(({ seq, id, clientMsgNo }) => `${seq} ${id} ${clientMsgNo} ${MessageStatus.sent}`);
-  expect(stored).toHaveLength(MESSAGES);
-  for (const chat of seen) {
-    const lines = chat.map(
-      ({ messageSeq, messageId, clientMsgNo, status }) =>
-        `${messageSeq} ${messageId} ${clientMsgNo} ${status}`,
-    );
-    expect(lines).toEqual(stored);
-  }
-  for (const { announced, login } of phones) {
+  // Both phones and the server have the same messages in the same order. Short texts make failures readable.
+  expect(stored).toHaveLength(TOTAL_MESSAGES);
+  const storedOnServer = stored.map(({ seq, id, clientMsgNo }) => `${seq} ${id} ${clientMsgNo}`);
+  const storedOnPhone = (chat: MessageRecord[]) =>
+    chat.map(({ messageSeq, messageId, clientMsgNo }) => `${messageSeq} ${messageId} ${clientMsgNo}`);
+  expect(isComplete(annasChat)).toBe(true);
+  expect(isComplete(bensChat)).toBe(true);
+  expect(storedOnPhone(annasChat)).toEqual(storedOnServer);
+  expect(storedOnPhone(bensChat)).toEqual(storedOnServer);
+
+  for (const { announced, login } of [annasPhone, bensPhone]) {
     expect(new Set(announced).size).toBe(announced.length);
-    const own = room.filter((message) => message.from === login.uid && !resent.has(message.clientMsgNo));
-    const places = own.map((message) => Number(message.content.match(/ (\d+)"/)?.[1]));
+    const sentNumbers = stored
+      .filter(({ from, clientMsgNo }) => from === login.uid && !resent.has(clientMsgNo))
+      .map(({ content }) => Number(content.match(/ (\d+)"/)?.[1]));
     // Texts don't wait for photos, so only messages of the same kind arrive in the order in which they were sent.
-    for (const isPhoto of [true, false]) {
-      const ofKind = places.filter((place) => (place % PHOTO_EVERY === 0) === isPhoto);
-      expect(ofKind).toEqual([...ofKind].sort((one, other) => one - other));
-    }
+    for (const numbers of [sentNumbers.filter(isPhoto), sentNumbers.filter((n) => !isPhoto(n))])
+      expect(numbers).toEqual([...numbers].sort((one, other) => one - other));
   }
 });

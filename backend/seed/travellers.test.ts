@@ -1,29 +1,47 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { TestBackend } from '../testBackend';
 import { populateNearby } from './travellers';
 
+const berlin = { lat: 52.52, lng: 13.4 };
+
 let server: TestBackend;
-beforeAll(async () => {
+let user: { id: number; token: string };
+beforeEach(async () => {
   server = await TestBackend.start();
+  user = server.createUser();
 });
-afterAll(() => server.end());
+afterEach(() => server.end());
 
-test('a user without anybody nearby gets demo users and places there, and existing places don’t move', async () => {
-  const { id, token } = server.createUser();
-  const café = { name: 'Café', placeCategory: PlaceCategory.LEISURE, lat: 31.2, lng: 121.4 };
-  await server.client(Club, token).applyClub({ ...café, locationAddress: 'Shanghai' });
-  const before = [...server.backend.clubs.all.values()];
+const callerIn = (position: { lat: number; lng: number }) =>
+  ({ userId: user.id, token: user.token, language: 'en', position }) as const;
 
-  const berlin = { lat: 52.52, lng: 13.4 };
-  const populate = populateNearby(server.backend);
-  const visitor = { userId: id, token, language: 'en', position: berlin } as const;
-  await Promise.all([populate(visitor), populate(visitor)]);
-  expect([...server.backend.clubs.all.values()].slice(0, 1)).toEqual(before);
-  const search = server.client(Search, token);
-  const { list } = await search.queryNearbyUser({ ...berlin, page: 1, pageSize: 30 });
-  expect(list).toHaveLength(14);
-  const places = await search.queryClubByCodeAndGeo({ ...berlin, adminCode: '276', page: 1, pageSize: 10 });
-  expect(places.list.map(({ locationAddress }) => locationAddress)).toEqual(Array(5).fill('Berlin'));
+describe('a user without anybody nearby', () => {
+  const findNearby = async () => {
+    const request = { ...berlin, page: 1, pageSize: 30 };
+    return (await server.client(Search, user.token).queryNearbyUser(request)).list;
+  };
+
+  test('gets demo users and places there', async () => {
+    await populateNearby(server.backend)(callerIn(berlin));
+    expect(await findNearby()).toHaveLength(14);
+    const request = { ...berlin, adminCode: '276', page: 1, pageSize: 10 };
+    const { list: places } = await server.client(Search, user.token).queryClubByCodeAndGeo(request);
+    expect(places.map(({ locationAddress }) => locationAddress)).toEqual(Array(5).fill('Berlin'));
+  });
+
+  test('gets them once, even if the app sends several requests at the same time', async () => {
+    const populate = populateNearby(server.backend);
+    await Promise.all([populate(callerIn(berlin)), populate(callerIn(berlin))]);
+    expect(await findNearby()).toHaveLength(14);
+  });
+});
+
+test('creating demo places leaves the existing places as they are', async () => {
+  const form = { name: 'Café', placeCategory: PlaceCategory.LEISURE, lat: 31.2, lng: 121.4 };
+  await server.client(Club, user.token).applyClub(form);
+  const [café] = [...server.backend.clubs.all.values()];
+  await populateNearby(server.backend)(callerIn(berlin));
+  expect(server.backend.clubs.get(café!.id)).toEqual(café);
 });

@@ -1,38 +1,45 @@
 import sharp from 'sharp';
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { drawTile } from './drawTile';
 
-/** The colour of the map at a position without streets and names. */
-async function colourAt(lat: number, lng: number): Promise<string> {
+/** The colour of the map at a position, at a zoom level without streets and names. */
+async function colourAt({ lat, lng }: { lat: number; lng: number }): Promise<string> {
   const z = 5;
   const x = ((lng + 180) / 360) * 2 ** z;
   const y = ((1 - Math.asinh(Math.tan((lat * Math.PI) / 180)) / Math.PI) / 2) * 2 ** z;
-  const [column, row] = [Math.floor(x), Math.floor(y)];
-  const svg = drawTile({ style: 'light', z, x: column, y: row, language: 'zh', pixelRatio: 1 });
-  const spot = {
-    left: Math.floor((x - column) * 256),
-    top: Math.floor((y - row) * 256),
-    width: 1,
-    height: 1,
-  };
-  const pixel = await sharp(Buffer.from(svg)).removeAlpha().extract(spot).raw().toBuffer();
+  const tileX = Math.floor(x);
+  const tileY = Math.floor(y);
+  const svg = drawTile({ style: 'light', z, x: tileX, y: tileY, language: 'zh', pixelRatio: 1 });
+  const pixel = await sharp(Buffer.from(svg))
+    .removeAlpha()
+    .extract({
+      left: Math.floor((x - tileX) * 256),
+      top: Math.floor((y - tileY) * 256),
+      width: 1,
+      height: 1,
+    })
+    .raw()
+    .toBuffer();
   return `#${pixel.toString('hex')}`;
 }
 
-it('land that crosses the date line doesn’t spread along its latitude', async () => {
-  const [land, sea] = ['#eaeff6', '#b7d9f7'];
-  const spots = {
-    lapland: [67.4, 26.6],
-    chukotka: [66.6, -174],
-    fiji: [-16.6, 179.3],
-    norwegianSea: [67.5, 2],
-  };
-  const colours = await Promise.all(Object.values(spots).map(([lat, lng]) => colourAt(lat!, lng!)));
-  expect(colours).toEqual([land, land, land, sea]);
-});
+describe('drawTile', () => {
+  const LAND = '#eaeff6';
+  const SEA = '#b7d9f7';
 
-it('a city has names in its outskirts too, because markers hide its centre', () => {
-  const outskirts = drawTile({ style: 'light', z: 10, x: 856, y: 419, language: 'en', pixelRatio: 1 });
-  const quarterName = '#56647d';
-  expect(outskirts).toContain(quarterName);
+  // An outline that jumps from 180 to -180 degrees would cover the whole latitude with land.
+  it.each([
+    { place: 'Lapland', position: { lat: 67.4, lng: 26.6 }, colour: LAND },
+    { place: 'Chukotka, beyond the date line', position: { lat: 66.6, lng: -174 }, colour: LAND },
+    { place: 'Fiji, at the date line', position: { lat: -16.6, lng: 179.3 }, colour: LAND },
+    { place: 'the sea at the latitude of Chukotka', position: { lat: 67.5, lng: 2 }, colour: SEA },
+  ])('draws $place in the right colour', async ({ position, colour }) => {
+    expect(await colourAt(position)).toBe(colour);
+  });
+
+  it('names quarters in the outskirts of a city, because markers hide the centre', () => {
+    const outskirts = drawTile({ style: 'light', z: 10, x: 856, y: 419, language: 'en', pixelRatio: 1 });
+    const colourOfQuarterNames = '#56647d';
+    expect(outskirts).toContain(colourOfQuarterNames);
+  });
 });
