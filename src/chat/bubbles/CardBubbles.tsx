@@ -42,7 +42,7 @@ export const LocationBubble = observer(function LocationBubble({
   );
 });
 
-/** The user's contact details in another app. A tap copies them. */
+/** The sender's contact details in another app. A tap copies them. */
 export const ContactCardBubble = observer(function ContactCardBubble({
   content,
 }: BubbleProps<ContactContent>) {

@@ -80,8 +80,8 @@ export async function choosePhotoToSwap(services: RequiredServices, id = ''): Pr
 async function openCamera(services: RequiredServices): Promise<MessageContent[]> {
   const taken = await captureWithCamera(services, { allowVideo: true });
   if (!taken) return [];
-  if (taken.kind === 'image') return [photo(taken)];
-  return taken.duration > MAX_VIDEO_SECONDS ? cutVideo(taken) : [videoOf(taken)];
+  if (taken.kind === 'image') return [photoContent(taken)];
+  return taken.duration > MAX_VIDEO_SECONDS ? trimVideo(taken) : [videoContent(taken)];
 }
 
 /**
@@ -94,14 +94,16 @@ async function openAlbum(
 ): Promise<MessageContent[]> {
   const picked = await pickImages(services, { max: MAX_FILES_AT_ONCE, allowVideo: true, files });
   const [first] = picked;
-  if (!first || picked.length > 1) return picked.map(photo);
-  if (first.kind === 'video') return cutVideo(first);
+  if (!first || picked.length > 1) return picked.map(photoContent);
+  if (first.kind === 'video') return trimVideo(first);
   const shown = await previewImage({ picture: first, canBeSnap: offersSnap });
   if (!shown) return [];
-  return [shown.isSnap ? FlameContent.create({ localPath: shown.picture.path }) : photo(shown.picture)];
+  return [
+    shown.isSnap ? FlameContent.create({ localPath: shown.picture.path }) : photoContent(shown.picture),
+  ];
 }
 
-async function cutVideo(asset: GalleryAsset): Promise<MessageContent[]> {
+async function trimVideo(asset: GalleryAsset): Promise<MessageContent[]> {
   const video = (await openNamedRoute('/other_common_video_edit', { asset }))?.video;
   if (!video) return [];
   const { videoUrl, videoDuration: second, coverUrl, coverWidth, coverHeight } = video;
@@ -110,7 +112,13 @@ async function cutVideo(asset: GalleryAsset): Promise<MessageContent[]> {
   ];
 }
 
-const videoOf = ({ path: localPath, thumbnail: coverLocalPath, duration, width, height }: GalleryAsset) =>
+const videoContent = ({
+  path: localPath,
+  thumbnail: coverLocalPath,
+  duration,
+  width,
+  height,
+}: GalleryAsset) =>
   VideoContent.create({
     localPath,
     second: Math.max(duration, 1),
@@ -135,5 +143,5 @@ async function choosePlace(services: RequiredServices): Promise<MessageContent[]
   return [LocationContent.create({ lng, lat, name: name || t('places'), address: address || t('location') })];
 }
 
-const photo = ({ width, height, path: localPath, thumbnail: coverLocalPath }: GalleryAsset) =>
+const photoContent = ({ width, height, path: localPath, thumbnail: coverLocalPath }: GalleryAsset) =>
   ImageContent.create({ width, height, localPath, coverLocalPath });

@@ -70,7 +70,7 @@ const Block = observer(function Block({ chat, block, previous }: BlockProps) {
   const lastOfPrevious = previous?.clientMsgNos.at(-1);
   return (
     // Screen readers announce new messages, but not those that appear because the user scrolls.
-    <div className={styles.block} data-block aria-live={block.isNews ? undefined : 'off'}>
+    <div className={styles.block} data-block aria-live={block.isLive ? undefined : 'off'}>
       {clientMsgNos.map((clientMsgNo, index) => (
         <Item
           key={clientMsgNo}

@@ -13,7 +13,7 @@ export class MessageBlock {
   constructor(
     public clientMsgNos: readonly string[],
     /** Whether the messages arrived while the chat was open. */
-    readonly isNews = false,
+    readonly isLive = false,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -141,28 +141,27 @@ export class ChatMessages {
     }
   }
 
-  /** Whether the message is already in the right order. */
+  /** Whether the message is still in the right order with its neighbours. */
   private isInPlace(message: MessageRecord): boolean {
-    let isFound = false;
-    const before = this.findLast((other) => {
-      if (isFound || compareOrder(other, message) < 0) return true;
-      isFound = other.clientMsgNo === message.clientMsgNo;
-      return false;
-    });
-    return isFound && (!before || compareOrder(before, message) < 0);
+    const { all } = this;
+    const index = all.findLastIndex(({ clientMsgNo }) => clientMsgNo === message.clientMsgNo);
+    const [previous, next] = [all[index - 1], all[index + 1]];
+    const isAfterPrevious = !previous || compareOrder(previous, message) < 0;
+    const isBeforeNext = !next || compareOrder(message, next) <= 0;
+    return isAfterPrevious && isBeforeNext;
   }
 
   private insert(message: MessageRecord): void {
     const { clientMsgNo } = message;
-    const before = this.findLast((other) => compareOrder(other, message) < 0)?.clientMsgNo;
-    if (before === undefined) {
+    const previous = this.findLast((other) => compareOrder(other, message) < 0)?.clientMsgNo;
+    if (previous === undefined) {
       this.blocks = [new MessageBlock([clientMsgNo]), ...this.blocks];
       return;
     }
-    const block = this.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(before))!;
-    const index = block.clientMsgNos.indexOf(before) + 1;
+    const block = this.blocks.findLast(({ clientMsgNos }) => clientMsgNos.includes(previous))!;
+    const index = block.clientMsgNos.indexOf(previous) + 1;
     const isNewest = index === block.clientMsgNos.length && block === this.blocks.at(-1);
-    if (isNewest && (!block.isNews || block.clientMsgNos.length >= BLOCK_SIZE)) {
+    if (isNewest && (!block.isLive || block.clientMsgNos.length >= BLOCK_SIZE)) {
       this.blocks = [...this.blocks, new MessageBlock([clientMsgNo], true)];
     } else {
       block.clientMsgNos = block.clientMsgNos.toSpliced(index, 0, clientMsgNo);

@@ -121,7 +121,7 @@ export class ChatModel implements OpenChat, PageController {
     return [
       lifecycle.whileVisible(() => void this.refreshPartner()),
       ...this.composer.chatDraft.ready(),
-      autorun(() => isGroup && void im.users.loadSoon(this.authors.all)),
+      autorun(() => isGroup && void im.users.loadSoon(this.authors.imUids)),
       ...this.readReceipts.start(),
       when(() => this.readReceipts.isPageShown === true, this.start),
     ];

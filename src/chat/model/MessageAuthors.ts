@@ -72,7 +72,7 @@ export class MessageAuthors {
   }
 
   /** The IM uids of all authors. */
-  get all(): string[] {
+  get imUids(): string[] {
     const clientMsgNos = this.messages.blocks.flatMap((block) => block.clientMsgNos);
     return [...new Set(clientMsgNos.map((clientMsgNo) => this.messages.peek(clientMsgNo).fromUid))];
   }

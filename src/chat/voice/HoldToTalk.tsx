@@ -14,7 +14,7 @@ export const HoldToTalk = observer(function HoldToTalk({ voice }: { voice: Voice
   useEffect(prepareToRecord, []);
   useEffect(() => () => void voice.interrupt(), [voice]);
   const isKey = ({ key }: KeyboardEvent) => key === ' ' || key === 'Enter';
-  const finger = useHold({
+  const holdHandlers = useHold({
     onStart: ({ clientY }) => {
       start.current = clientY;
       void voice.hold();
@@ -29,7 +29,7 @@ export const HoldToTalk = observer(function HoldToTalk({ voice }: { voice: Voice
         type="button"
         className={styles.button}
         data-testid="hold_to_talk"
-        {...finger}
+        {...holdHandlers}
         onContextMenu={(event) => event.preventDefault()}
         onKeyDown={(event) => isKey(event) && !event.repeat && void voice.hold()}
         onKeyUp={(event) => isKey(event) && void voice.release()}

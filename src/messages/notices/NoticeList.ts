@@ -29,13 +29,13 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
   constructor(
     private readonly services: Services,
     /** The account's switch for notifications of this kind. */
-    private readonly wantedBy: NoticeSwitch,
+    private readonly notificationSwitch: NoticeSwitch,
     private readonly pages: Pages<Item>,
   ) {
     this.list = new PagedList({ ...pages, load: (last) => this.load(last) });
     this.im = imOf(services);
     this.switches = switchesOf(services);
-    this.channel = { channelId: noticeChannels[wantedBy], channelType: ChannelType.person };
+    this.channel = { channelId: noticeChannels[notificationSwitch], channelType: ChannelType.person };
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -53,12 +53,12 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
   }
 
   get isMuted(): boolean | undefined {
-    const isWanted = this.switches.isOn(this.wantedBy);
+    const isWanted = this.switches.isOn(this.notificationSwitch);
     return isWanted === undefined ? undefined : !isWanted;
   }
 
   mute(isMuted: boolean): void {
-    this.switches.turn(this.wantedBy, !isMuted);
+    this.switches.turn(this.notificationSwitch, !isMuted);
   }
 
   togglePanel(): void {

@@ -69,7 +69,7 @@ export class Replies implements PageController {
     void this.mutationQueue.mutate(commentId ? 'commentLike' : 'like', commentId || postId, true, false);
   }
 
-  /** The user may have liked the reply after the list was requested or cached. */
+  /** Keeps the user's own like if it is newer than the server's value. */
   private reconcileLike({ postId, commentId, isLiking }: SdReply, requestedAt: number): boolean {
     return commentId
       ? this.mutationQueue.reconcile('commentLike', commentId, isLiking, requestedAt)
@@ -81,7 +81,7 @@ export class Replies implements PageController {
   }
 }
 
-/** A notice may be about a comment, or about a post itself. */
+/** Identifies the comment or post that a notice is about. */
 const subjectOf = ({ postId, commentId }: Partial<SdReply>) =>
   commentId ? `comment ${commentId}` : `post ${postId}`;
 
