@@ -1,101 +1,112 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { InputPanels } from './InputPanels';
 import { PhoneKeyboard } from './PhoneKeyboard';
 
-const FULL_HEIGHT = 812;
+const WINDOW_HEIGHT = 812;
+const KEYBOARD_HEIGHT = 300;
 
-/** `resize` changes the height of the window, as an opening keyboard does. */
 function open({ isTouch = true } = {}) {
   const draft = new RichInputState();
   const keyboard = new PhoneKeyboard();
   const panels = new InputPanels(draft, keyboard);
-  const resize = (height: number, width = 375) =>
-    keyboard.onWindow({ width, height, isInputFocused: draft.isFocused, isTouch });
-  resize(FULL_HEIGHT);
-  return { draft, keyboard, panels, resize };
+  /** On a phone, an open keyboard makes the window smaller. */
+  const setKeyboardOpen = (isOpen: boolean) =>
+    keyboard.onWindow({
+      width: 375,
+      height: isOpen ? WINDOW_HEIGHT - KEYBOARD_HEIGHT : WINDOW_HEIGHT,
+      isInputFocused: draft.isFocused,
+      isTouch,
+    });
+  setKeyboardOpen(false);
+  return { draft, keyboard, panels, setKeyboardOpen };
 }
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('the chat input shows at most one of the keyboard, the emoji panel and the functions panel', () => {
-  const { draft, panels } = open();
-  panels.toggle('emoji');
-  panels.toggle('functions');
-  expect([panels.panel, draft.isFocused]).toEqual(['functions', false]);
-  panels.toggle('functions');
-  expect([panels.panel, draft.isFocused]).toEqual([undefined, true]);
-  panels.toggle('emoji');
-  expect([panels.panel, draft.isFocused]).toEqual(['emoji', false]);
-  // The user taps the text field.
-  draft.focus();
-  expect(panels.panel).toBeUndefined();
-  draft.blur();
-  expect(panels.panel).toBeUndefined();
+describe('on a phone', () => {
+  it('a panel replaces the keyboard', () => {
+    const { draft, panels } = open();
+    draft.focus();
+    panels.toggle('emoji');
+    expect(panels.panel).toBe('emoji');
+    expect(draft.isFocused).toBe(false);
+  });
+
+  it('a panel replaces the other panel', () => {
+    const { panels } = open();
+    panels.toggle('emoji');
+    panels.toggle('functions');
+    expect(panels.panel).toBe('functions');
+  });
+
+  it.each(['a second tap on its button', 'a tap on the text field'])(
+    'the keyboard replaces a panel after %s',
+    (tap) => {
+      const { draft, panels } = open();
+      panels.toggle('emoji');
+      if (tap === 'a tap on the text field') draft.focus();
+      else panels.toggle('emoji');
+      expect(panels.panel).toBeUndefined();
+      expect(draft.isFocused).toBe(true);
+    },
+  );
+
+  it('a closed panel stays closed when the text field loses the focus', () => {
+    const { draft, panels } = open();
+    panels.toggle('emoji');
+    draft.focus();
+    draft.blur();
+    expect(panels.panel).toBeUndefined();
+  });
+
+  it('the input bar stays in place when the keyboard and the panels replace each other', () => {
+    const { draft, keyboard, panels, setKeyboardOpen } = open();
+    const heightBelowBar = () => (panels.reservesSpace ? keyboard.lastHeight : keyboard.currentHeight);
+    draft.focus();
+    setKeyboardOpen(true);
+    expect(heightBelowBar()).toBe(KEYBOARD_HEIGHT);
+    const steps: [string, () => void][] = [
+      ['the emoji panel opens', () => panels.toggle('emoji')],
+      ['the keyboard has closed', () => setKeyboardOpen(false)],
+      ['the user taps the text field', () => draft.focus()],
+      ['the keyboard has opened', () => setKeyboardOpen(true)],
+      ['some time has passed', () => vi.runAllTimers()],
+      ['the functions panel opens', () => panels.toggle('functions')],
+      ['the keyboard has closed again', () => setKeyboardOpen(false)],
+    ];
+    for (const [name, run] of steps) {
+      run();
+      expect(heightBelowBar(), name).toBe(KEYBOARD_HEIGHT);
+    }
+    panels.close();
+    expect(heightBelowBar()).toBe(0);
+  });
+
+  it('the input bar moves down after a while if no on-screen keyboard replaces the panel', () => {
+    const { draft, panels } = open();
+    panels.toggle('emoji');
+    draft.focus();
+    expect(panels.reservesSpace).toBe(true);
+    vi.runAllTimers();
+    expect(panels.reservesSpace).toBe(false);
+  });
 });
 
-it('the chat input stays in place when the keyboard and the panels replace each other', () => {
-  const { draft, keyboard, panels, resize } = open();
-  const below = () => {
-    const { currentHeight, lastHeight = 0 } = keyboard;
-    return currentHeight + (panels.reservesSpace ? lastHeight - currentHeight : 0);
-  };
-  draft.focus();
-  resize(FULL_HEIGHT - 300);
-  const heights = [below()];
-  const turns = [
-    () => panels.toggle('emoji'),
-    () => resize(FULL_HEIGHT),
-    () => draft.focus(),
-    () => resize(FULL_HEIGHT - 300),
-    () => vi.runAllTimers(),
-    () => panels.toggle('functions'),
-    () => resize(FULL_HEIGHT),
-  ];
-  for (const turn of turns) {
-    turn();
-    heights.push(below());
-  }
-  expect(new Set(heights)).toEqual(new Set([300]));
-  panels.close();
-  expect(below()).toBe(0);
-});
+describe('on a desktop', () => {
+  it('the text field keeps the focus while a panel is open', () => {
+    const { draft, panels } = open({ isTouch: false });
+    panels.toggle('emoji');
+    panels.toggle('functions');
+    expect(panels.panel).toBe('functions');
+    expect(draft.isFocused).toBe(true);
+  });
 
-it('the chat input moves down when a panel closes and no on-screen keyboard opens', () => {
-  const desktop = open({ isTouch: false });
-  desktop.panels.toggle('emoji');
-  desktop.panels.toggle('emoji');
-  expect(desktop.panels.reservesSpace).toBe(false);
-
-  const phone = open();
-  phone.panels.toggle('emoji');
-  phone.draft.focus();
-  expect(phone.panels.reservesSpace).toBe(true);
-  vi.runAllTimers();
-  expect(phone.panels.reservesSpace).toBe(false);
-});
-
-it('the text field keeps the focus while a panel is open on a desktop', () => {
-  const { draft, panels } = open({ isTouch: false });
-  panels.toggle('emoji');
-  expect([panels.panel, draft.isFocused]).toEqual(['emoji', true]);
-  panels.toggle('functions');
-  expect([panels.panel, draft.isFocused]).toEqual(['functions', true]);
-});
-
-it('PhoneKeyboard ignores split screen, rotation and the height of suggestion bars', () => {
-  const { draft, keyboard, resize } = open();
-  // Split screen.
-  resize(400);
-  expect(keyboard.currentHeight).toBe(0);
-  draft.focus();
-  resize(150);
-  expect(keyboard.currentHeight).toBe(250);
-  // Landscape.
-  resize(375, 812);
-  expect(keyboard.currentHeight).toBe(0);
-  // A suggestion bar doesn't change the height for panels.
-  resize(330, 812);
-  expect([keyboard.currentHeight, keyboard.lastHeight]).toEqual([45, 250]);
+  it('the input bar moves down as soon as a panel closes', () => {
+    const { panels } = open({ isTouch: false });
+    panels.toggle('emoji');
+    panels.toggle('emoji');
+    expect(panels.reservesSpace).toBe(false);
+  });
 });

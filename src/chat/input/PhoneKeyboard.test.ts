@@ -1,0 +1,34 @@
+import { describe, expect, it } from 'vitest';
+import { PhoneKeyboard } from './PhoneKeyboard';
+
+const portrait = { width: 375, height: 812, isInputFocused: false, isTouch: true };
+
+describe('PhoneKeyboard', () => {
+  it('measures how much the window shrinks while the text field has the focus', () => {
+    const keyboard = new PhoneKeyboard();
+    keyboard.onWindow(portrait);
+    keyboard.onWindow({ ...portrait, isInputFocused: true, height: 512 });
+    expect(keyboard.currentHeight).toBe(300);
+    keyboard.onWindow(portrait);
+    expect(keyboard.currentHeight).toBe(0);
+    expect(keyboard.lastHeight).toBe(300);
+  });
+
+  it.each([
+    ['split screen', { height: 400 }],
+    ['a rotation', { width: 812, height: 375, isInputFocused: true }],
+  ])('ignores a lower window after %s', (_, changes) => {
+    const keyboard = new PhoneKeyboard();
+    keyboard.onWindow(portrait);
+    keyboard.onWindow({ ...portrait, ...changes });
+    expect(keyboard.currentHeight).toBe(0);
+  });
+
+  it("doesn't use the height of a suggestion bar for panels", () => {
+    const keyboard = new PhoneKeyboard();
+    keyboard.onWindow(portrait);
+    keyboard.onWindow({ ...portrait, isInputFocused: true, height: 767 });
+    expect(keyboard.currentHeight).toBe(45);
+    expect(keyboard.lastHeight).toBeUndefined();
+  });
+});
