@@ -88,7 +88,8 @@ export class Inbox {
 
   /** Stores the chat's packed history. Must run before anything reads, counts or clears its messages. */
   unpackHistory(channel: ChannelKey): void {
-    this.saveMessages(this.packed.take(channel), new Arrivals());
+    const messages = this.packed.take(channel);
+    if (messages.length > 0) this.saveMessages(messages, new Arrivals());
   }
 
   /** Keeps the history for later, and returns only the last visible message for the chat list. */
