@@ -7,16 +7,22 @@ interface EarlierPost {
   content: string;
   postId: number;
   type: PostType;
+  /** Set if a comment was published, not the post itself. */
   commentId?: number;
 }
 
 /**
  * Tells the user that a post or comment was published although the server's answer got lost. The user has
- * changed or discarded its draft since, so they must decide whether to keep the published version. The dialog
- * can't be overlooked: only its buttons close it.
+ * changed or discarded the draft since, so they must decide whether to keep the published version.
  */
 export async function showAlreadyPublished({ content, postId, type, commentId }: EarlierPost): Promise<void> {
-  const texts = { title: t('earlierPostFound'), confirmText: t('viewDetails'), cancelText: t('gotIt') };
-  if (await showConfirmDialog({ ...texts, content, barrierDismissible: false }))
-    void openPostPage(postId, type, commentId);
+  const wantsDetails = await showConfirmDialog({
+    title: t('earlierPostFound'),
+    content,
+    confirmText: t('viewDetails'),
+    cancelText: t('gotIt'),
+    // Only the buttons close the dialog, so that the user can't overlook it.
+    barrierDismissible: false,
+  });
+  if (wantsDetails) void openPostPage(postId, type, commentId);
 }

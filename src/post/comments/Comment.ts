@@ -11,8 +11,9 @@ export interface Comment
     'author' | 'content' | 'image' | 'mentions' | 'releaseTime' | 'ipRegion' | 'like' | 'likeCount'
   > {
   readonly id: number;
-  /** The author of the comment that a reply responds to. Undefined if it's the reply's own author. */
+  /** For replies: the author of the comment that the reply responds to. Undefined if people reply to themselves. */
   readonly replyTo?: CommentAuthor;
+  /** Whether the author of the post likes the comment. Undefined for replies. */
   readonly likedByAuthor?: boolean;
   readonly isDeleted: boolean;
 }
@@ -28,7 +29,7 @@ export function createReply({ subCommentId: id, user: author, replyUser, ...info
   return { ...info, id, author, replyTo, isDeleted: false };
 }
 
-/** Stores each comment and reply that the app has loaded once, by id. Threads and drafts hold only ids. */
+/** Returns the store that holds each loaded comment and reply once, by id. Threads and drafts hold only ids. */
 export const commentStoreOf = sessionScoped(
   (services) =>
     new EntityStore<number, Comment>(mutationQueueOf(services), {

@@ -53,10 +53,10 @@ interface CommentScrollerProps extends Pick<CommentsProps, 'comments'> {
   children: ReactNode;
 }
 
-/** Scrolls a list of comments together with the post above it. Loads more comments near its end. */
+/** Scrolls the comments together with the post above them, and loads more comments near the end. */
 export const CommentScroller = observer(function CommentScroller(props: CommentScrollerProps) {
   const { more, loadMore, loaded, empty, items } = props.comments.list;
-  // The comments keep the scroll position themselves.
+  // A list with comments restores its scroll position itself.
   useScrollAnchor(props.ref, items.length > 0 ? () => {} : undefined);
   return (
     <RefreshListView

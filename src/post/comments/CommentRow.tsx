@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef } from 'react';
+import { type RefObject, useEffect, useRef } from 'react';
 import { isUnderReview } from '@/app/addresses';
 import { t } from '@/app/texts/texts';
 import { LikeButton } from '@/feed/cards/LikeButton';
@@ -35,16 +35,8 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
   const { comment, comments, panel, isReply = false } = props;
   const { id, author, replyTo } = comment;
   const people = usePeople();
-  const posts = usePostStore();
-  const isOwnPost = people.get(posts.post(comments.postId)?.authorId ?? 0).isSelf;
-  const isLikedByAuthor = isOwnPost && !isReply ? comment.like : comment.likedByAuthor;
   const row = useRef<HTMLElement>(null);
-  const isScrollTarget = comments.scrollTargetId === id;
-  useEffect(() => {
-    if (!isScrollTarget) return;
-    scrollIntoView(row.current!);
-    comments.clearScrollTarget();
-  }, [comments, isScrollTarget]);
+  useScrollToTarget(row, comments, id);
   return (
     <article
       ref={row}
@@ -79,27 +71,45 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
             </p>
           )}
           {comment.image && <CommentPicture comment={comment} />}
-          <footer className={styles.actions}>
-            <LikeButton
-              className={styles.action}
-              isSmall
-              isLiked={comment.like}
-              count={comment.likeCount}
-              iconSize={14}
-              onClick={() => comments.like(comment)}
-            >
-              {comment.likeCount ? formatCount(comment.likeCount) : t('likeButton')}
-            </LikeButton>
-            <span className={styles.action}>
-              <Icon name="assets/images/icon_comment_18.svg" width={14} />
-              {t('reply')}
-            </span>
-          </footer>
-          {isLikedByAuthor && <span className={styles.tag}>{t('likedByAuthor')}</span>}
+          <CommentActions comment={comment} comments={comments} />
+          {!isReply && <LikedByAuthorTag comment={comment} comments={comments} />}
         </div>
       </div>
     </article>
   );
+});
+
+type CommentPartProps = Pick<CommentRowProps, 'comment' | 'comments'>;
+
+const CommentActions = observer(function CommentActions({ comment, comments }: CommentPartProps) {
+  const { like, likeCount } = comment;
+  return (
+    <footer className={styles.actions}>
+      <LikeButton
+        className={styles.action}
+        isSmall
+        isLiked={like}
+        count={likeCount}
+        iconSize={14}
+        onClick={() => comments.like(comment)}
+      >
+        {likeCount ? formatCount(likeCount) : t('likeButton')}
+      </LikeButton>
+      {/* Not a button: the whole row opens the reply panel. */}
+      <span className={styles.action}>
+        <Icon name="assets/images/icon_comment_18.svg" width={14} />
+        {t('reply')}
+      </span>
+    </footer>
+  );
+});
+
+const LikedByAuthorTag = observer(function LikedByAuthorTag({ comment, comments }: CommentPartProps) {
+  const posts = usePostStore();
+  const isOwnPost = posts.people.get(posts.post(comments.postId)?.authorId ?? 0).isSelf;
+  // On the user's own post, the tag appears as soon as they like the comment.
+  const isLikedByAuthor = isOwnPost ? comment.like : comment.likedByAuthor;
+  return isLikedByAuthor && <span className={styles.tag}>{t('likedByAuthor')}</span>;
 });
 
 /** The author, time and region of a comment, and a menu. */
@@ -150,6 +160,15 @@ const CommentPicture = observer(function CommentPicture({ comment }: { comment: 
     />
   );
 });
+
+function useScrollToTarget(row: RefObject<HTMLElement | null>, comments: PostComments, commentId: number) {
+  const isScrollTarget = comments.scrollTargetId === commentId;
+  useEffect(() => {
+    if (!isScrollTarget) return;
+    scrollIntoView(row.current!);
+    comments.clearScrollTarget();
+  }, [row, comments, isScrollTarget]);
+}
 
 /** The browser's own `scrollIntoView` would also scroll the page while it slides in. */
 function scrollIntoView(row: HTMLElement): void {

@@ -5,6 +5,14 @@ import type { EntityStore } from '@/app/sync/EntityStore';
 import { nextTimestamp } from '@/app/sync/logicalClock';
 import { type Comment, createComment, createReply } from './Comment';
 
+interface ThreadReply {
+  info: CommentInfo;
+  /** The logical time of the request that `info` comes from. */
+  requestedAt: number;
+  /** The user's own replies from before the request. `info` contains only the first replies, so they may be missing. */
+  ownReplyIds: readonly number[];
+}
+
 /**
  * A comment with its replies. The server sends the first replies with the comment, and the others in pages.
  */
@@ -15,26 +23,22 @@ export class CommentThread {
   replies: readonly number[];
   /** The number of all replies on the server, loaded or not. */
   readonly replyCount: number;
+  readonly requestedAt: number;
   /** Whether more replies are being loaded. */
   isLoading = false;
   /** The cursor of the next page of replies. Undefined after the last page. */
   private nextCursor?: number = 0;
 
   constructor(
-    private readonly postId: number,
-    info: CommentInfo,
-    /** The logical time of the request that `info` comes from. */
-    readonly requestedAt: number,
     private readonly comments: EntityStore<number, Comment>,
-    /**
-     * The user's own replies that the server knew at that time. `info` may contain only the replies above
-     * them.
-     */
-    syncedReplyIds: readonly number[],
+    private readonly postId: number,
+    { info, requestedAt, ownReplyIds }: ThreadReply,
   ) {
     this.id = info.commentId;
+    this.requestedAt = requestedAt;
     comments.merge(this.id, createComment(info), requestedAt);
-    this.replies = [...new Set([...syncedReplyIds, ...this.mergeReplies(info.subList, requestedAt)])];
+    const firstReplyIds = this.mergeReplies(info.subList, requestedAt);
+    this.replies = [...new Set([...ownReplyIds, ...firstReplyIds])];
     this.replyCount = info.subCount;
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -43,7 +47,7 @@ export class CommentThread {
     return this.nextCursor !== undefined && this.replyCount > this.replies.length;
   }
 
-  /** If the request fails, the next call requests the same page. */
+  /** Loads the next page of replies. If the request fails, the next call requests the same page. */
   async loadMore(): Promise<void> {
     if (this.isLoading || !this.hasMore) return;
     this.isLoading = true;
@@ -58,15 +62,16 @@ export class CommentThread {
 
   /** Loads more pages until there are `count` replies, or until a page fails or adds none. */
   async loadAtLeast(count: number): Promise<void> {
-    let previousCount = -1;
-    while (this.replies.length > previousCount && this.replies.length < count) {
-      previousCount = this.replies.length;
+    let hasLoadedReplies = true;
+    while (hasLoadedReplies && this.replies.length < count) {
+      const countBefore = this.replies.length;
       await this.loadMore();
+      hasLoadedReplies = this.replies.length > countBefore;
     }
   }
 
   /**
-   * Searches the pages that aren't loaded yet for a reply, and adds it above the others. Returns false if
+   * Searches for a reply in the pages that aren't loaded yet, and adds it above the others. Resolves to false if
    * there is no such reply, or if `isNeeded` becomes false meanwhile.
    */
   async findReply(replyId: number, isNeeded: () => boolean): Promise<boolean> {

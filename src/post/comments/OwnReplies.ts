@@ -8,7 +8,7 @@ import type { Comment } from './Comment';
 interface OwnReply {
   id: number;
   threadId: number;
-  /** Logical time. Responses to older requests don't contain the reply. */
+  /** The logical time when the reply was sent. Responses to earlier requests don't contain it. */
   addedAt: number;
   /** Milliseconds since 1970. */
   writtenAt: number;
@@ -39,8 +39,8 @@ export class OwnReplies {
   }
 
   /**
-   * Updates texts such as "5 min ago". The server sends them only for the first replies of a thread, and these
-   * replies may not be among them.
+   * Updates texts such as "5 min ago". A refresh doesn't do this for all replies, because the server sends only
+   * the first ones with each comment.
    */
   updateTimes(threadId: number): void {
     for (const { id, writtenAt } of this.in(threadId))

@@ -1,16 +1,22 @@
 import { Code, ConnectError } from '@connectrpc/connect';
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { Comment as CommentService, Post as PostService } from '@/api/schema/gen/feed/v1/feed_pb';
+import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
+import { MUTATION_DEBOUNCE_MS } from '@/app/sync/MutationQueue';
 import {
   author,
+  COMMENT_COUNT,
   commentInfos,
   commentService,
   failRequest,
-  guest,
+  NEW_COMMENT_ID,
+  NEWEST_COMMENT_ID,
   openLoadedPost,
   openTestPost,
+  POST_ID,
   replyInfos,
+  self,
   setUpPostTests,
 } from '../openTestPost';
 import { PostDetailController } from '../page/PostDetailController';
@@ -18,7 +24,14 @@ import { FastReply } from '../reply/FastReply';
 
 setUpPostTests();
 
-describe('loading comments', () => {
+/** Fake methods of a server where the newest comment has these replies. As usual, a list contains only two of them. */
+const serviceWithReplies = (replies: readonly object[]) => ({
+  getCommentList: () => ({
+    list: [{ ...commentInfos[0]!, subCount: replies.length, subList: replies.slice(0, 2) }],
+  }),
+});
+
+describe('the list of comments', () => {
   it('loads page by page without gaps or repeated comments, even if a page fails once', async () => {
     const getCommentList = vi.fn(commentService.getCommentList!);
     const { list, commentIds } = await openLoadedPost({ service: { getCommentList } });
@@ -31,7 +44,7 @@ describe('loading comments', () => {
     expect(list.more).toBe('ended');
   });
 
-  it('loads all replies of a comment in pages, and keeps them after a refresh', async () => {
+  it('loads the replies to a comment page by page, even if a page fails once', async () => {
     const getCommentSubList = vi.fn(commentService.getCommentSubList!);
     const { list } = await openLoadedPost({ service: { getCommentSubList } });
     const thread = list.items[0]!;
@@ -39,306 +52,272 @@ describe('loading comments', () => {
     expect(thread.replies).toHaveLength(10);
     getCommentSubList.mockImplementationOnce(failRequest);
     await thread.loadMore();
-    expect([thread.replies.length, thread.hasMore]).toEqual([10, true]);
+    expect(thread.replies).toHaveLength(10);
+    expect(thread.hasMore).toBe(true);
     await thread.loadMore();
-    const allReplies = replyInfos.map(({ subCommentId }) => subCommentId);
-    expect(thread.replies).toEqual(allReplies);
+    expect(thread.replies).toEqual(replyInfos.map(({ subCommentId }) => subCommentId));
     expect(thread.hasMore).toBe(false);
-    await list.refetchLoaded();
-    expect(list.items[0]!.replies).toEqual(allReplies);
   });
 
-  it('is retried together with the post after a failure, and reloads as many comments as before', async () => {
-    let isDown = true;
-    const { page, list } = await openTestPost({
+  it('still contains all loaded replies after a refresh', async () => {
+    const { list } = await openLoadedPost();
+    await list.items[0]!.loadMore();
+    await list.items[0]!.loadMore();
+    await list.refetchLoaded();
+    expect(list.items[0]!.replies).toEqual(replyInfos.map(({ subCommentId }) => subCommentId));
+  });
+});
+
+describe('when the server is unreachable, the list of comments', () => {
+  async function openPostWithoutServer() {
+    const server = { isDown: true };
+    const opened = await openTestPost({
       backEnd: (router) => {
         router.service(PostService, {
-          getDetail: () => (isDown ? failRequest() : { sourceId: 10, author }),
+          getDetail: () => (server.isDown ? failRequest() : { sourceId: POST_ID, author }),
         });
         router.service(CommentService, {
           getCommentList: (request, context) =>
-            isDown ? failRequest() : commentService.getCommentList!(request, context),
+            server.isDown ? failRequest() : commentService.getCommentList!(request, context),
         });
       },
     });
+    const { page, list } = opened;
     const waitForFailure = () =>
-      vi.waitFor(() => expect([page.hasFailed, list.failed]).toEqual([true, true]));
-    const recover = async () => {
-      isDown = false;
+      vi.waitFor(() => {
+        expect(page.hasFailed).toBe(true);
+        expect(list.failed).toBe(true);
+      });
+    const retryPost = async () => {
+      server.isDown = false;
       await page.loadDetail();
-      await vi.waitFor(() => expect([list.failed, list.more]).toEqual([false, 'idle']));
+      await vi.waitFor(() => expect(list).toMatchObject({ failed: false, more: 'idle' }));
     };
     await waitForFailure();
-    await recover();
+    return { ...opened, server, waitForFailure, retryPost };
+  }
+
+  it('is retried together with the post', async () => {
+    const { list, retryPost } = await openPostWithoutServer();
+    await retryPost();
     expect(list.items).toHaveLength(20);
-    await list.loadMore();
-    isDown = true;
-    await Promise.all([page.loadDetail(), list.refetchLoaded()]);
-    await waitForFailure();
-    await recover();
-    expect(list.items).toHaveLength(40);
   });
 
-  it.each([
-    ['first', 1],
-    ['second', 2],
-  ])('a pending %s page does not undo a like or hide a new reply', async (_, pendingPage) => {
+  it('contains as many comments after the retry as before the failure', async () => {
+    const { server, page, list, waitForFailure, retryPost } = await openPostWithoutServer();
+    await retryPost();
+    await list.loadMore();
+    server.isDown = true;
+    await Promise.all([page.loadDetail(), list.refetchLoaded()]);
+    await waitForFailure();
+    await retryPost();
+    expect(list.items).toHaveLength(40);
+  });
+});
+
+describe.each([
+  { pendingPage: 'first', loadedPages: 0 },
+  { pendingPage: 'second', loadedPages: 1 },
+])('when the user likes and replies while the $pendingPage page is being refetched', ({ loadedPages }) => {
+  it('the response does not undo the like or hide the reply', async () => {
     const getCommentList = vi.fn(commentService.getCommentList!);
     const likeComment = vi.fn(() => ({}));
     const opened = await openLoadedPost({ service: { getCommentList, likeComment } });
     const { comments, list, commentAt, repliesToFirst, sendComment } = opened;
-    for (let page = 1; page < pendingPage; page++) {
+    for (let page = 0; page < loadedPages; page++) {
       await list.loadMore();
       getCommentList.mockImplementationOnce(commentService.getCommentList!);
     }
-    let respond: (() => void) | undefined;
-    getCommentList.mockImplementationOnce(async (request, context) => {
-      await new Promise<void>((resolve) => {
-        respond = resolve;
-      });
-      return commentService.getCommentList!(request, context);
+    const delay = createDeferred();
+    const delayedResponse = vi.fn(async (...args: Parameters<typeof getCommentList>) => {
+      await delay.promise;
+      return commentService.getCommentList!(...args);
     });
+    getCommentList.mockImplementationOnce(delayedResponse);
     const refetched = list.refetchLoaded();
-    await vi.waitFor(() => expect(respond).toBeDefined());
+    await vi.waitFor(() => expect(delayedResponse).toHaveBeenCalled());
+
     const [previousThread] = list.items;
     comments.like(commentAt(0));
     await sendComment('是的', commentAt(0));
-    await vi.advanceTimersByTimeAsync(2000);
+    await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);
     await vi.waitFor(() => expect(likeComment).toHaveBeenCalled());
-    respond!();
+    delay.resolve();
     await refetched;
+
     const [thread] = list.items;
     expect(thread).not.toBe(previousThread);
     expect(commentAt(0).like).toBe(true);
     expect(repliesToFirst()[0]!.content).toBe('是的');
-    expect(comments.replyCountOf(thread!)).toBe(14);
+    expect(comments.replyCountOf(thread!)).toBe(replyInfos.length + 1);
   });
 });
 
-describe('opening a comment from a notice', () => {
-  it.each([
-    ['moves a comment of the second page to the top', 120, 120],
-    ['moves the comment above a loaded reply to the top', 212, 145],
-    ['moves the comment above a reply that must be searched for to the top', 201, 145],
-    ['leaves the order as it is if the comment is further down', 101, undefined],
-  ])('%s', async (_, commentId, topId) => {
-    const { comments, commentIds, calls } = await openLoadedPost({ commentId });
-    await vi.waitFor(() => expect(commentIds().length > 20 || comments.highlightedId).toBeTruthy());
-    await vi.waitFor(() => expect(comments.highlightedId).toBe(topId && commentId));
-    expect(commentIds()[0]).toBe(topId ?? 145);
-    expect(new Set(commentIds()).size).toBe(commentIds().length);
-    await vi.advanceTimersByTimeAsync(2000);
-    expect(comments.highlightedId).toBeUndefined();
-    // Replies are searched only if necessary: a busy post has hundreds of pages of them.
-    expect(calls.includes('GetCommentSubList')).toBe(commentId === 201);
-  });
-
-  it('moves the comment to the top even if the first request for the list fails', async () => {
-    const getCommentList = vi.fn(commentService.getCommentList!).mockImplementationOnce(failRequest);
-    const { list, commentIds } = await openTestPost({ commentId: 140, service: { getCommentList } });
-    await vi.waitFor(() => expect(list.failed).toBe(true));
-    await list.refresh();
-    await vi.waitFor(() => expect(commentIds()[0]).toBe(140));
-  });
-
-  it('highlights the comment only when the post has loaded as well', async () => {
-    let respond = () => {};
-    const response = new Promise<void>((resolve) => {
-      respond = resolve;
-    });
-    const { comments, list } = await openTestPost({
-      commentId: 140,
-      backEnd: (router) => {
-        router.service(PostService, { getDetail: () => response.then(() => ({ sourceId: 10, author })) });
-        router.service(CommentService, commentService);
-      },
-    });
-    await vi.waitFor(() => expect(list.loaded).toBe(true));
-    await vi.advanceTimersByTimeAsync(2000);
-    expect(comments.highlightedId).toBeUndefined();
-    respond();
-    await vi.waitFor(() => expect(comments.highlightedId).toBe(140));
-  });
-
-  it('shows a reply to the user’s new comment on the page that is still open', async () => {
-    const replies: object[] = [];
-    const infos = [{ commentId: 300, author: { userId: 7 }, subList: replies }, ...commentInfos.slice(0, 3)];
-    const { page, comments, list, sendComment } = await openLoadedPost({
-      service: { getCommentList: () => ({ list: infos }) },
-    });
-    await sendComment('早');
-    replies.push({ subCommentId: 400, user: author, content: '你也早' });
-    page.onReopen({ postId: 10, commentId: 400 });
-    await vi.waitFor(() => expect(comments.highlightedId).toBe(400));
-    expect(list.items.map(({ id, replies }) => [id, replies.length])).toEqual([
-      [300, 1],
-      [145, 0],
-      [144, 0],
-      [143, 0],
-    ]);
-  });
-
-  it('updates the likes of the user’s new reply on the page that is still open', async () => {
-    const replies: object[] = [];
-    const infos = [{ ...commentInfos[0], subCount: 1, subList: replies }];
-    const opened = await openLoadedPost({ service: { getCommentList: () => ({ list: infos }) } });
-    const { page, comments, commentAt, repliesToFirst, sendComment } = opened;
-    await sendComment('是的', commentAt(0));
-    replies.push({ subCommentId: 300, user: { userId: 7 }, content: '是的', likeCount: 1 });
-    page.onReopen({ postId: 10, commentId: 300 });
-    await vi.waitFor(() => expect(comments.highlightedId).toBe(300));
-    expect(repliesToFirst()).toMatchObject([{ id: 300, likeCount: 1 }]);
-  });
-
-  it('finds a reply further down although the user has deleted their own reply above it', async () => {
-    const replies: object[] = replyInfos.slice(0, 2);
-    const { page, comments, commentAt, repliesToFirst, sendComment } = await openLoadedPost({
-      service: {
-        deleteComment: () => ({}),
-        getCommentList: () => ({
-          list: [{ ...commentInfos[0], subCount: replies.length, subList: replies.slice(0, 2) }],
-        }),
-        getCommentSubList: () => ({ list: replies }),
-      },
-    });
-    await sendComment('是的', commentAt(0));
-    await comments.remove(repliesToFirst()[0]!);
-    replies.push({ subCommentId: 400, user: author, content: '你也早' });
-    page.onReopen({ postId: 10, commentId: 400 });
-    await vi.waitFor(() => expect(comments.highlightedId).toBe(400));
-  });
-});
-
-describe('replies of the user', () => {
-  it('a quick reply appears on the post’s page if that is still open below', async () => {
+describe('a quick reply', () => {
+  it('appears on the post’s page if that is still open below', async () => {
     const replies: object[] = [];
     const { page, services, repliesToFirst } = await openLoadedPost({
       service: {
-        getCommentList: () => ({
-          list: [{ ...commentInfos[0]!, subCount: replies.length, subList: replies }],
-        }),
+        ...serviceWithReplies(replies),
         publish({ content }) {
-          replies.push({ subCommentId: 300, content, user: { userId: 7 } });
-          return { commentId: 300 };
+          replies.push({ subCommentId: NEW_COMMENT_ID, content, user: self });
+          return { commentId: NEW_COMMENT_ID };
         },
       },
     });
-    void navigator.openLayer({ kind: 'page', view: () => null, props: { postId: 10 } });
+    void navigator.openLayer({ kind: 'page', view: () => null, props: { postId: POST_ID } });
     navigator.top!.controller('', () => page);
-    const reply = new FastReply(services, 10, 145, () => {});
+    const reply = new FastReply(services, POST_ID, NEWEST_COMMENT_ID, () => {});
     reply.write('七点出发');
     await reply.send();
     await vi.waitFor(() => expect(repliesToFirst()).toMatchObject([{ content: '七点出发' }]));
   });
 
-  it('a quick reply increases the number of comments on the post’s cards', async () => {
+  it('increases the number of comments on the post’s cards', async () => {
     const { services, commentCount } = await openLoadedPost();
-    const reply = new FastReply(services, 10, 145, () => {});
+    const reply = new FastReply(services, POST_ID, NEWEST_COMMENT_ID, () => {});
     reply.write('七点出发');
     await reply.send();
-    expect(commentCount()).toBe(59);
-  });
-
-  it('a new reply stays visible with its current age, even if the server sends only older replies', async () => {
-    const { list, commentAt, repliesToFirst, sendComment } = await openLoadedPost();
-    await sendComment('是的', commentAt(0));
-    const newReply = () => repliesToFirst()[0];
-    expect(newReply()).toMatchObject({ content: '是的', releaseTime: '刚刚' });
-    const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 5 * 3_600_000);
-    await list.refetchLoaded();
-    now.mockRestore();
-    expect(newReply()).toMatchObject({ content: '是的', releaseTime: '5小时前' });
-  });
-
-  it('the button for more replies appears only if there are more, after the user has added and deleted some', async () => {
-    const replies = replyInfos.slice(0, 3);
-    const createThread = () => ({
-      ...commentInfos[0]!,
-      subCount: replies.length,
-      subList: replies.slice(0, 2),
-    });
-    const opened = await openLoadedPost({
-      service: { getCommentList: () => ({ list: [createThread()] }) },
-    });
-    const { comments, list, commentAt, repliesToFirst, commentCount, sendComment } = opened;
-    const hasMore = () => list.items[0]!.hasMore;
-    await comments.remove(repliesToFirst()[0]!);
-    expect(hasMore()).toBe(true);
-
-    replies.splice(0, 1);
-    await list.refetchLoaded();
-    await sendComment('是的', commentAt(0));
-    replies.push({ subCommentId: 300, user: guest });
-    await list.refetchLoaded();
-    expect([repliesToFirst().length, hasMore()]).toEqual([3, false]);
-
-    // The post had 58 comments. One was deleted and one added, and now the comment goes with its three
-    // replies.
-    await comments.remove(commentAt(0));
-    expect(commentCount()).toBe(54);
+    expect(commentCount()).toBe(COMMENT_COUNT + 1);
   });
 });
 
-describe('deleting and liking comments', () => {
-  it('deleting a comment lowers the number of comments by one, and by one for each of its replies', async () => {
-    const { comments, commentIds, commentCount, commentAt, repliesToFirst } = await openLoadedPost();
+it('a new reply stays visible with its current age, even if the server sends only older replies', async () => {
+  const { list, commentAt, repliesToFirst, sendComment } = await openLoadedPost();
+  await sendComment('是的', commentAt(0));
+  const newReply = () => repliesToFirst()[0];
+  expect(newReply()).toMatchObject({ content: '是的', releaseTime: '刚刚' });
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 5 * 3_600_000);
+  onTestFinished(() => now.mockRestore());
+  await list.refetchLoaded();
+  expect(newReply()).toMatchObject({ content: '是的', releaseTime: '5小时前' });
+});
+
+describe('the button for more replies', () => {
+  it('stays after the user has deleted a loaded reply, if another one isn’t loaded', async () => {
+    const { comments, list, repliesToFirst } = await openLoadedPost({
+      service: serviceWithReplies(replyInfos.slice(0, 3)),
+    });
     await comments.remove(repliesToFirst()[0]!);
-    expect([repliesToFirst().length, commentCount()]).toEqual([1, 57]);
-    await comments.remove(commentAt(0));
-    expect([commentIds()[0], commentCount()]).toEqual([144, 44]);
+    expect(list.items[0]!.hasMore).toBe(true);
   });
 
-  it('a like that the server refuses is rolled back', async () => {
+  it('disappears once all replies are loaded, including the user’s own new one', async () => {
+    const replies: object[] = replyInfos.slice(0, 2);
+    const { list, commentAt, repliesToFirst, sendComment } = await openLoadedPost({
+      service: serviceWithReplies(replies),
+    });
+    await sendComment('是的', commentAt(0));
+    replies.push({ subCommentId: NEW_COMMENT_ID, user: self });
+    await list.refetchLoaded();
+    expect(repliesToFirst()).toHaveLength(3);
+    expect(list.items[0]!.hasMore).toBe(false);
+  });
+});
+
+describe('deleting', () => {
+  it('a reply lowers the number of comments by one', async () => {
+    const { comments, commentCount, repliesToFirst } = await openLoadedPost();
+    await comments.remove(repliesToFirst()[0]!);
+    expect(repliesToFirst()).toHaveLength(1);
+    expect(commentCount()).toBe(COMMENT_COUNT - 1);
+  });
+
+  it('a comment lowers the number of comments also by the number of its replies', async () => {
+    const { comments, commentIds, commentCount, commentAt } = await openLoadedPost();
+    await comments.remove(commentAt(0));
+    expect(commentIds()[0]).toBe(NEWEST_COMMENT_ID - 1);
+    expect(commentCount()).toBe(COMMENT_COUNT - 1 - replyInfos.length);
+  });
+
+  it('a comment also subtracts the reply that the user has just added to it', async () => {
+    const replies: object[] = replyInfos.slice(0, 3);
+    const { comments, list, commentAt, repliesToFirst, commentCount, sendComment } = await openLoadedPost({
+      service: serviceWithReplies(replies),
+    });
+    await comments.remove(repliesToFirst()[0]!);
+    replies.shift();
+    await list.refetchLoaded();
+    await sendComment('是的', commentAt(0));
+    replies.push({ subCommentId: NEW_COMMENT_ID, user: self });
+    await list.refetchLoaded();
+    expect(commentCount()).toBe(COMMENT_COUNT);
+    await comments.remove(commentAt(0));
+    expect(commentCount()).toBe(COMMENT_COUNT - 1 - replies.length);
+  });
+
+  it('a comment is still possible after a refresh has replaced it', async () => {
+    const { comments, list, commentIds, commentCount, commentAt } = await openLoadedPost();
+    const comment = commentAt(1);
+    await list.refresh();
+    await comments.remove(comment);
+    expect(commentIds().slice(0, 2)).toEqual([145, 143]);
+    expect(commentCount()).toBe(COMMENT_COUNT - 1);
+  });
+});
+
+describe('a like of a comment', () => {
+  const liked = { like: true, likeCount: 1 };
+
+  it('is rolled back if the server refuses it', async () => {
     const { comments, commentAt } = await openLoadedPost({ service: { likeComment: failRequest } });
     comments.like(commentAt(0));
-    expect(commentAt(0)).toMatchObject({ like: true, likeCount: 1 });
-    await vi.advanceTimersByTimeAsync(2000);
+    expect(commentAt(0)).toMatchObject(liked);
+    await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);
     await vi.waitFor(() => expect(commentAt(0)).toMatchObject({ like: false, likeCount: 0 }));
   });
 
-  it('a comment disappears if the server reports it as deleted when the user likes it or replies to it', async () => {
-    let infos = commentInfos.slice(0, 5);
-    const throwNotFound = () => {
-      throw new ConnectError('该评论已删除', Code.NotFound);
-    };
-    const service = {
-      getCommentList: () => ({ list: infos }),
-      likeComment: throwNotFound,
-      publish: throwNotFound,
-    };
-    const opened = await openLoadedPost({ commentId: 143, service });
-    const { comments, commentIds, commentAt, sendComment } = opened;
-    await vi.waitFor(() => expect(commentIds()[0]).toBe(143));
-    infos = infos.filter(({ commentId }) => commentId !== 143);
+  it('stays during a refresh while it is pending', async () => {
+    const { comments, list, commentAt } = await openLoadedPost();
     comments.like(commentAt(0));
-    await vi.advanceTimersByTimeAsync(2000);
-    await vi.waitFor(() => expect(commentIds()).toEqual([145, 144, 142, 141]));
-
-    infos = infos.slice(1);
-    await sendComment('是的', commentAt(0));
-    await vi.waitFor(() => expect(commentIds()).toEqual([144, 142, 141]));
+    await list.refresh();
+    expect(commentAt(0)).toMatchObject(liked);
   });
 
-  it('a like given right before the page closes is visible when the page opens again', async () => {
+  it('is visible when the page opens again right after it', async () => {
     const { comments, page, services, commentAt, repliesToFirst } = await openLoadedPost({ commentId: 201 });
     await vi.waitFor(() => expect(comments.highlightedId).toBe(201));
     comments.like(commentAt(0));
     comments.like(repliesToFirst()[0]!);
     page.close();
-    const { comments: reopened } = new PostDetailController(services, { postId: 10 });
+    const { comments: reopened } = new PostDetailController(services, { postId: POST_ID });
     await reopened.start(201);
     const thread = reopened.list.items[0]!;
-    for (const comment of [reopened.comment(thread), reopened.repliesOf(thread)[0]])
-      expect(comment).toMatchObject({ like: true, likeCount: 1 });
+    expect(reopened.comment(thread)).toMatchObject(liked);
+    expect(reopened.repliesOf(thread)[0]).toMatchObject(liked);
+  });
+});
+
+describe('a comment that was deleted on the server', () => {
+  const failWithNotFound = () => {
+    throw new ConnectError('该评论已删除', Code.NotFound);
+  };
+
+  async function openPostWithDeletedComment(deletedId: number) {
+    let infos = commentInfos.slice(0, 5);
+    const opened = await openLoadedPost({
+      commentId: 143,
+      service: {
+        getCommentList: () => ({ list: infos }),
+        likeComment: failWithNotFound,
+        publish: failWithNotFound,
+      },
+    });
+    await vi.waitFor(() => expect(opened.commentIds()).toEqual([143, 145, 144, 142, 141]));
+    infos = infos.filter(({ commentId }) => commentId !== deletedId);
+    return opened;
+  }
+
+  it('disappears when the user likes it, even if it was moved to the top', async () => {
+    const { comments, commentIds, commentAt } = await openPostWithDeletedComment(143);
+    comments.like(commentAt(0));
+    await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);
+    await vi.waitFor(() => expect(commentIds()).toEqual([145, 144, 142, 141]));
   });
 
-  it('a refresh keeps a pending like, and a comment from before the refresh can still be deleted', async () => {
-    const { comments, list, commentIds, commentCount, commentAt } = await openLoadedPost();
-    const [likedComment, deletedComment] = [commentAt(0), commentAt(1)];
-    comments.like(likedComment);
-    await list.refresh();
-    expect(commentAt(0)).toMatchObject({ like: true, likeCount: 1 });
-    await comments.remove(deletedComment);
-    expect([commentIds().slice(0, 2), commentCount()]).toEqual([[145, 143], 57]);
+  it('disappears when the user replies to it', async () => {
+    const { commentIds, commentAt, sendComment } = await openPostWithDeletedComment(145);
+    await sendComment('是的', commentAt(1));
+    await vi.waitFor(() => expect(commentIds()).toEqual([143, 144, 142, 141]));
   });
 });

@@ -1,13 +1,13 @@
 import { makeAutoObservable, runInAction, when } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
-import type { CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { CommentInfo, CommentSubInfo, GetCommentListReply } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Services } from '@/app/services';
 import type { EntityStore } from '@/app/sync/EntityStore';
 import { nextTimestamp } from '@/app/sync/logicalClock';
 import { MUTATION_DEBOUNCE_MS, type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
+import { type Page, PagedList, pagedListOptions } from '@/ui_kit/lists/PagedList';
 import { type Comment, commentStoreOf, createReply } from './Comment';
 import { CommentThread } from './CommentThread';
 import { OwnReplies } from './OwnReplies';
@@ -19,15 +19,15 @@ const HIGHLIGHT_MS = 2000;
 /** The comments of a post, for the post's page. */
 export class PostComments {
   readonly list: PagedList<CommentThread>;
-  /** The comment that the user has opened from a notice is highlighted for a moment. */
+  /** The comment that the user has opened from a notice. It is highlighted for a moment. */
   highlightedId?: number = undefined;
+  /** The list scrolls to this comment as soon as the comment is rendered. */
+  scrollTargetId?: number = undefined;
+  /** The comment from the notice while the app still searches for it. */
+  private searchedId?: number = undefined;
   /** Threads that are shown above all others: the user's new comments, and the one opened from a notice. */
   private topThreads: readonly CommentThread[] = [];
   private readonly ownReplies: OwnReplies;
-  /** The list scrolls to this comment as soon as it is rendered. */
-  scrollTargetId?: number = undefined;
-  /** The comment that the user has opened from a notice, until it is found. */
-  private requestedId?: number = undefined;
   private readonly posts: PostStore;
   private readonly mutationQueue: MutationQueue;
   private readonly comments: EntityStore<number, Comment>;
@@ -42,26 +42,7 @@ export class PostComments {
     this.mutationQueue = mutationQueueOf(services);
     this.comments = commentStoreOf(services);
     this.ownReplies = new OwnReplies(this.comments);
-    const options = pagedListOptions(
-      (last = 0) => FeedComment.getCommentList(postId, last),
-      ({ list, last }, cursor, requestedAt) => {
-        const hasNext = last !== 0 && list.length >= (cursor ? 1 : MIN_FULL_PAGE);
-        return {
-          items: list.map((info) => this.createThread(info, requestedAt)),
-          nextCursor: hasNext ? last : undefined,
-        };
-      },
-    );
-    this.list = new PagedList({
-      ...options,
-      load: async (cursor) => {
-        const page = await options.load(cursor);
-        await Promise.all(page?.items.map(this.restoreLoadedReplies) ?? []);
-        return page;
-      },
-      key: ({ id }) => id,
-      select: (threads) => this.selectThreads(threads),
-    });
+    this.list = this.createList();
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     this.stopLikeListener = this.mutationQueue.subscribe('commentLike', (commentId, _, isRolledBack) => {
       if (isRolledBack) void this.reloadAfterRefusedLike(commentId);
@@ -72,8 +53,26 @@ export class PostComments {
     return this.comments.get(id)!;
   }
 
+  /** Returns the loaded replies of a thread. The user's own new ones come first. */
   repliesOf(thread: CommentThread): Comment[] {
-    return this.replyIdsIn(thread).flatMap((id) => (this.isShown(id) ? this.comments.get(id)! : []));
+    const shownIds = this.replyIdsOf(thread).filter(this.isShown);
+    return shownIds.map((id) => this.comments.get(id)!);
+  }
+
+  /** Corrects the server's number by the replies that the user has written or deleted since the request. */
+  replyCountOf({ id, requestedAt, replyCount, replies }: CommentThread): number {
+    const unsynced = this.ownReplies.in(id).filter(({ addedAt }) => addedAt > requestedAt);
+    const deleted = replies.filter((replyId) => this.comments.get(replyId)!.isDeleted);
+    return replyCount + unsynced.length - deleted.length;
+  }
+
+  /** The thread that contains the scroll target. The list must render it, wherever the user has scrolled. */
+  get scrollTargetThread(): CommentThread | undefined {
+    return this.scrollTargetId ? this.findThread(this.scrollTargetId) : undefined;
+  }
+
+  clearScrollTarget(): void {
+    this.scrollTargetId = undefined;
   }
 
   /**
@@ -81,44 +80,13 @@ export class PostComments {
    * the comment is on the first two pages or a reply to a comment on them.
    */
   async start(commentId = 0): Promise<void> {
-    const { list } = this;
-    this.requestedId = commentId;
-    await list.start();
-    if (!commentId) return;
-    await this.waitUntilLoaded();
-    if (this.moveToTop(commentId)) return;
-    await list.loadMore();
-    await this.waitUntilLoaded();
-    if (this.moveToTop(commentId)) return;
-    await this.findInReplies(commentId);
+    this.searchedId = commentId;
+    await this.list.start();
+    if (commentId) await this.searchAndHighlight(commentId);
   }
 
-  /** Waits for the post and its comments. If a request has failed, this waits until a retry succeeds. */
-  private waitUntilLoaded(): Promise<void> {
-    const { list, posts, postId } = this;
-    return when(() => posts.post(postId) !== undefined && !list.failed && list.more !== 'loading');
-  }
-
-  private async findInReplies(replyId: number): Promise<void> {
-    // Newer comments have higher ids, and a reply is newer than its comment. Searching the other threads as
-    // well could load hundreds of pages.
-    const threads = this.list.items.filter(({ id }) => id < replyId);
-    const isNeeded = () => this.requestedId === replyId;
-    await Promise.all(
-      threads.map(async (thread) => {
-        if (await thread.findReply(replyId, isNeeded)) this.moveToTop(replyId);
-      }),
-    );
-  }
-
-  like(comment: Comment): void {
-    void this.mutationQueue.mutate(
-      'commentLike',
-      comment.id,
-      !comment.like,
-      comment.like,
-      MUTATION_DEBOUNCE_MS,
-    );
+  like({ id, like }: Comment): void {
+    void this.mutationQueue.mutate('commentLike', id, !like, like, MUTATION_DEBOUNCE_MS);
   }
 
   /**
@@ -135,47 +103,61 @@ export class PostComments {
   /** Adds the user's new reply to a comment or to another reply. */
   addReply(replyTo: Pick<Comment, 'id'>, info: CommentSubInfo): void {
     const reply = createReply(info);
-    const { id } = reply;
-    this.scrollTargetId = id;
-    this.comments.merge(id, reply);
-    const threadId = this.findThread(replyTo.id)?.id;
-    if (threadId) this.ownReplies.add(id, threadId);
+    this.scrollTargetId = reply.id;
+    this.comments.merge(reply.id, reply);
+    const thread = this.findThread(replyTo.id);
+    if (thread) this.ownReplies.add(reply.id, thread.id);
     this.posts.adjustCommentCount(this.postId, 1);
-  }
-
-  /** The thread that the list must render to scroll to a comment in it, wherever the user has scrolled. */
-  get scrollTargetThread(): CommentThread | undefined {
-    return this.scrollTargetId ? this.findThread(this.scrollTargetId) : undefined;
-  }
-
-  clearScrollTarget(): void {
-    this.scrollTargetId = undefined;
   }
 
   /** Deletes a comment with its replies, or a single reply. Resolves to false if the server refuses. */
   async remove({ id }: Comment): Promise<boolean> {
     const thread = this.findThread(id);
-    const count = thread?.id === id ? 1 + this.replyCountOf(thread) : 1;
+    const isReply = thread?.id !== id;
+    const count = isReply ? 1 : 1 + this.replyCountOf(thread);
     if (!(await this.mutationQueue.mutate('commentDeletion', id, true, false))) return false;
     this.posts.adjustCommentCount(this.postId, -count);
     return true;
   }
 
-  /** If the server refuses a like, the comment or the whole post may have been deleted. */
-  private async reloadAfterRefusedLike(commentId: number): Promise<void> {
-    const thread = this.findThread(commentId);
-    if (!thread) return;
-    void this.posts.loadDetail(this.postId, { silent: true });
-    if (!(await this.list.refetchLoaded())) return;
-    runInAction(() => {
-      this.topThreads = this.topThreads.filter(({ id }) => id !== thread.id);
+  close(): void {
+    this.searchedId = undefined;
+    clearTimeout(this.highlightTimer);
+    this.stopLikeListener();
+  }
+
+  private createList(): PagedList<CommentThread> {
+    const options = pagedListOptions(
+      (cursor = 0) => FeedComment.getCommentList(this.postId, cursor),
+      (reply, cursor, requestedAt) => this.readPage(reply, cursor === undefined, requestedAt),
+    );
+    return new PagedList({
+      ...options,
+      load: async (cursor) => {
+        const page = await options.load(cursor);
+        if (page) await Promise.all(page.items.map(this.restoreLoadedReplies));
+        return page;
+      },
+      key: ({ id }) => id,
+      select: (threads) => this.selectThreads(threads),
     });
   }
 
-  close(): void {
-    this.requestedId = undefined;
-    clearTimeout(this.highlightTimer);
-    this.stopLikeListener();
+  private readPage(
+    { list, last }: GetCommentListReply,
+    isFirst: boolean,
+    requestedAt: number,
+  ): Page<CommentThread, number> {
+    const minLength = isFirst ? MIN_FULL_PAGE : 1;
+    const hasNext = last !== 0 && list.length >= minLength;
+    const items = list.map((info) => this.createThread(info, requestedAt));
+    return { items, nextCursor: hasNext ? last : undefined };
+  }
+
+  /** After a refresh, a thread loads as many replies as the user had loaded before. */
+  private async restoreLoadedReplies(thread: CommentThread): Promise<void> {
+    const before = this.findThread(thread.id);
+    if (before) await thread.loadAtLeast(before.replies.length);
   }
 
   private selectThreads(threads: readonly CommentThread[]): CommentThread[] {
@@ -191,33 +173,56 @@ export class PostComments {
 
   private createThread(info: CommentInfo, requestedAt = nextTimestamp()): CommentThread {
     this.ownReplies.updateTimes(info.commentId);
-    const syncedReplies = this.ownReplies.in(info.commentId).filter(({ addedAt }) => addedAt <= requestedAt);
-    const syncedIds = syncedReplies.map(({ id }) => id);
-    return new CommentThread(this.postId, info, requestedAt, this.comments, syncedIds);
+    const earlierReplies = this.ownReplies.in(info.commentId).filter(({ addedAt }) => addedAt <= requestedAt);
+    const ownReplyIds = earlierReplies.map(({ id }) => id);
+    return new CommentThread(this.comments, this.postId, { info, requestedAt, ownReplyIds });
   }
 
-  private replyIdsIn({ id, replies }: CommentThread): number[] {
-    return [...new Set([...this.ownReplies.in(id).map((reply) => reply.id), ...replies])];
+  private replyIdsOf({ id, replies }: CommentThread): number[] {
+    const ownIds = this.ownReplies.in(id).map((reply) => reply.id);
+    return [...new Set([...ownIds, ...replies])];
   }
 
-  /** Corrects the server's number by the replies that the user has written or deleted since the request. */
-  replyCountOf({ id, requestedAt, replyCount, replies }: CommentThread): number {
-    const unsynced = this.ownReplies.in(id).filter(({ addedAt }) => addedAt > requestedAt);
-    const deleted = replies.filter((replyId) => this.comments.get(replyId)!.isDeleted);
-    return replyCount + unsynced.length - deleted.length;
+  /** Finds the thread that contains a comment or reply. */
+  private findThread(commentId: number): CommentThread | undefined {
+    return this.list.items.find(
+      (thread) => thread.id === commentId || this.replyIdsOf(thread).includes(commentId),
+    );
   }
 
-  /** After a refresh, a thread loads as many replies as the user had loaded before. */
-  private async restoreLoadedReplies(thread: CommentThread): Promise<void> {
-    const before = this.findThread(thread.id);
-    if (before) await thread.loadAtLeast(before.replies.length);
+  private async searchAndHighlight(commentId: number): Promise<void> {
+    await this.waitUntilLoaded();
+    if (this.highlight(commentId)) return;
+    await this.list.loadMore();
+    await this.waitUntilLoaded();
+    if (this.highlight(commentId)) return;
+    await this.searchInReplies(commentId);
   }
 
-  private moveToTop(commentId: number): boolean {
+  /** Waits for the post and its comments. If a request has failed, this waits until a retry succeeds. */
+  private async waitUntilLoaded(): Promise<void> {
+    const { list, posts, postId } = this;
+    await when(() => posts.post(postId) !== undefined && !list.failed && list.more !== 'loading');
+  }
+
+  private async searchInReplies(replyId: number): Promise<void> {
+    // Newer comments have higher ids, and a reply is newer than its comment. Searching the other threads as
+    // well could load hundreds of pages.
+    const threads = this.list.items.filter(({ id }) => id < replyId);
+    const isNeeded = () => this.searchedId === replyId;
+    await Promise.all(
+      threads.map(async (thread) => {
+        if (await thread.findReply(replyId, isNeeded)) this.highlight(replyId);
+      }),
+    );
+  }
+
+  /** Moves a loaded comment with its thread to the top and highlights it. Returns false if it isn't loaded. */
+  private highlight(commentId: number): boolean {
     const thread = this.findThread(commentId);
     if (!thread) return false;
     runInAction(() => {
-      this.requestedId = undefined;
+      this.searchedId = undefined;
       this.topThreads = [thread, ...this.topThreads.filter(({ id }) => id !== thread.id)];
       this.highlightedId = commentId;
       this.scrollTargetId = commentId;
@@ -231,9 +236,15 @@ export class PostComments {
     return true;
   }
 
-  private findThread(commentId: number): CommentThread | undefined {
-    return this.list.items.find(
-      (thread) => thread.id === commentId || this.replyIdsIn(thread).includes(commentId),
-    );
+  /** If the server refuses a like, the comment or the whole post may have been deleted. */
+  private async reloadAfterRefusedLike(commentId: number): Promise<void> {
+    const thread = this.findThread(commentId);
+    if (!thread) return;
+    void this.posts.loadDetail(this.postId, { silent: true });
+    if (!(await this.list.refetchLoaded())) return;
+    // The refetched list still contains the thread if it exists. `topThreads` would also keep a deleted one.
+    runInAction(() => {
+      this.topThreads = this.topThreads.filter(({ id }) => id !== thread.id);
+    });
   }
 }

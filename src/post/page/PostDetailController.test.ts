@@ -1,5 +1,5 @@
 import { Code, ConnectError } from '@connectrpc/connect';
-import { expect, it, onTestFinished, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import {
   Comment as CommentService,
   Post as PostService,
@@ -16,19 +16,20 @@ import {
   commentService,
   guest,
   openLoadedPost,
+  POST_ID,
   setUpPostTests,
-  type TestPostOptions,
 } from '../openTestPost';
 
 setUpPostTests();
 
 it('a post for followers and its comments load as soon as the user follows the author', async () => {
   const followedIds = new Set<number>();
-  const restricted = { sourceId: 10, author, visible: PostVisible.ONLY_FOLLOWERS };
-  const complete = { ...restricted, content: '早', commentCount: 58, isFollowing: true };
+  const restricted = { sourceId: POST_ID, author, visible: PostVisible.ONLY_FOLLOWERS };
+  const complete = { ...restricted, content: '早', isFollowing: true };
+  const isFollowing = () => followedIds.has(author.userId);
   const { page, list, services } = await openLoadedPost({
     backEnd: (router) => {
-      router.service(PostService, { getDetail: () => (followedIds.has(3) ? complete : restricted) });
+      router.service(PostService, { getDetail: () => (isFollowing() ? complete : restricted) });
       router.service(Relation, {
         follow: ({ sourceId }) => {
           followedIds.add(sourceId);
@@ -36,13 +37,14 @@ it('a post for followers and its comments load as soon as the user follows the a
         },
       });
       router.service(CommentService, {
-        getCommentList: () => ({ list: followedIds.has(3) ? commentInfos.slice(0, 3) : [] }),
+        getCommentList: () => ({ list: isFollowing() ? commentInfos.slice(0, 3) : [] }),
       });
     },
   });
   await vi.waitFor(() => expect(page.visibility).toBe('postHidden'));
-  void peopleOf(services).follow(3);
-  await vi.waitFor(() => expect([page.post?.content, list.items.length]).toEqual(['早', 3]));
+  void peopleOf(services).follow(author.userId);
+  await vi.waitFor(() => expect(page.post?.content).toBe('早'));
+  await vi.waitFor(() => expect(list.items).toHaveLength(3));
 });
 
 it('a post is hidden while the user blocks its author', async () => {
@@ -62,7 +64,7 @@ it('a post that the server hid because of a block is loaded again when the user 
       router.service(PostService, {
         getDetail() {
           if (isBlocked) throw new ConnectError('该动态不可见', Code.NotFound);
-          return { sourceId: 10, author, content: '早' };
+          return { sourceId: POST_ID, author, content: '早' };
         },
       });
       router.service(CommentService, commentService);
@@ -81,46 +83,65 @@ it('a post that the server hid because of a block is loaded again when the user 
   await vi.waitFor(() => expect(page.visibility).toBe('ok'));
 });
 
-it('an open post loads new comments and times after hours in the background and after a change of language', async () => {
-  let hours = 3;
-  const releaseTime = () => (texts.language === 'en' ? `${hours} hr ago` : `${hours}小时前`);
-  const infos = [{ commentId: 1, author: guest }];
-  const backEnd: TestPostOptions['backEnd'] = (router) => {
-    router.service(PostService, {
-      getDetail: () => ({ sourceId: 10, author, releaseTime: releaseTime() }),
+describe('an open post', () => {
+  /** Opens a post with a comment. The server sends their age in the language of the app. */
+  async function openAgingPost() {
+    const server = { ageInHours: 3, comments: [{ commentId: 1, author: guest }] };
+    const releaseTime = () =>
+      texts.language === 'en' ? `${server.ageInHours} hr ago` : `${server.ageInHours}小时前`;
+    const opened = await openLoadedPost({
+      backEnd: (router) => {
+        router.service(PostService, {
+          getDetail: () => ({ sourceId: POST_ID, author, releaseTime: releaseTime() }),
+        });
+        router.service(CommentService, {
+          getCommentList: () => ({
+            list: server.comments.map((comment) => ({ ...comment, releaseTime: releaseTime() })),
+          }),
+        });
+      },
     });
-    router.service(CommentService, {
-      getCommentList: () => ({ list: infos.map((info) => ({ ...info, releaseTime: releaseTime() })) }),
+    const { page, list, comments } = opened;
+    const shownTimes = () => ({
+      post: relativeTimeText(page.post?.releasedAt ?? ''),
+      comments: list.items.map((thread) => comments.comment(thread).releaseTime),
     });
-  };
-  const { page, list, comments, enterState } = await openLoadedPost({ backEnd });
-  const times = () => [
-    relativeTimeText(page.post?.releasedAt ?? ''),
-    ...list.items.map((thread) => comments.comment(thread).releaseTime),
-  ];
-  await vi.waitFor(() => expect(times()).toEqual(['3小时前', '3小时前']));
-  infos.unshift({ commentId: 2, author: guest });
-  hours = 12;
-  enterState('hidden');
-  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 9 * 60 * 60_000);
-  onTestFinished(() => now.mockRestore());
-  enterState('resumed');
-  await vi.waitFor(() => expect(times()).toEqual(['12小时前', '12小时前', '12小时前']));
-  await texts.use('en');
-  onTestFinished(() => texts.use('zh'));
-  await vi.waitFor(() => expect(times()).toEqual(['12 hr ago', '12 hr ago', '12 hr ago']));
+    await vi.waitFor(() => expect(shownTimes()).toEqual({ post: '3小时前', comments: ['3小时前'] }));
+    return { ...opened, server, shownTimes };
+  }
+
+  it('loads new comments and the current times when the user returns to the app after hours', async () => {
+    const { server, shownTimes, enterState } = await openAgingPost();
+    server.comments.unshift({ commentId: 2, author: guest });
+    server.ageInHours = 12;
+    enterState('hidden');
+    const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 9 * 60 * 60_000);
+    onTestFinished(() => now.mockRestore());
+    enterState('resumed');
+    await vi.waitFor(() =>
+      expect(shownTimes()).toEqual({ post: '12小时前', comments: ['12小时前', '12小时前'] }),
+    );
+  });
+
+  it('shows the times of its comments in the new language when the user changes the language', async () => {
+    const { shownTimes } = await openAgingPost();
+    onTestFinished(() => texts.use('zh'));
+    await texts.use('en');
+    await vi.waitFor(() => expect(shownTimes()).toEqual({ post: '3 hr ago', comments: ['3 hr ago'] }));
+  });
 });
 
 it('a post that its author has made private is removed from the footprints when it is loaded again', async () => {
-  let detail: object = { sourceId: 10, author, content: '早' };
-  const backEnd: TestPostOptions['backEnd'] = (router) => {
-    router.service(PostService, { getDetail: () => detail });
-    router.service(CommentService, commentService);
-  };
-  const { page, services } = await openLoadedPost({ backEnd });
+  let detail: object = { sourceId: POST_ID, author, content: '早' };
+  const { page, services } = await openLoadedPost({
+    backEnd: (router) => {
+      router.service(PostService, { getDetail: () => detail });
+      router.service(CommentService, commentService);
+    },
+  });
   const readContents = async () => (await readFootprints(services, 'post')).map(({ content }) => content);
   await vi.waitFor(async () => expect(await readContents()).toEqual(['早']));
-  detail = { sourceId: 10, author, visible: PostVisible.PRIVATE };
+  detail = { sourceId: POST_ID, author, visible: PostVisible.PRIVATE };
   await page.loadDetail();
   await vi.waitFor(async () => expect(await readContents()).toEqual([]));
 });

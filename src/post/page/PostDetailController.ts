@@ -16,11 +16,12 @@ import { PostComments } from '../comments/PostComments';
 import { CommentPanelController } from '../writing/CommentPanelController';
 
 /**
- * A post's page. The post itself is in `PostStore`, so data that a list has loaded is visible immediately.
+ * The page of a post. The post itself is in `PostStore`, so data that a list has loaded is visible immediately.
  */
 export class PostDetailController implements PageController {
   readonly comments: PostComments;
   readonly panel: CommentPanelController;
+  /** Whether the last request for the post has failed. */
   hasFailed = false;
   private readonly posts: PostStore;
 
@@ -43,21 +44,20 @@ export class PostDetailController implements PageController {
   }
 
   ready(): Disposer[] {
-    void this.restore();
+    void this.showCached();
     void this.loadDetail();
     void this.comments.start(this.props.commentId);
     return [
       ...this.panel.ready(),
-      // While the user blocks the author, or isn't allowed to see the post, the server sends neither text nor
-      // comments.
-      reaction(() => this.posts.expectedVisibility(this.props.postId), this.reloadWhenVisible),
+      // The server sends neither the text nor the comments of a post that the user may not see.
+      reaction(() => this.posts.expectedVisibility(this.props.postId), this.reloadIfVisible),
       // The server sends times as texts in the app's language.
       reaction(() => texts.language, this.refresh),
       this.services.device.lifecycle.afterLongAbsence(this.refresh),
     ];
   }
 
-  /** The user has opened a notice or a link to this post, so something may be newer than the loaded data. */
+  /** The user has opened a notice or a link to this post. What it announces may not be loaded yet. */
   onReopen({ commentId }: PageProps<'/community_post_image'>): void {
     if (!commentId) {
       this.refresh();
@@ -67,23 +67,13 @@ export class PostDetailController implements PageController {
     }
   }
 
-  private refresh(): void {
-    void this.loadDetail();
-    void this.comments.list.refetchLoaded();
+  close(): void {
+    this.comments.close();
   }
 
-  /**
-   * Runs when the user follows or unblocks the author. The server must know this before it sends the post.
-   */
-  private async reloadWhenVisible(visibility: Visibility): Promise<void> {
-    if (visibility !== 'ok') return;
-    await mutationQueueOf(this.services).flush('follow', 'block');
-    await Promise.all([this.loadDetail(), this.comments.list.refresh()]);
-  }
-
-  private async restore(): Promise<void> {
-    const cached = await cachedReply(() => FeedPost.getDetail(this.props.postId));
-    if (cached) this.posts.mergeCachedDetail(cached);
+  togglePostLike(): void {
+    const { post } = this;
+    if (post) this.posts.like(post.postId, !post.like);
   }
 
   async loadDetail(): Promise<void> {
@@ -92,20 +82,34 @@ export class PostDetailController implements PageController {
     runInAction(() => {
       this.hasFailed = !hasResponse;
     });
-    const { post, services, comments, posts } = this;
+    const { post, comments } = this;
     if (!hasResponse || !post || this.visibility !== 'ok') return;
     // If the comments have failed too, the reason was probably the same connection problem.
     if (comments.list.failed) void comments.list.refetchLoaded();
+    await this.updateFootprint(post);
+  }
+
+  /** The footprints page shows stored copies of posts, so restricted posts must not be among them. */
+  private async updateFootprint(post: Post): Promise<void> {
+    const { posts, services } = this;
     if (posts.isCacheable(post.visible, post.authorId)) await saveBrowsingHistory(services, post);
     else await removeFootprint(services, 'post', post.postId);
   }
 
-  togglePostLike(): void {
-    const { post } = this;
-    if (post) this.posts.like(post.postId, !post.like);
+  private async showCached(): Promise<void> {
+    const cached = await cachedReply(() => FeedPost.getDetail(this.props.postId));
+    if (cached) this.posts.mergeCachedDetail(cached);
   }
 
-  close(): void {
-    this.comments.close();
+  private refresh(): void {
+    void this.loadDetail();
+    void this.comments.list.refetchLoaded();
+  }
+
+  /** Runs when the user follows or unblocks the author. The server must know this before it sends the post. */
+  private async reloadIfVisible(visibility: Visibility): Promise<void> {
+    if (visibility !== 'ok') return;
+    await mutationQueueOf(this.services).flush('follow', 'block');
+    await Promise.all([this.loadDetail(), this.comments.list.refresh()]);
   }
 }

@@ -20,6 +20,7 @@ import { PostDetailController } from './PostDetailController';
 import styles from './PostDetailPage.module.css';
 import { PostDetailSkeleton } from './PostDetailSkeleton';
 
+/** These icons appear only after the post has loaded, so they are fetched in advance. */
 const icons = [
   'common_left',
   'button_more_44',
@@ -38,7 +39,7 @@ preloadPictures('assets/images/animate_like.svg', 'assets/images/icon_mark_vip.s
 export default observer(function PostDetailPage(props: PageProps<'/community_post_image'>) {
   const page = usePageController((services) => new PostDetailController(services, props));
   const { post, panel, visibility } = page;
-  // If there is no post to show, the page has a retry button.
+  // If the post isn't loaded at all, the page has a retry button instead.
   useAutoRetry(post !== undefined && page.hasFailed, page.loadDetail);
   const { hearts, burst } = useLikeBursts();
   const close = useClose<{ isDelete: true }>();
@@ -46,27 +47,31 @@ export default observer(function PostDetailPage(props: PageProps<'/community_pos
     const result = post && (await openPostMoreSheet({ post }));
     if (result?.isDelete) close(result);
   };
-  const like = (event: MouseEvent) => {
+  const onLike = (event: MouseEvent) => {
     if (!post?.like) burst(event);
     page.togglePostLike();
   };
-  const more = (
+  const moreButton = (
     <Pressable label={t('more')} onClick={openMore}>
       <Icon name="assets/images/button_more_44.svg" width={44} />
     </Pressable>
   );
-  const foot = panel.isOpen ? <CommentPanel panel={panel} /> : <PostDetailBar page={page} onLike={like} />;
+  const bottomBar = panel.isOpen ? (
+    <CommentPanel panel={panel} />
+  ) : (
+    <PostDetailBar page={page} onLike={onLike} />
+  );
   return (
     <SwipeBackView onSwiped={close}>
       <div className={styles.page} data-card data-testid="post_image">
         <Page
           title={t('details')}
           onBack={() => close()}
-          end={visibility !== 'postGone' && more}
+          end={visibility !== 'postGone' && moreButton}
           scrolls={false}
-          bottom={post && visibility === 'ok' && foot}
+          bottom={post && visibility === 'ok' && bottomBar}
         >
-          {post ? <PostWithComments page={page} post={post} onLike={like} /> : <MissingPost page={page} />}
+          {post ? <PostWithComments page={page} post={post} onLike={onLike} /> : <MissingPost page={page} />}
         </Page>
         {hearts}
       </div>

@@ -1,0 +1,130 @@
+import { describe, expect, it, vi } from 'vitest';
+import { Comment as CommentService, Post as PostService } from '@/api/schema/gen/feed/v1/feed_pb';
+import { createDeferred } from '@/app/createDeferred';
+import {
+  author,
+  commentInfos,
+  commentService,
+  failRequest,
+  NEW_COMMENT_ID,
+  NEWEST_COMMENT_ID,
+  openLoadedPost,
+  openTestPost,
+  POST_ID,
+  replyInfos,
+  self,
+  setUpPostTests,
+} from '../openTestPost';
+
+setUpPostTests();
+
+const HIGHLIGHT_MS = 2000;
+
+describe('a comment that the user opens from a notice', () => {
+  // A busy post has hundreds of pages of replies, so they are searched only if necessary.
+  it.each([
+    { what: 'is on the second page', commentId: 120, threadId: 120, searchesReplies: false },
+    { what: 'is a loaded reply', commentId: 212, threadId: NEWEST_COMMENT_ID, searchesReplies: false },
+    {
+      what: 'is a reply on a later page',
+      commentId: 201,
+      threadId: NEWEST_COMMENT_ID,
+      searchesReplies: true,
+    },
+  ])('is highlighted for a moment at the top of the list if it $what', async (comment) => {
+    const { commentId, threadId, searchesReplies } = comment;
+    const { comments, commentIds, calls } = await openLoadedPost({ commentId });
+    await vi.waitFor(() => expect(comments.highlightedId).toBe(commentId));
+    expect(commentIds()[0]).toBe(threadId);
+    expect(new Set(commentIds()).size).toBe(commentIds().length);
+    await vi.advanceTimersByTimeAsync(HIGHLIGHT_MS);
+    expect(comments.highlightedId).toBeUndefined();
+    expect(calls.includes('GetCommentSubList')).toBe(searchesReplies);
+  });
+
+  it('does not change the list if it is further down than the second page', async () => {
+    const { comments, commentIds, calls } = await openLoadedPost({ commentId: 101 });
+    await vi.waitFor(() => expect(commentIds()).toHaveLength(40));
+    await vi.advanceTimersByTimeAsync(HIGHLIGHT_MS);
+    expect(comments.highlightedId).toBeUndefined();
+    expect(commentIds()).toEqual(commentInfos.slice(0, 40).map(({ commentId }) => commentId));
+    expect(calls).not.toContain('GetCommentSubList');
+  });
+
+  it('is moved to the top even if the first request for the list fails', async () => {
+    const getCommentList = vi.fn(commentService.getCommentList!).mockImplementationOnce(failRequest);
+    const { list, commentIds } = await openTestPost({ commentId: 140, service: { getCommentList } });
+    await vi.waitFor(() => expect(list.failed).toBe(true));
+    await list.refresh();
+    await vi.waitFor(() => expect(commentIds()[0]).toBe(140));
+  });
+
+  it('is highlighted only when the post has loaded as well', async () => {
+    const postResponse = createDeferred<object>();
+    const { comments, list } = await openTestPost({
+      commentId: 140,
+      backEnd: (router) => {
+        router.service(PostService, { getDetail: () => postResponse.promise });
+        router.service(CommentService, commentService);
+      },
+    });
+    await vi.waitFor(() => expect(list.loaded).toBe(true));
+    await vi.advanceTimersByTimeAsync(HIGHLIGHT_MS);
+    expect(comments.highlightedId).toBeUndefined();
+    postResponse.resolve({ sourceId: POST_ID, author });
+    await vi.waitFor(() => expect(comments.highlightedId).toBe(140));
+  });
+});
+
+describe('a notice that leads to a page which is still open', () => {
+  const NEW_REPLY_ID = 400;
+  const newReply = { subCommentId: NEW_REPLY_ID, user: author, content: '你也早' };
+
+  it('shows a new reply to the user’s own new comment', async () => {
+    const replies: object[] = [];
+    const ownComment = { commentId: NEW_COMMENT_ID, author: self, subList: replies };
+    const { page, comments, list, sendComment } = await openLoadedPost({
+      service: { getCommentList: () => ({ list: [ownComment, ...commentInfos.slice(0, 3)] }) },
+    });
+    await sendComment('早');
+    replies.push(newReply);
+    page.onReopen({ postId: POST_ID, commentId: NEW_REPLY_ID });
+    await vi.waitFor(() => expect(comments.highlightedId).toBe(NEW_REPLY_ID));
+    expect(list.items).toMatchObject([
+      { id: NEW_COMMENT_ID, replies: [NEW_REPLY_ID] },
+      { id: 145, replies: [] },
+      { id: 144, replies: [] },
+      { id: 143, replies: [] },
+    ]);
+  });
+
+  it('updates the likes of the user’s own new reply', async () => {
+    const replies: object[] = [];
+    const comment = { ...commentInfos[0], subCount: 1, subList: replies };
+    const opened = await openLoadedPost({ service: { getCommentList: () => ({ list: [comment] }) } });
+    const { page, comments, commentAt, repliesToFirst, sendComment } = opened;
+    await sendComment('是的', commentAt(0));
+    replies.push({ subCommentId: NEW_COMMENT_ID, user: self, content: '是的', likeCount: 1 });
+    page.onReopen({ postId: POST_ID, commentId: NEW_COMMENT_ID });
+    await vi.waitFor(() => expect(comments.highlightedId).toBe(NEW_COMMENT_ID));
+    expect(repliesToFirst()).toMatchObject([{ id: NEW_COMMENT_ID, likeCount: 1 }]);
+  });
+
+  it('finds a reply further down although the user has deleted their own reply above it', async () => {
+    const replies: object[] = replyInfos.slice(0, 2);
+    const { page, comments, commentAt, repliesToFirst, sendComment } = await openLoadedPost({
+      service: {
+        deleteComment: () => ({}),
+        getCommentList: () => ({
+          list: [{ ...commentInfos[0], subCount: replies.length, subList: replies.slice(0, 2) }],
+        }),
+        getCommentSubList: () => ({ list: replies }),
+      },
+    });
+    await sendComment('是的', commentAt(0));
+    await comments.remove(repliesToFirst()[0]!);
+    replies.push(newReply);
+    page.onReopen({ postId: POST_ID, commentId: NEW_REPLY_ID });
+    await vi.waitFor(() => expect(comments.highlightedId).toBe(NEW_REPLY_ID));
+  });
+});
