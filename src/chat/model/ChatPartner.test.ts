@@ -27,7 +27,12 @@ describe('ChatPartner', () => {
     world.backend.users.patch(ben.id, { profile: { ...profile, nickname: '小本' } });
     app.enterState('resumed');
     await eventually(() => expect(chat.title).toBe('小本'));
-    // Returning several times while offline starts only one request.
+  });
+
+  it('is requested only once if the app returns several times while offline', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    await eventually(() => expect(chat.title).toBe('本'));
     const getInfo = vi.spyOn(ImChannel, 'getInfo');
     app.network.fault = 'offline';
     for (const state of ['hidden', 'resumed', 'hidden', 'resumed'] as const) app.enterState(state);

@@ -87,24 +87,34 @@ describe('MessageActions', () => {
     await eventually(() => expect(textsOf(again)).toEqual(['first']));
   });
 
-  it('clears a chat only if the server agrees, and keeps messages that arrive meanwhile', async () => {
+  it('clears a chat only if the server agrees', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
-    for (const text of ['one', 'two']) world.say(ben, ann, text);
-    await eventually(() => expect(textsOf(chat)).toEqual(['one', 'two']));
+    world.say(ben, ann, 'hello');
+    await eventually(() => expect(textsOf(chat)).toEqual(['hello']));
     vi.spyOn(ImMessage, 'offset').mockResolvedValueOnce(false);
     await chat.actions.clearAll();
-    expect(textsOf(chat)).toEqual(['one', 'two']);
+    expect(textsOf(chat)).toEqual(['hello']);
+    await chat.actions.clearAll();
+    expect(overlay.toast?.text).toBe('已清空');
+    await eventually(() => expect(textsOf(chat)).toEqual([]));
+    expect(await reopenAndReadTexts(app)).toEqual([]);
+  });
+
+  it('keeps messages that arrive while a chat is being cleared', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    world.say(ben, ann, 'hello');
+    await eventually(() => expect(textsOf(chat)).toEqual(['hello']));
     const clear = ImMessage.offset;
     vi.spyOn(ImMessage, 'offset').mockImplementationOnce(async (...upTo) => {
-      world.say(ben, ann, 'meanwhile');
-      await eventually(() => expect(textsOf(chat)).toHaveLength(3));
+      world.say(ben, ann, 'new');
+      await eventually(() => expect(textsOf(chat)).toEqual(['hello', 'new']));
       return clear(...upTo);
     });
     await chat.actions.clearAll();
-    expect(overlay.toast?.text).toBe('已清空');
-    await eventually(() => expect(textsOf(chat)).toEqual(['meanwhile']));
-    expect(await reopenAndReadTexts(app)).toEqual(['meanwhile']);
+    await eventually(() => expect(textsOf(chat)).toEqual(['new']));
+    expect(await reopenAndReadTexts(app)).toEqual(['new']);
   });
 
   it('clears a chat on the phone while the server is unreachable', async () => {

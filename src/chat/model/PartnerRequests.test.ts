@@ -21,15 +21,16 @@ startWorldForEachTest();
 describe('PartnerRequests', () => {
   it('loads the user id of the other person before it grants access to the album', async () => {
     vi.spyOn(User, 'getMetaByImUids').mockResolvedValue(undefined);
-    const late = vi.fn().mockRejectedValueOnce(new ConnectError('No response', Code.DeadlineExceeded));
-    const slow: Interceptor = (next) => async (call) => {
-      if (call.method.name === 'GetInfo') await late();
+    const onGetInfo = vi.fn().mockRejectedValueOnce(new ConnectError('No response', Code.DeadlineExceeded));
+    const failFirstGetInfo: Interceptor = (next) => async (call) => {
+      if (call.method.name === 'GetInfo') await onGetInfo();
       return next(call);
     };
-    const chat = openChat(await world.startApp(ann, { interceptors: [slow] }));
+    const chat = openChat(await world.startApp(ann, { interceptors: [failFirstGetInfo] }));
     const request = { type: AlbumApplyContent.type, albumApply: { status: AlbumAnswer.none } };
     world.backend.messenger.sendAs(ben.uid, ann.uid, request);
-    await eventually(() => expect([chat.messages.all.length, late.mock.calls.length]).toEqual([1, 1]));
+    await eventually(() => expect(chat.messages.all).toHaveLength(1));
+    await eventually(() => expect(onGetInfo).toHaveBeenCalledOnce());
     expect(chat.partner!.userId).toBe(0);
     await chat.requests.agreeToAlbumRequest(chat.messages.newest!);
     const { list } = await world.call(AlbumPermission, ann).getAllowedUserList({});
@@ -42,10 +43,8 @@ describe('PartnerRequests', () => {
     app.phone.network = ['none'];
     void chat.composer.sendContent(ExchangeContent.create({ id: 'offer', localPath: 'local:photo' }));
     await eventually(() => expect(chat.messages.newest?.type).toBe(ExchangeContent.type));
-    expect([chat.requests.hasAnsweredSwap('offer'), chat.requests.hasAnsweredSwap('other')]).toEqual([
-      true,
-      false,
-    ]);
+    expect(chat.requests.hasAnsweredSwap('offer')).toBe(true);
+    expect(chat.requests.hasAnsweredSwap('another offer')).toBe(false);
     chat.onMessageRefreshed({ ...chat.messages.newest!, status: MessageStatus.failed });
     expect(chat.requests.hasAnsweredSwap('offer')).toBe(false);
   });
@@ -64,6 +63,7 @@ describe('PartnerRequests', () => {
       return [photo];
     });
     await chat.requests.answerSwap(offer, ExchangeContent.create({ id: 'offer' }));
-    expect([messagesOf(chat).length, overlay.toast?.text]).toEqual([1, t('messageRecalled')]);
+    expect(messagesOf(chat)).toHaveLength(1);
+    expect(overlay.toast?.text).toBe(t('messageRecalled'));
   });
 });

@@ -1,36 +1,41 @@
 import { describe, expect, it } from 'vitest';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
-import { eventually } from '@/im/service/testWorld';
+import { eventually, type TestApp } from '@/im/service/testWorld';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
+import type { ChatModel } from './ChatModel';
 import { personChat } from './chatKinds';
 import { ann, ben, openChat, send, startWorldForEachTest, textsOf, world } from './testChat';
 
 startWorldForEachTest();
 
+const isReadOnServer = (messageId: number) =>
+  world.backend.messenger.chats.log.stateOf(messageId)?.read ?? false;
+
 describe('ReadReceipts', () => {
-  it('marks messages as read only while the user can see them', async () => {
+  it.each<[string, setVisible: (chat: ChatModel, app: TestApp, isVisible: boolean) => void]>([
+    ['the user is scrolled up', ({ readReceipts }, _, isVisible) => readReceipts.onScrolled(isVisible)],
+    ['another page covers the chat', ({ readReceipts }, _, isVisible) => readReceipts.onPageShown(isVisible)],
+    ['the app is hidden', (_, app, isVisible) => app.enterState(isVisible ? 'resumed' : 'hidden')],
+  ])('leaves messages unread while %s', async (_, setVisible) => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await eventually(() => expect(chat.partner?.info).toBeDefined());
-    const isRead = (id: number) => world.backend.messenger.chats.log.stateOf(id)?.read ?? false;
-    const hide: [string, (isShown: boolean) => void][] = [
-      ['scrolled up', (isShown) => chat.readReceipts.onScrolled(isShown)],
-      ['under another page', (isShown) => chat.readReceipts.onPageShown(isShown)],
-      ['in the background', (isShown) => app.enterState(isShown ? 'resumed' : 'hidden')],
-    ];
-    for (const [where, show] of hide) {
-      show(false);
-      const id = world.say(ben, ann, where).message!.id;
-      await eventually(() => expect(textsOf(chat)).toContain(where));
-      await eventually(() => expect(app.im.totalUnread).toBe(1));
-      expect(isRead(id)).toBe(false);
-      show(true);
-      await eventually(() => expect(isRead(id)).toBe(true));
-      await eventually(() => expect(app.im.totalUnread).toBe(0));
-    }
-    // The chat is closed while another page still covers it.
+    setVisible(chat, app, false);
+    const { id } = world.say(ben, ann, 'hi').message!;
+    await eventually(() => expect(textsOf(chat)).toEqual(['hi']));
+    await eventually(() => expect(app.im.totalUnread).toBe(1));
+    expect(isReadOnServer(id)).toBe(false);
+    setVisible(chat, app, true);
+    await eventually(() => expect(isReadOnServer(id)).toBe(true));
+    await eventually(() => expect(app.im.totalUnread).toBe(0));
+  });
+
+  it('leaves messages unread if the chat is closed while another page covers it', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    await eventually(() => expect(chat.partner?.info).toBeDefined());
     chat.readReceipts.onPageShown(false);
-    world.say(ben, ann, 'and now?');
+    world.say(ben, ann, 'hi');
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     chat.end();
     await new Promise((resolve) => setTimeout(resolve, 300));
@@ -44,15 +49,14 @@ describe('ReadReceipts', () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     await eventually(() => expect([textsOf(chat), chat.partner?.wantsVerification]).toEqual([['hi'], true]));
-    const isRead = () => world.backend.messenger.chats.log.stateOf(id)?.read ?? false;
     await new Promise((resolve) => setTimeout(resolve, 300));
-    expect(isRead()).toBe(false);
+    expect(isReadOnServer(id)).toBe(false);
     app.services.currentUser.changeProfile({ isVerified: true });
-    await eventually(() => expect(isRead()).toBe(true));
+    await eventually(() => expect(isReadOnServer(id)).toBe(true));
   });
 
   it('sends no read receipt if the user hides them, not even to a followed person', async () => {
-    const { memberships, relations, messenger } = world.backend;
+    const { memberships, relations } = world.backend;
     memberships.extend(ann.id, 1, 1, '');
     relations.follows.add(ann.id, ben.id);
     const app = await world.startApp(ann);
@@ -64,11 +68,11 @@ describe('ReadReceipts', () => {
     const { id } = world.say(ben, ann, 'hi').message!;
     await eventually(() => expect(chat.messages.newest?.extra.readed).toBe(true));
     await mutationQueue.flush();
-    expect(messenger.chats.log.stateOf(id)?.read ?? false).toBe(false);
+    expect(isReadOnServer(id)).toBe(false);
   });
 
   it('sends no read receipt right after the start of the app if the user hides them', async () => {
-    const { memberships, relations, messenger, users } = world.backend;
+    const { memberships, relations, users } = world.backend;
     memberships.extend(ann.id, 1, 1, '');
     relations.follows.add(ann.id, ben.id);
     const { privacy } = users.get(ann.id)!;
@@ -79,7 +83,7 @@ describe('ReadReceipts', () => {
     await eventually(() => expect(chat.messages.newest?.extra.readed).toBe(true));
     await switchesOf(app.services).refresh();
     await mutationQueueOf(app.services).flush();
-    expect(messenger.chats.log.stateOf(id)?.read ?? false).toBe(false);
+    expect(isReadOnServer(id)).toBe(false);
   });
 
   it('counts new messages from others while the user is scrolled up', async () => {
@@ -104,13 +108,12 @@ describe('ReadReceipts', () => {
     world.say(ben, ann, 'one');
     const { id } = world.say(ben, ann, 'two').message!;
     await eventually(() => expect(app.im.totalUnread).toBe(2));
-    const isRead = () => world.backend.messenger.chats.log.stateOf(id)?.read ?? false;
 
     const chat = openChat(app, ben.uid, personChat, clientMsgNo);
     await eventually(() => expect(chat.readReceipts.newBelowCount).toBe(2));
     await new Promise((resolve) => setTimeout(resolve, 300));
-    expect(isRead()).toBe(false);
+    expect(isReadOnServer(id)).toBe(false);
     chat.readReceipts.onScrolled(true);
-    await eventually(() => expect(isRead()).toBe(true));
+    await eventually(() => expect(isReadOnServer(id)).toBe(true));
   });
 });
