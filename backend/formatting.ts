@@ -1,11 +1,11 @@
 import { day, hour, minute } from './clock';
 
-/** Language of the texts that the server sends ready to display. */
+/** The languages of the texts that the server sends. */
 export type Language = 'zh' | 'en';
 
 export const languageOf = (name: string | null): Language => (name === 'en' ? 'en' : 'zh');
 
-/** Relative time within the last week, otherwise the date. */
+/** How long ago something happened. After a week, the date. */
 export function timeLabel(at: number, now: number, language: Language): string {
   const age = Math.max(0, now - at);
   const zh = language === 'zh';

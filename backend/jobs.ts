@@ -11,7 +11,7 @@ export function startJobs(backend: Backend): void {
     backend.reviews.approveDue();
     sendSparkleNotices(backend);
   }, second);
-  // Not immediately: somebody who deletes the notice on a borrowed phone must not see it return.
+  // Runs only once a minute: somebody who deletes the notice on a borrowed phone must not see it return.
   setInterval(() => backend.newLoginMethods.resendNotices(), minute);
 }
 

@@ -32,7 +32,7 @@ async function main(): Promise<void> {
   await prepareTiles();
 }
 
-// The parent process was killed.
+// Exits when the parent process has ended, even if that was killed.
 process.once('disconnect', () => process.exit());
 
 main().catch((error: Error) => {

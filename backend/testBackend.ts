@@ -63,7 +63,7 @@ export class TestBackend {
     return `http://127.0.0.1:${this.listeners[0]!.port}`;
   }
 
-  /** Address of the web server. Append the name of a site, such as "/control". */
+  /** URL of the web server. Append the name of a site, such as "/control". */
   get web(): string {
     return `http://127.0.0.1:${this.listeners[1]!.port}`;
   }

@@ -6,7 +6,7 @@ import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
 
 /**
- * Serves the built app. Addresses without a file extension are pages of the app, which index.html renders. Files are
+ * Serves the built app. Paths without a file extension are pages of the app, which index.html renders. Files are
  * compressed when they are first requested, and the compressed form is cached in memory.
  */
 export function appFiles(folder: string): RequestListener {

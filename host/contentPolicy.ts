@@ -1,6 +1,6 @@
 import type { ServerResponse } from 'node:http';
 
-/** The address of the frame that shows websites: see `serveWebFrame`. */
+/** The path of the frame that shows websites: see `serveWebFrame`. */
 export const WEB_FRAME = '/web_frame';
 
 const policy = (rules: Record<string, string>) =>
@@ -67,7 +67,7 @@ export function serveWebFrame(response: ServerResponse): void {
     .end(`<!doctype html><script>(${writeReceivedPage})()</script>`);
 }
 
-/** Runs in the frame. */
+/** The script of the empty page: it replaces the page by the HTML code that the app sends. */
 const writeReceivedPage = `() => {
   addEventListener('message', ({ source, data }) => {
     if (source !== parent) return;

@@ -19,7 +19,7 @@ import { tunnelConnection } from './tunnelConnection';
  *
  *   /rpc                 a WebSocket that forwards gRPC-Web calls to the gateway
  *   /tcp?to=HOST:PORT    a WebSocket that is connected to the IM server over TCP
- *   /fetch?url=ADDRESS   an HTTP request with the app's own Referer and User-Agent headers
+ *   /fetch?url=URL       an HTTP request with the app's own Referer and User-Agent headers
  *   /web_frame           an empty page into which the app writes a website
  *
  * All other requests receive the app's files. The host connects only to the servers in its settings.
@@ -38,7 +38,7 @@ export function createHost(settings: Settings, serveApp: RequestListener, policy
       serveWebFrame(response);
     } else {
       response.setHeader('content-security-policy', policy(request.headers.host!));
-      // A website that opens the app in a new window can't navigate that window later.
+      // Prevents a website that has opened the app in a new window from navigating that window later.
       response.setHeader('cross-origin-opener-policy', 'same-origin');
       serveApp(request, response);
     }

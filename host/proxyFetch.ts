@@ -15,8 +15,8 @@ const allowedDestinations = ['empty', 'image', 'video', 'audio'];
 const IDLE_TIMEOUT_MS = 30_000;
 
 /**
- * Forwards a page's request to one of the product's web addresses, with two headers that a page can't set:
- * /fetch?url=ADDRESS&referer=TEXT&user-agent=TEXT. Bodies are streamed in both directions.
+ * Forwards a page's request to one of the product's URLs, with two headers that a page can't set:
+ * /fetch?url=URL&referer=TEXT&user-agent=TEXT. Bodies are streamed in both directions.
  */
 export async function proxyFetch(
   settings: Settings,
@@ -43,7 +43,7 @@ export async function proxyFetch(
   for (const name of ['referer', 'user-agent']) if (query.has(name)) headers[name] = query.get(name)!;
   const outgoing = send(address, { method: request.method, headers, timeout: IDLE_TIMEOUT_MS });
   outgoing.once('timeout', () => outgoing.destroy(new Error('The server has stopped responding')));
-  // The page has cancelled the request.
+  // This also happens when the page cancels the request.
   response.once('close', () => outgoing.destroy());
   request.pipe(outgoing);
   try {
@@ -51,7 +51,7 @@ export async function proxyFetch(
     const isCacheable =
       request.headers['cache-control'] !== 'no-store' && !address.searchParams.has('x-oss-signature');
     const upstreamResponse = await waitForResponse(outgoing);
-    // Paused players continue to read after any time.
+    // The player of a paused video may stop reading for a long time.
     if (destination === 'video' || destination === 'audio') outgoing.setTimeout(0);
     await forwardResponse(upstreamResponse, response, isCacheable);
   } catch (error) {
@@ -71,7 +71,7 @@ async function forwardResponse(
   isCacheable: boolean,
 ): Promise<void> {
   const status = upstreamResponse.statusCode ?? 502;
-  // If the page followed a redirect, it would request the address from this host.
+  // Redirects are rejected, because the page would request the new URL from this host.
   if (status >= 300 && status < 400 && status !== 304) {
     upstreamResponse.destroy();
     throw new Error(`${status} redirect not supported`);
@@ -82,7 +82,7 @@ async function forwardResponse(
       /^(accept-ranges|cache-control|content-(?!security).+|date|etag|last-modified|vary|x-.+)$/,
     ),
     ...(!isCacheable && { 'cache-control': 'no-store' }),
-    // The browser sees uploaded files under the app's own address, but they must not run as part of the app.
+    // For the browser, uploaded files belong to the app's own origin, but they must not run as part of the app.
     'content-security-policy': filePolicy,
     'x-content-type-options': 'nosniff',
   });

@@ -17,7 +17,7 @@ const MAX_ATTEMPTS = 10;
 export function passwordMethods(backend: Backend): Partial<ServiceImpl<typeof User>> {
   const { users, sessions, passwords, messenger, now } = backend;
 
-  /** Somebody who holds the user's unlocked phone could otherwise guess the password. */
+  /** Prevents somebody who holds the user's unlocked phone from guessing the password. */
   const attempts = new AttemptLimiter(now, [{ scope: 'account', max: MAX_ATTEMPTS }]);
 
   const isCurrentPassword = (userId: number, encrypted: string): Promise<boolean> =>

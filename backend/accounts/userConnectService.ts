@@ -10,9 +10,9 @@ export const linkedToOtherUser = () =>
   failedPrecondition('该账号已绑定其他用户', 'This account is already linked to another user');
 
 /**
- * Frees a phone number or a linked account for the user who has just proved that it is theirs. Users sometimes start
- * a second account by mistake when they log in with it. If that account was never completed, it is deleted. Returns
- * false if the current holder is an account in use.
+ * Lets a user link a phone number, WeChat or QQ account that another account has, if that account was never
+ * completed. Users create such an account by mistake when they log in with a new method. It is deleted. Returns
+ * false if the other account is in use.
  */
 export function releaseIfAbandoned(
   { users, sessions, now }: Backend,
@@ -26,7 +26,7 @@ export function releaseIfAbandoned(
   return true;
 }
 
-/** Links between an account and the user's WeChat and QQ accounts. */
+/** Links the caller's account to a WeChat or QQ account, and removes such links. */
 export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof UserConnect>> {
   const { users, identityProviders, newLoginMethods } = backend;
   return {

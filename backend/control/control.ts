@@ -123,12 +123,12 @@ const commands: Record<string, (backend: Backend, body: Body) => unknown> = {
     if (readChoice(body, 'what', ['sparkle', 'membership']) === 'sparkle') sparkles.end(userId);
     else {
       memberships.end(userId);
-      // There is no command for the end of a membership. This one makes the app reload it.
+      // Makes the app reload the membership. There is no separate command for its end.
       messenger.command(userId, CmdType.PayMember);
     }
   },
 
-  /** The copies are spread evenly over the time since the chat's last message. */
+  /** Repeats the messages of a chat. The copies are spread evenly over the time since its last message. */
   'more-messages'({ messenger, now }, body) {
     const [one, other] = [imUidOf(readNumber(body, 'from')), imUidOf(readNumber(body, 'to'))];
     const { chats } = messenger;
@@ -142,7 +142,7 @@ const commands: Record<string, (backend: Backend, body: Body) => unknown> = {
     }
   },
 
-  /** Each chat is a minute older than the one before it. */
+  /** Creates users who write to a user. Each chat is a minute older than the one before it. */
   'more-chats'({ users, messenger, now }, body) {
     const to = imUidOf(readNumber(body, 'to'));
     const [count, messages] = [readNumber(body, 'count'), readNumber(body, 'messages')];
@@ -173,7 +173,7 @@ const commands: Record<string, (backend: Backend, body: Body) => unknown> = {
     messenger.bots.isOn = on === true;
   },
 
-  /** The copies are spread evenly over the time since the latest post. */
+  /** Publishes copies of existing posts, spread evenly over the time since the latest post. */
   'more-posts'({ posts, now }, body) {
     const originals = posts.newest().filter((post) => !post.sourceId);
     const since = originals[0]?.at ?? 0;
@@ -215,7 +215,9 @@ function readNumber(body: Body, name: string): number {
   return value;
 }
 
-/** All controls use the same field names for users. */
+/**
+ * Throws an error if one of the users in a request doesn't exist. All controls use the same field names for users.
+ */
 function checkUsers({ users }: Backend, { userId, from, to, members }: Body): void {
   const unknownId = [userId, from, to, members].flat().find((id) => typeof id === 'number' && !users.get(id));
   if (unknownId !== undefined) throw new HttpError(404, `There is no user ${unknownId}`);

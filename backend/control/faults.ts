@@ -2,9 +2,9 @@
 export interface Fault {
   /** Path of the method, such as "/feed.v1.Post/LikePost", or the beginning of several paths. */
   path: string;
-  /** Only calls of this user are affected. Without it, all calls are. */
+  /** If set, only calls of this user are affected. */
   userId?: number;
-  /** gRPC status code. Without one, the call is delayed but succeeds. */
+  /** The gRPC status code of the error. Without it, the call is delayed but succeeds. */
   code?: number;
   message?: string;
   /** How long the call waits before it continues or fails. */

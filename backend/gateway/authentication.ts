@@ -8,7 +8,7 @@ export interface Caller {
   userId: number;
   token: string;
   language: Language;
-  /** Undefined if the device doesn't know or share it. */
+  /** Undefined if the device doesn't know or share its position. */
   position?: { lat: number; lng: number };
   /** False if the user has switched to another device: only the device in use sends its position. */
   sendsPosition?: boolean;

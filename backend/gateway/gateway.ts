@@ -23,7 +23,7 @@ const publicMethods = /^\/(user\.v1\.Login|third\.v1\.Sms)\/|^\/system\.v1\.Syst
 const MAX_REQUEST_BYTES = 1024 * 1024;
 const logoutPath = '/user.v1.User/Logout';
 
-/** Serves all gRPC packages over plain HTTP/2. `beforeCall` can prepare data near the caller. */
+/** Serves all gRPC packages over plain HTTP/2. `beforeCall` runs before each call of a logged-in user. */
 export async function startGateway(
   backend: Backend,
   address: Address,

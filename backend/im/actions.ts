@@ -50,10 +50,11 @@ export class Actions {
   }
 
   /**
-   * Removes system messages completely, however old they are. Messages that users recall leave a note instead. Each
-   * chat's devices get a single command, because they reload all changes of the chat after each one.
+   * Withdraws messages, however old they are. The app shows a note in place of a user's message, and nothing in
+   * place of a system message. Each chat's devices get a single command, because they reload all changes of the
+   * chat after each one.
    */
-  withdrawSystemMessages(messages: readonly Message[]): void {
+  withdrawAll(messages: readonly Message[]): void {
     const visible = messages.filter(({ id }) => !this.chats.log.stateOf(id)?.revokedBy);
     for (const message of visible) this.withdraw(message);
     const messageByRoom = new Map(visible.map((message) => [message.room, message]));
@@ -156,7 +157,10 @@ export class Actions {
     );
   }
 
-  /** Sends a command to users. In a person chat, each of them knows the channel by the other one's uid. */
+  /**
+   * Sends a command about a message. In a chat between two users, each of them needs the uid of the other one as
+   * channel id.
+   */
   private notify(uids: string[], message: Message, cmd: CmdType, param: JsonObject = {}): void {
     for (const uid of uids) {
       const channel_id = channelFor(uid, message);

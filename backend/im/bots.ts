@@ -57,14 +57,17 @@ export class Bots {
     for (const timer of this.timers.values()) clearTimeout(timer);
   }
 
-  /** The receiver, or in a group each demo user in turn. Users who are connected answer for themselves. */
+  /**
+   * The demo user who answers a message: its receiver, or in a group each demo user in turn. While somebody is
+   * connected with a demo account, it doesn't answer automatically.
+   */
   private botFor(message: Message): string | undefined {
     const isIdle = (uid: string) => this.uids.has(uid) && this.chats.devices.of(uid).length === 0;
     const idle = this.chats.members(message).filter(isIdle);
     return idle[message.seq % idle.length];
   }
 
-  /** Several messages in a row get a single answer, after the last one. */
+  /** Schedules an answer. If another message follows before that, only the later one is answered. */
   private answer(message: Message, bot: string): void {
     const { from, room } = message;
     const isGroup = message.channelType === ChannelType.ChannelTypeGroup;

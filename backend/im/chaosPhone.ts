@@ -79,7 +79,7 @@ class AppProcess {
     };
   }
 
-  /** The database, as long as this process is alive. */
+  /** Wraps the database so that no call has an effect after `kill`. */
   storeOf(openStore: OpenStore): OpenStore {
     return async (uid, schemaVersion) => {
       const opened = await openStore(uid, schemaVersion);
@@ -156,7 +156,7 @@ export class ChaosPhone {
     await this.im.messages.sendMessage(content, { channelId, channelType: 1 });
   }
 
-  /** A user wouldn't write hundreds of messages while none get through. */
+  /** Waits while many messages are pending: a user wouldn't write hundreds while none get through. */
   private async untilFewPending(): Promise<void> {
     while (this.pending.size >= MAX_PENDING) await new Promise((resolve) => setImmediate(resolve));
   }

@@ -159,7 +159,8 @@ export class Chats {
       const packet = { ...recvPacket(message, this.flagsFor(uid, message)), payload };
       for (const device of this.devices.of(uid)) if (device !== origin) device.deliver(packet);
     }
-    // Runs after the sender got the acknowledgement: what listeners send may refer to the message's id.
+    // The sender must get the acknowledgement first, because listeners may send something that refers to the
+    // message's id.
     queueMicrotask(() => {
       for (const listener of this.listeners) listener(message);
     });

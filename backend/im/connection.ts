@@ -23,7 +23,7 @@ import {
 
 const SERVER_VERSION = 4;
 const NODE_ID = '1';
-/** A client that takes longer for its handshake, or sends more bytes before it, is disconnected. */
+/** Limits for the handshake. A client that exceeds one of them is disconnected. */
 const HANDSHAKE_TIMEOUT_MS = 15_000;
 const MAX_HANDSHAKE_BYTES = 4096;
 /** Clients ping every minute, so the connection is dead after three missed pings. */
@@ -59,7 +59,7 @@ export class Connection {
   ) {
     this.idleTimer = setTimeout(() => socket.destroy(), HANDSHAKE_TIMEOUT_MS);
     socket.on('data', (chunk) => this.read(chunk));
-    // 'close' follows every error.
+    // Nothing has to be done here, because a 'close' event follows every error.
     socket.on('error', () => {});
     socket.on('close', () => {
       clearTimeout(this.idleTimer);

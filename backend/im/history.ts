@@ -24,7 +24,7 @@ export interface Range {
   pullMode: PullMode;
 }
 
-/** Conversations and messages as a user may see them. */
+/** Returns conversations and messages as a user may see them. */
 export class History {
   constructor(private readonly chats: Chats) {}
 

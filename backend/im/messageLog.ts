@@ -83,7 +83,7 @@ export class MessageLog {
     return this.messages.get(id);
   }
 
-  /** Finds a message that is sent again. */
+  /** Finds the stored message if a client sends it again. */
   findSent(from: string, clientMsgNo: string): Message | undefined {
     return this.byClientMsgNo.get(clientMsgNoKey(from, clientMsgNo));
   }

@@ -8,7 +8,7 @@ const IDLE_TICK_MS = 60;
 interface PhoneTimer {
   at: number;
   callback: () => void;
-  /** 0 for a timeout. */
+  /** 0 for a timer that fires once. */
   repeatMs: number;
 }
 

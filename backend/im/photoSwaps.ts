@@ -11,7 +11,7 @@ import type { Actions } from './actions';
 import { type Chats, channelFor } from './chats';
 import type { Message } from './messageLog';
 
-/** Clients don't load older media. */
+/** An offer expires after this period, because clients don't load older media. */
 const SWAP_PERIOD = 7 * day;
 
 interface Swap {
@@ -47,7 +47,7 @@ export class PhotoSwaps {
   canAnswer(id: string, uid: string): { canSend: boolean; expired: boolean } {
     const swap = this.swaps.get(id);
     const offer = swap?.offer === undefined ? undefined : this.chats.log.get(swap.offer);
-    // The offer was recalled, so the user would get nothing in exchange.
+    // After a recall of the offer, the user would get nothing in exchange.
     if (!swap || !offer || this.chats.log.stateOf(offer.id)?.revokedBy)
       return { canSend: false, expired: false };
     const expired = this.backend.now() - offer.time * second > SWAP_PERIOD;
@@ -73,7 +73,7 @@ export class PhotoSwaps {
         this.complete(this.chats.log.get(swap.offer!)!, message);
       } else {
         // The offer was recalled while this photo was on its way. If the photo stayed, both users would wait for ever.
-        this.actions.withdrawSystemMessages([message]);
+        this.actions.withdrawAll([message]);
       }
     }
   }

@@ -457,7 +457,7 @@ describe('a demo user', () => {
     await phone.ping();
     await waitForAnswer();
     const packets = await phone.settled();
-    // The receipt for the messages that she has read.
+    // This command is the receipt for the messages that she has read.
     expect(commandsOf(packets).map(({ cmd }) => cmd)).toEqual(['SyncMessageExtra']);
     expect(textsOf(packets)).toEqual([expect.stringMatching(/\p{Script=Han}/u)]);
   });

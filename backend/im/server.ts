@@ -85,7 +85,7 @@ export class ImServer implements Messenger {
   }
 
   withdraw(messageIds: readonly number[]): void {
-    this.actions.withdrawSystemMessages(messageIds.map((id) => this.chats.log.get(id)!));
+    this.actions.withdrawAll(messageIds.map((id) => this.chats.log.get(id)!));
   }
 
   disconnect(userId: number): void {

@@ -1,12 +1,12 @@
 import type { Collection, Store } from '../storage/store';
 
-/** A user's settings and reading position in a conversation. All numbers are message numbers. */
+/** A user's settings for a conversation, and what they have read, cleared and removed, as message numbers. */
 export interface View {
   /** The last message that was read. */
   readTo: number;
   /** The last message that was cleared from the history. */
   clearedTo: number;
-  /** The newest message when the user removed the conversation. It returns with the next message. */
+  /** The newest message when the user removed the conversation from the list. The next message brings it back. */
   removedAt: number;
   mute: boolean;
   stick: boolean;

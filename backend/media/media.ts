@@ -5,7 +5,9 @@ import { webOrigins } from '../settings';
 import { secretOf } from '../storage/secretOf';
 import type { Collection, Store } from '../storage/store';
 
-/** An uploaded file. Its key is its object path: the name of the bucket, a slash, and the name of the file. */
+/**
+ * An uploaded file. It is stored under its object path: the name of the bucket, a slash, and the name of the file.
+ */
 export interface StoredObject {
   owner: number;
   contentType: string;
@@ -13,7 +15,7 @@ export interface StoredObject {
   review: 'waiting' | 'approved' | 'refused';
   /** The file needs a signed URL even if it is approved: for example a photo in a private album. */
   restricted?: boolean;
-  /** When the receiver of a snap had downloaded it completely. */
+  /** If the file is a snap, the time when its receiver had downloaded it. */
   fetchedAt?: number;
 }
 
@@ -168,7 +170,7 @@ export class Media {
     return { userId: Number(userId), secret: this.secretOf(accessKeyId) };
   }
 
-  /** A short signature of a text, which only this server can create. */
+  /** Returns a short signature of a text. Only this server can create it. */
   sealOf(text: string): string {
     return this.hmac(`seal ${text}`).toString('base64url').slice(0, 16);
   }

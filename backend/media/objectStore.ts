@@ -152,18 +152,18 @@ function findObject({ backend, request, path: key, query }: HttpRequest): Reques
   return { path, viewer };
 }
 
-/** Returns the path of the file, or of a smaller or blurred version. Versions are created on first use. */
+/** Returns the path of a file, or of a smaller or blurred version of a picture. Versions are created on first use. */
 async function findVersion(backend: Backend, path: string, process: string): Promise<string> {
   const original = fileOf(backend, path);
   if (!process || !existsSync(original)) return original;
   const width = Math.min(Number(process.match(/^image\/resize,w_(\d+)$/)?.[1] ?? 0), 4000);
-  // Don't send the original instead: it may be too large for the phone.
+  // The original isn't sent instead, because it may be too large for the phone.
   if (!width && process !== 'blur')
     throw new HttpError(400, 'Pictures can only be resized to a smaller width');
   const rendition = join(renditionsOf(backend, path), `${width || process}.jpg`);
   if (existsSync(rendition)) return rendition;
   const picture = sharp(original).rotate();
-  // An SVG file can include other files from its folder, which belong to other users.
+  // SVG files are rejected, because they could include files of other users from the same folder.
   const { format } = await picture.metadata().catch(() => ({ format: undefined }));
   if (!format || format === 'svg') throw new HttpError(415, 'This type of file can’t be resized');
   if (width) picture.resize({ width, withoutEnlargement: true });
@@ -203,7 +203,7 @@ function readRange(header: string | undefined, size: number): [start: number, en
   return [start, end];
 }
 
-/** Video players abort a download when they have buffered enough. */
+/** Ignores aborted downloads: video players abort them when they have buffered enough. */
 function ignoreAbort(error: NodeJS.ErrnoException): void {
   if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE' && error.code !== 'ECONNRESET') throw error;
 }

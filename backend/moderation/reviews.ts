@@ -187,7 +187,10 @@ export class Reviews {
     });
   }
 
-  /** Approves the pictures of an approved post or place. After a rejection they stay, as they may be used elsewhere. */
+  /**
+   * Approves the pictures of an approved post or place. The pictures of a rejected one keep their state, because
+   * the user may also use them elsewhere.
+   */
   private approvePictures(paths: (string | undefined)[]): void {
     for (const path of paths) if (path) this.decide('picture', path, true);
   }

@@ -12,7 +12,7 @@ import type { WithNotices } from './notices';
 
 const NEARBY_KM = 3;
 
-/** Notifies users nearby of a new user. This waits for an approved avatar, because the notification shows it. */
+/** Notifies users nearby of a new user. Call this when the avatar is approved, because the notification shows it. */
 export function announceUser(backend: WithNotices, user: User): void {
   const place = visiblePosition(backend, user);
   const { hiddenNearby, hiddenMap } = user.settings;

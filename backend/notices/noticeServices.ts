@@ -9,7 +9,7 @@ import { maySee, seesActivityOf } from '../posts/permissions';
 import { mentionsIn } from '../posts/postCard';
 import { type Comment, isAvailable, type Post, typeOf } from '../posts/posts';
 
-/** Likes of a user's posts and comments. Their number is on the user's homepage. */
+/** The likes of a user's posts and comments. The profile shows their number. */
 export function likesReceived(backend: Backend, userId: number): Activity[] {
   const { posts } = backend;
   const onPosts = posts
@@ -24,7 +24,7 @@ export function likesReceived(backend: Backend, userId: number): Activity[] {
   return [...onPosts, ...onComments].filter(isVisibleActivity(backend, userId));
 }
 
-/** Likes of the caller's posts and comments. */
+/** Returns likes of the caller's posts and comments. */
 export function likeService(backend: Backend): Partial<ServiceImpl<typeof Like>> {
   const { notices } = backend;
   return {
@@ -41,7 +41,7 @@ export function likeService(backend: Backend): Partial<ServiceImpl<typeof Like>>
   };
 }
 
-/** Comments on the caller's posts, replies to their comments, and mentions in comments and posts. */
+/** Returns comments on the caller's posts, replies to their comments, and mentions in comments and posts. */
 export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply>> {
   const { posts, notices } = backend;
 
@@ -55,7 +55,7 @@ export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply
       const caller = callerOf(context);
       const inComments = [...posts.comments.values()].filter(isAbout(caller)).flatMap((comment) => {
         const post = posts.all.get(comment.postId);
-        // Under a deleted post, nobody can like or answer the comment.
+        // Comments on deleted posts are left out, because nobody can like or answer them.
         const isOpen = post && isAvailable(post) && seesActivityOf(backend, post.author, comment.author);
         return isOpen ? [{ from: comment.author, at: comment.at, post, comment }] : [];
       });

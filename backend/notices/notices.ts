@@ -31,7 +31,7 @@ export class Notices {
   private readonly sent: Collection<{ messageId?: number }>;
   /** When each user last opened the list of each kind. */
   private readonly readTimes: Collection<Partial<Record<NoticeKind, number>>>;
-  /** When each user had opened the list before that. */
+  /** When each user had opened each list the time before. */
   private readonly previousReadTimes: Collection<Partial<Record<NoticeKind, number>>>;
 
   constructor(private readonly backend: WithMessenger) {

@@ -123,7 +123,7 @@ export class Orders {
     return createHmac('sha256', this.secret).update(phone).digest('base64url');
   }
 
-  /** Throws an error if the product doesn't exist, or the user may not buy it (any more). */
+  /** Throws an error if the product doesn't exist, or the user can't buy any more of it. */
   private checkMayBuy(userId: number, productName: string): void {
     const product = findProduct(productName);
     if (!product) throw invalidArgument('商品不存在', 'Product not found');

@@ -5,7 +5,7 @@ import type { Backend } from '../backend';
 import { second } from '../clock';
 import { callerOf } from '../gateway/authentication';
 
-/** Creates orders in the format that the payment service's SDK needs. */
+/** Creates orders that the app passes to the SDK of WeChat Pay. */
 export function wechatPayService({ orders, now }: Backend): Partial<ServiceImpl<typeof Wechat>> {
   return {
     appPay({ productIdentity }, context) {

@@ -10,7 +10,7 @@ import { lockAlbum } from './albumPermissionService';
 import { removeFollower } from './follow';
 import { personCard } from './personCard';
 
-/** Members can block more people. */
+/** The number of people that a user can block. */
 const MAX_BLOCKED = { member: 200, other: 50 };
 
 /** Blocks a user. Afterwards, neither follows the other or can open the other's private album. */

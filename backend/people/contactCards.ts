@@ -18,7 +18,7 @@ const iconOf = (type: string) => `contact_${type}.png`;
 
 export const isContactKind = (type: string) => kinds.some(([kind]) => kind === type);
 
-/** Returns all kinds in a fixed order, even those without a value. */
+/** Returns the user's contacts of all kinds in a fixed order, even those without a value. */
 export function contactCards(values: Record<string, string>, language: Language) {
   return kinds.map(([type, zh, en]) => ({
     type,
@@ -28,7 +28,10 @@ export function contactCards(values: Record<string, string>, language: Language)
   }));
 }
 
-/** The name and icon of a contact that a user sends. Undefined if it isn't one of these kinds. */
+/**
+ * The official name and icon of a contact that a user sends. Undefined if the icon belongs to none of the known
+ * kinds.
+ */
 export function contactKindOf(name: string, icon: string): { name: string; icon: string } | undefined {
   const kind = kinds.find(([type]) => icon === iconOf(type));
   return kind && { name: kind.includes(name) ? name : kind[1], icon };

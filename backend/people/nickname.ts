@@ -24,7 +24,7 @@ function skeletonOf(name: string): string {
   return read(read(name.replace(foreignLetter, 'ʔ')).normalize('NFKD')).replace(/[^\p{L}\p{N}]/gu, '');
 }
 
-/** A pattern that finds these names in the result of `skeletonOf`. */
+/** Returns a pattern that finds these names in the result of `skeletonOf`. */
 const anyOf = (names: string[]) =>
   names.map((name) => [...skeletonOf(name)].map((letter) => `[${letter}ʔ]`).join('')).join('|');
 

@@ -50,7 +50,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     return users.get(caller.userId)!;
   };
 
-  /** Only adults may use the app, whatever its date pickers allow. */
+  /** Throws an error if the birthday isn't valid, or the user isn't an adult. */
   const checkBirthday = (birthday: string) => {
     const age = /^\d{4}-\d{2}-\d{2}$/.test(birthday) ? ageOn(birthday, now()) : 0;
     if (age < 18 || age > 120) throw invalidArgument('需年满18周岁才能使用', 'You must be 18 or older');

@@ -47,7 +47,7 @@ export class Visits {
     if (isNew && users.get(host)?.settings.pushVisit) messenger.command(host, CmdType.NewVisitor);
   }
 
-  /** Returns whether the host has already seen all earlier visits of this user. */
+  /** Stores a visit. Returns whether the host has already seen all earlier visits of this user. */
   add(visitor: number, host: number, at: number, byPin = false): boolean {
     const isIncognito = isSettingOn(this.backend, this.backend.users.get(visitor)!, 'StealthMode');
     const visit = { visitor, host, at, byPin, unread: true, ...(isIncognito && { alias: randomUUID() }) };

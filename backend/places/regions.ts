@@ -11,7 +11,7 @@ export interface City {
   english: string;
 }
 
-/** Largest first. */
+/** The cities of the world. The largest one comes first. */
 export const cities: City[] = readFileSync(new URL('./cities.tsv', import.meta.url), 'utf8')
   .trimEnd()
   .split('\n')

@@ -11,7 +11,7 @@ interface Activity {
   english: string;
 }
 
-/** For each kind of notice. */
+/** How many notices of each kind are unread. */
 const UNREAD_NOTICES = 5;
 
 /** Sends the latest notices of each kind, with the time when they would have been sent. */

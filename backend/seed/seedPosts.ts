@@ -93,14 +93,14 @@ export async function publish(
   );
 }
 
-/** Most posts can be commented by everybody. */
+/** Most posts accept comments from everybody. */
 const replyPerms = [
   PostReplyPerm.FOR_FOLLOWER,
   PostReplyPerm.FOR_FOLLOWING,
   ...Array<PostReplyPerm>(28).fill(PostReplyPerm.UNLIMITED),
 ];
 
-/** The pictures with these names, or the video for "video:NAME". */
+/** Returns the pictures with these names, or the video for "video:NAME". */
 export async function mediaOf(names: string[]): Promise<Pick<Post, 'images' | 'video'>> {
   const clip = names.find((name) => name.startsWith('video:'))?.slice('video:'.length);
   if (!clip) return { images: await Promise.all(names.map(pictureOf)), video: undefined };

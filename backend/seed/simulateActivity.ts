@@ -7,7 +7,7 @@ import { Random } from './random';
 const ACTIVITY_INTERVAL = 4 * minute;
 const VISIT_INTERVAL = 20 * second;
 const RUNNING_SPARKLES = 26;
-/** Of the running Sparkles, this many last a whole day and are highlighted. */
+/** How many of the running Sparkles last a whole day, and are therefore highlighted. */
 const LONG_SPARKLES = 6;
 
 /** Simulates what the demo users do: they are online, buy Sparkles, and visit and write to others. */

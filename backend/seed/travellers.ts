@@ -12,7 +12,7 @@ import { Random } from './random';
 import { draftsFromTopics, publish } from './seedPosts';
 
 const NEARBY_KM = 40;
-/** How many people speak the language of the place, and how many another one. */
+/** How many of the new people speak the local language, and how many speak another one. */
 const counts = { local: 10, other: 4 };
 
 const places: { zh: string; en: string; category: PlaceCategory; logo: string; cover: string }[] = [
@@ -58,7 +58,7 @@ const places: { zh: string; en: string; category: PlaceCategory; logo: string; c
  * resolves once they exist, so that the user's first request finds them. Existing people and places don't move.
  */
 export function populateNearby(backend: Backend): (visitor: Caller) => Promise<void> {
-  /** By user and area, so that each area is checked only once for each user. */
+  /** The checks so far, by user and area. Each area is checked only once for each user. */
   const checks = new Map<string, Promise<void>>();
   return async ({ userId, position }) => {
     if (!position) return;

@@ -4,7 +4,7 @@ import type { Backend } from '../backend';
 import { callerOf } from '../gateway/authentication';
 import { cityAt } from '../places/regions';
 
-/** Presence, push tokens, and the region of a position. */
+/** Stores when and where users are online, and their push tokens. Also finds the region of a position. */
 export function onlineService({ users, store, now }: Backend): Partial<ServiceImpl<typeof Online>> {
   const pushTokens = store.collection<{ token: string; os: string; manufacturer: string }>('pushTokens');
 

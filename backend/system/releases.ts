@@ -3,7 +3,7 @@ import type { Collection, Store } from '../storage/store';
 export interface Release {
   version: string;
   changelog: string;
-  /** Address of the download. If it is empty, the app opens the website. */
+  /** URL of the download. If it is empty, the app opens the website. */
   url: string;
   isForce: boolean;
 }

@@ -7,7 +7,7 @@ const glyphs = JSON.parse(readFileSync(new URL('./glyphs.json', import.meta.url)
   Glyph
 >;
 
-/** Letters with rare accents are drawn without the accent. */
+/** Returns the shape of a letter. Letters with rare accents are drawn without the accent. */
 const glyphOf = (letter: string): Glyph => glyphs[letter] ?? glyphs[letter.normalize('NFD')[0]!] ?? [28, ''];
 
 export interface Label {

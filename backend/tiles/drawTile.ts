@@ -17,7 +17,7 @@ const colours = {
     sea: '#0a2a5c',
     land: '#0e1a33',
     park: '#12343b',
-    block: '#122043',
+    building: '#122043',
     lane: '#1b3260',
     street: '#20407c',
     road: '#3b5f9f',
@@ -33,7 +33,7 @@ const colours = {
     sea: '#b7d9f7',
     land: '#eaeff6',
     park: '#cdeacb',
-    block: '#e1e8f1',
+    building: '#e1e8f1',
     lane: '#f8fafd',
     street: '#ffffff',
     road: '#ffe2a0',
@@ -99,7 +99,7 @@ export function drawTile({ style, z, x, y, language, pixelRatio }: Tile): string
   worldMap ??= loadWorld();
   const colour = colours[style];
   const land = pathOf(worldMap.land, z, x, y, 'Z');
-  const { roads, streets, lanes, rivers, parks, blocks } = land ? drawStreets(z, x, y) : noStreets;
+  const { roads, streets, lanes, rivers, parks, buildings } = land ? drawStreets(z, x, y) : noStreets;
   const label = (name: Omit<Label, 'colour'>, written: string) =>
     drawLabel({ ...name, colour: written }, colour.land);
   // Leaves out names that the coastline would cut.
@@ -114,7 +114,7 @@ export function drawTile({ style, z, x, y, language, pixelRatio }: Tile): string
     <rect width="256" height="256" fill="${colour.sea}"/>
     <path d="${land}" fill="${colour.land}"/>
     <g clip-path="url(#land)">
-      <path d="${blocks}" fill="${colour.block}"/>
+      <path d="${buildings}" fill="${colour.building}"/>
       <path d="${parks}" fill="${colour.park}"/>
       ${line(lanes, colour.lane, Math.min(1.4 * streetScale, 9))}
       ${line(rivers, colour.sea, Math.max(24 * streetScale, 0.6))}
@@ -131,7 +131,7 @@ export function drawTile({ style, z, x, y, language, pixelRatio }: Tile): string
   </svg>`;
 }
 
-const noStreets = { roads: '', streets: '', lanes: '', rivers: '', parks: '', blocks: '' };
+const noStreets = { roads: '', streets: '', lanes: '', rivers: '', parks: '', buildings: '' };
 
 /** Whether a point is on land. It may lie in a neighbouring tile, because names can extend beyond their tile. */
 function isLand(z: number, tileX: number, tileY: number, point: Record<'x' | 'y', number>): boolean {

@@ -21,6 +21,8 @@ const STREET_NAMES_ZOOM = 13;
 const QUARTERS_ZOOM = 10;
 /** Distance between two labels of the same street, in pixels. */
 const NAME_DISTANCE = 420;
+const PARK_NAME_SIZE = 11.5;
+const QUARTER_NAME_SIZE = 13;
 /** A street keeps its name for this many units of the grid. */
 const UNITS_PER_NAME = 6;
 
@@ -47,12 +49,13 @@ export function streetNames(z: number, tileX: number, tileY: number, language: L
 
 type Grid = ReturnType<typeof gridOf>;
 
-const nameOf = (names: Record<Language, string>[], a: number, b: number, language: Language) =>
-  names[Math.floor(chance(a, b) * names.length)]![language];
+/** A name that is always the same for these two numbers. */
+const nameFor = (names: Record<Language, string>[], one: number, other: number, language: Language) =>
+  names[Math.floor(chance(one, other) * names.length)]![language];
 
 function streetLabels(
   kind: LineKind,
-  { area, at, isTown, pixelsPerUnit }: Grid,
+  { area, toPixels, isTown, pixelsPerUnit }: Grid,
   language: Language,
 ): PlaceLabel[] {
   const { perUnit, exists } = lineKinds[kind];
@@ -69,86 +72,99 @@ function streetLabels(
   // Every fourth street is also a road, which has its own labels.
   const isWider = (line: number) => kind !== 'roads' && line % 4 === 0;
   const labels: PlaceLabel[] = [];
-  for (const { i, j } of blocksOf(area, perUnit)) {
-    const [a, b] = [i * block, j * block];
-    const hasRowLabel = !isWider(j) && (i + 2 * j) % blocksPerLabel === 0 && exists(a + block / 3, b, isTown);
+  for (const { column, row } of blocksOf(area, perUnit)) {
+    const [gridX, gridY] = [column * block, row * block];
+    const hasRowLabel =
+      !isWider(row) && (column + 2 * row) % blocksPerLabel === 0 && exists(gridX + block / 3, gridY, isTown);
     const hasColumnLabel =
-      !isWider(i) && (j + 2 * i + 1) % blocksPerLabel === 0 && exists(a, b + block / 3, isTown);
+      !isWider(column) &&
+      (row + 2 * column + 1) % blocksPerLabel === 0 &&
+      exists(gridX, gridY + block / 3, isTown);
     for (let n = 0; n < labelsPerBlock; n++) {
       const position = ((n + 0.5) / labelsPerBlock) * block;
       const centre = blockPixels > 4 * NAME_DISTANCE ? position : betweenCrossings(position);
       const [start, end] = [centre - block / labelsPerBlock / 8, centre + block / labelsPerBlock / 8];
       if (hasRowLabel) {
-        const text = nameOf(placeNames[kind], j, Math.floor(a / UNITS_PER_NAME) + 0.5, language);
-        labels.push(labelAlong('street', text, at(a + start, b), at(a + end, b)));
+        const text = nameFor(placeNames[kind], row, Math.floor(gridX / UNITS_PER_NAME) + 0.5, language);
+        labels.push(labelAlong('street', text, toPixels(gridX + start, gridY), toPixels(gridX + end, gridY)));
       }
       if (hasColumnLabel) {
-        const text = nameOf(placeNames[kind], i + 0.3, Math.floor(b / UNITS_PER_NAME), language);
-        labels.push(labelAlong('street', text, at(a, b + start), at(a, b + end)));
+        const text = nameFor(placeNames[kind], column + 0.3, Math.floor(gridY / UNITS_PER_NAME), language);
+        labels.push(labelAlong('street', text, toPixels(gridX, gridY + start), toPixels(gridX, gridY + end)));
       }
     }
   }
   return labels;
 }
 
-function riverLabels({ area, at, pixelsPerUnit }: Grid, language: Language): PlaceLabel[] {
+function riverLabels({ area, toPixels, pixelsPerUnit }: Grid, language: Language): PlaceLabel[] {
   const step = NAME_DISTANCE / pixelsPerUnit;
   const labels: PlaceLabel[] = [];
-  for (
-    let river = Math.floor(area.from.x / RIVER_DISTANCE) - 1;
-    river <= area.to.x / RIVER_DISTANCE + 1;
-    river++
-  ) {
+  const lastRiver = area.to.x / RIVER_DISTANCE + 1;
+  for (let river = Math.floor(area.from.x / RIVER_DISTANCE) - 1; river <= lastRiver; river++) {
     for (let n = Math.floor(area.from.y / step); n <= area.to.y / step; n++) {
-      const b = (n + 0.5) * step;
-      const on = (row: number) => at(riverAt(river, row), row);
-      const text = nameOf(placeNames.rivers, river, 0.7, language);
-      labels.push(labelAlong('river', text, on(b - step / 20), on(b + step / 20)));
+      const gridY = (n + 0.5) * step;
+      const pointOnRiver = (gridY: number) => toPixels(riverAt(river, gridY), gridY);
+      const text = nameFor(placeNames.rivers, river, 0.7, language);
+      labels.push(
+        labelAlong('river', text, pointOnRiver(gridY - step / 20), pointOnRiver(gridY + step / 20)),
+      );
     }
   }
   return labels;
 }
 
 /** Labels at regular distances, also in the outskirts: markers of users and places hide the city's centre. */
-function quarterLabels({ area, at, pixelsPerUnit }: Grid, language: Language): PlaceLabel[] {
+function quarterLabels({ area, toPixels, pixelsPerUnit }: Grid, language: Language): PlaceLabel[] {
   const gap = 140 / pixelsPerUnit;
-  return blocksOf(area, 1 / gap).map(({ i, j }): PlaceLabel => {
-    const { [language]: text } = nthName(placeNames.quarters, i + 3 * j)!;
-    return { kind: 'quarter', text, size: 12, ...at((i + 0.5) * gap, (j + 0.5) * gap) };
+  return blocksOf(area, 1 / gap).map(({ column, row }): PlaceLabel => {
+    const text = nthName(placeNames.quarters, column + 3 * row)[language];
+    return { kind: 'quarter', text, size: 12, ...toPixels((column + 0.5) * gap, (row + 0.5) * gap) };
   });
 }
 
-/** Labels of parks, and of some quarters between the streets. */
-function parkAndQuarterLabels({ area, at, isTown, pixelsPerUnit }: Grid, language: Language): PlaceLabel[] {
+/** Labels of parks, and of some quarters between the streets. Names are left out where they don't fit. */
+function parkAndQuarterLabels(
+  { area, toPixels, isTown, pixelsPerUnit }: Grid,
+  language: Language,
+): PlaceLabel[] {
   const gap = 1 / parksPerUnit;
-  return blocksOf(area, parksPerUnit).flatMap(({ i, j }): PlaceLabel[] => {
-    const [a, b] = [i * gap, j * gap];
-    const middle = at(a + gap / 2, b + gap / 2);
-    const park = isPark(a, b);
+  const gapPixels = gap * pixelsPerUnit;
+  const labels: PlaceLabel[] = [];
+  for (const { column, row } of blocksOf(area, parksPerUnit)) {
+    const [gridX, gridY] = [column * gap, row * gap];
+    const centre = toPixels(gridX + gap / 2, gridY + gap / 2);
+    const hasQuarterName =
+      column % 2 === 0 &&
+      row % 2 === 0 &&
+      pixelsPerUnit < 5000 &&
+      isTown(gridX, gridY) &&
+      chance(gridX + 0.6, gridY - 0.4) < 0.35;
     // Names are used in a fixed order, so that the same name doesn't appear twice in an area.
-    const name = park ? nthName(placeNames.parks, i + 5 * j) : nthName(placeNames.quarters, (i + 5 * j) / 2);
-    const text = name?.[language] ?? '';
-    const size = park ? 11.5 : 13;
-    const isQuarter =
-      i % 2 === 0 && j % 2 === 0 && pixelsPerUnit < 5000 && isTown(a, b) && chance(a + 0.6, b - 0.4) < 0.35;
-    const isWanted = park || isQuarter;
-    return isWanted && textWidth(text, size) < pixelsPerUnit * gap * (park ? 1 : 1.4)
-      ? [{ kind: park ? 'park' : 'quarter', text, size, ...middle }]
-      : [];
-  });
+    if (isPark(gridX, gridY)) {
+      const text = nthName(placeNames.parks, column + 5 * row)[language];
+      if (textWidth(text, PARK_NAME_SIZE) < gapPixels)
+        labels.push({ kind: 'park', text, size: PARK_NAME_SIZE, ...centre });
+    } else if (hasQuarterName) {
+      const text = nthName(placeNames.quarters, (column + 5 * row) / 2)[language];
+      if (textWidth(text, QUARTER_NAME_SIZE) < 1.4 * gapPixels)
+        labels.push({ kind: 'quarter', text, size: QUARTER_NAME_SIZE, ...centre });
+    }
+  }
+  return labels;
 }
 
-/** The name with this index. The names repeat in both directions. */
-const nthName = <Name>(names: Name[], index: number): Name | undefined =>
-  names[((index % names.length) + names.length) % names.length];
+/** The name with this index, which may be negative or exceed the number of names. */
+const nthName = <Name>(names: Name[], index: number): Name =>
+  names[((index % names.length) + names.length) % names.length]!;
 
-function blocksOf({ from, to }: Grid['area'], perUnit: number): { i: number; j: number }[] {
+function blocksOf({ from, to }: Grid['area'], perUnit: number): { column: number; row: number }[] {
   const [left, top] = [Math.floor(from.x * perUnit) - 1, Math.floor(from.y * perUnit) - 1];
   const columns = Math.ceil(to.x * perUnit) - left + 1;
   const rows = Math.ceil(to.y * perUnit) - top + 1;
   return Array.from({ length: columns * rows }, (_, n) => ({
-    i: left + (n % columns),
-    j: top + Math.floor(n / columns),
+    column: left + (n % columns),
+    row: top + Math.floor(n / columns),
   }));
 }
 
@@ -161,7 +177,10 @@ function labelAlong(kind: PlaceLabel['kind'], text: string, from: Point, to: Poi
 
 type UncolouredLabel = Omit<Label, 'colour'>;
 
-/** Keeps a distance to city names. A quarter's name directly below a city's name would look like a part of it. */
+/**
+ * Enlarges a city's name, so that other names keep a distance. A quarter's name directly below it would look like a
+ * part of it.
+ */
 const withMargin = <Name extends UncolouredLabel>(name: Name): Name => ({ ...name, size: 2 * name.size });
 
 /** Removes labels that would overlap others. */

@@ -11,8 +11,7 @@ export interface Streets {
   lanes: string;
   rivers: string;
   parks: string;
-  /** Built-up areas. */
-  blocks: string;
+  buildings: string;
 }
 
 export interface Point {
@@ -25,62 +24,67 @@ const gridZoom = 13;
 const pixels = 256;
 
 export function drawStreets(z: number, tileX: number, tileY: number): Streets {
-  const { area, at, isTown } = gridOf(z, tileX, tileY);
-  const place = (a: number, b: number) => {
-    const { x, y } = at(a, b);
+  const { area, toPixels, isTown } = gridOf(z, tileX, tileY);
+  const toSvgPoint = (gridX: number, gridY: number) => {
+    const { x, y } = toPixels(gridX, gridY);
     return `${x} ${y}`.replace(/(\.\d)\d+/g, '$1');
   };
   const lines = (kind: LineKind) => {
     const { perUnit, fromZoom, exists } = lineKinds[kind];
-    return z < fromZoom ? '' : gridLines(area, perUnit, place, (a, b) => exists(a, b, isTown));
+    if (z < fromZoom) return '';
+    return gridLines(area, perUnit, toSvgPoint, (gridX, gridY) => exists(gridX, gridY, isTown));
   };
+  const isBuilding = (gridX: number, gridY: number) =>
+    isTown(gridX, gridY) && chance(gridX * 5, gridY * 3) < 0.35;
   return {
     roads: lines('roads'),
     streets: lines('streets'),
     lanes: lines('lanes'),
-    rivers: z < 10 ? '' : rivers(area, place),
-    parks: z < 11 ? '' : cells(area, parksPerUnit, place, isPark),
-    blocks: z < 13 ? '' : cells(area, 16, place, (a, b) => isTown(a, b) && chance(a * 5, b * 3) < 0.35),
+    rivers: z < 10 ? '' : rivers(area, toSvgPoint),
+    parks: z < 11 ? '' : cells(area, parksPerUnit, toSvgPoint, isPark),
+    buildings: z < 13 ? '' : cells(area, buildingsPerUnit, toSvgPoint, isBuilding),
   };
 }
 
-type IsTown = (a: number, b: number) => boolean;
+type IsTown = (gridX: number, gridY: number) => boolean;
 export type LineKind = 'roads' | 'streets' | 'lanes';
 
 /** Lines per grid unit, the lowest zoom level that shows them, and which stretches between crossings exist. */
 export const lineKinds: Record<
   LineKind,
-  { perUnit: number; fromZoom: number; exists: (a: number, b: number, isTown: IsTown) => boolean }
+  { perUnit: number; fromZoom: number; exists: (gridX: number, gridY: number, isTown: IsTown) => boolean }
 > = {
   roads: {
     perUnit: 1,
     fromZoom: 10,
-    exists: (a, b, isTown) => isTown(a, b) || chance(Math.round(a), Math.round(b)) < 0.6,
+    exists: (gridX, gridY, isTown) =>
+      isTown(gridX, gridY) || chance(Math.round(gridX), Math.round(gridY)) < 0.6,
   },
   streets: {
     perUnit: 4,
     fromZoom: 12,
-    exists: (a, b, isTown) => chance(a * 4, b * 4) < (isTown(a, b) ? 0.93 : 0.25),
+    exists: (gridX, gridY, isTown) => chance(gridX * 4, gridY * 4) < (isTown(gridX, gridY) ? 0.93 : 0.25),
   },
   lanes: {
     perUnit: 16,
     fromZoom: 14,
-    exists: (a, b, isTown) => chance(a * 16, b * 16) < (isTown(a, b) ? 0.72 : 0),
+    exists: (gridX, gridY, isTown) => chance(gridX * 16, gridY * 16) < (isTown(gridX, gridY) ? 0.72 : 0),
   },
 };
 
+const buildingsPerUnit = 16;
 export const parksPerUnit = 4;
-export const isPark = (a: number, b: number) => chance(a + 7, b - 3) < 0.07;
+export const isPark = (gridX: number, gridY: number) => chance(gridX + 7, gridY - 3) < 0.07;
 
 /** The part of the grid that a tile shows, and a function that converts grid positions to pixels of the tile. */
 export function gridOf(z: number, tileX: number, tileY: number) {
   const size = 2 ** (gridZoom - z);
   const corner = { x: tileX * size, y: tileY * size };
-  const at = (a: number, b: number): Point => {
-    const { x, y } = distort(a, b);
+  const toPixels = (gridX: number, gridY: number): Point => {
+    const { x, y } = distort(gridX, gridY);
     return { x: ((x - corner.x) / size) * pixels, y: ((y - corner.y) / size) * pixels };
   };
-  return { area: gridAround(corner, size), at, isTown: townTest(size), pixelsPerUnit: pixels / size };
+  return { area: gridAround(corner, size), toPixels, isTown: townTest(size), pixelsPerUnit: pixels / size };
 }
 
 interface Area {
@@ -89,10 +93,16 @@ interface Area {
   step: number;
 }
 
-function distort(a: number, b: number): Point {
+function distort(gridX: number, gridY: number): Point {
   return {
-    x: a + 0.2 * Math.sin(b * 1.7 + 1.3 * Math.sin(a * 0.9)) + 0.05 * Math.sin(b * 4.1 + a * 2.3),
-    y: b + 0.2 * Math.sin(a * 1.5 + 1.7 * Math.sin(b * 1.1)) + 0.05 * Math.sin(a * 3.7 - b * 2.9),
+    x:
+      gridX +
+      0.2 * Math.sin(gridY * 1.7 + 1.3 * Math.sin(gridX * 0.9)) +
+      0.05 * Math.sin(gridY * 4.1 + gridX * 2.3),
+    y:
+      gridY +
+      0.2 * Math.sin(gridX * 1.5 + 1.7 * Math.sin(gridY * 1.1)) +
+      0.05 * Math.sin(gridX * 3.7 - gridY * 2.9),
   };
 }
 
@@ -121,67 +131,71 @@ function gridAround(corner: Point, size: number): Area {
   };
 }
 
-type Place = (a: number, b: number) => string;
+/** Converts a grid position to the coordinates in an SVG path. */
+type ToSvgPoint = (gridX: number, gridY: number) => string;
 
 /** Lines in both directions. Each stretch between two crossings is either drawn completely or left out. */
 function gridLines(
   { from, to, step }: Area,
   perUnit: number,
-  place: Place,
-  exists: (a: number, b: number) => boolean,
+  toSvgPoint: ToSvgPoint,
+  exists: (gridX: number, gridY: number) => boolean,
 ) {
   const gap = 1 / perUnit;
   const steps = Math.max(1, Math.ceil(gap / step));
   let path = '';
-  for (let i = Math.floor(from.x / gap); i <= Math.ceil(to.x / gap); i++) {
-    for (let j = Math.floor(from.y / gap); j <= Math.ceil(to.y / gap); j++) {
-      const [a, b] = [i * gap, j * gap];
+  for (let column = Math.floor(from.x / gap); column <= Math.ceil(to.x / gap); column++) {
+    for (let row = Math.floor(from.y / gap); row <= Math.ceil(to.y / gap); row++) {
+      const [gridX, gridY] = [column * gap, row * gap];
       const points = Array.from({ length: steps + 1 }, (_, n) => (n * gap) / steps);
-      if (exists(a + gap / 3, b)) path += `M${points.map((t) => place(a + t, b)).join('L')}`;
-      if (exists(a, b + gap / 3)) path += `M${points.map((t) => place(a, b + t)).join('L')}`;
+      if (exists(gridX + gap / 3, gridY))
+        path += `M${points.map((t) => toSvgPoint(gridX + t, gridY)).join('L')}`;
+      if (exists(gridX, gridY + gap / 3))
+        path += `M${points.map((t) => toSvgPoint(gridX, gridY + t)).join('L')}`;
     }
   }
   return path;
 }
 
-/** In units of the grid. */
+/** The distance between two rivers, in units of the grid. */
 export const RIVER_DISTANCE = 3;
 
-/** The centre of a river at the row `b` of the grid. */
-export const riverAt = (river: number, b: number) =>
-  (river + 0.5) * RIVER_DISTANCE + 0.5 * Math.sin(b * 0.8 + river * 2);
+/** The centre of a river at the row `gridY` of the grid. */
+export const riverAt = (river: number, gridY: number) =>
+  (river + 0.5) * RIVER_DISTANCE + 0.5 * Math.sin(gridY * 0.8 + river * 2);
 
-function rivers({ from, to, step }: Area, place: Place): string {
+function rivers({ from, to, step }: Area, toSvgPoint: ToSvgPoint): string {
   let path = '';
-  for (let i = Math.floor(from.x / RIVER_DISTANCE) - 1; i <= Math.ceil(to.x / RIVER_DISTANCE); i++) {
+  const last = Math.ceil(to.x / RIVER_DISTANCE);
+  for (let river = Math.floor(from.x / RIVER_DISTANCE) - 1; river <= last; river++) {
     const points: string[] = [];
-    for (let b = Math.floor(from.y / step) * step; b <= to.y + step; b += step) {
-      points.push(place(riverAt(i, b), b));
+    for (let gridY = Math.floor(from.y / step) * step; gridY <= to.y + step; gridY += step) {
+      points.push(toSvgPoint(riverAt(river, gridY), gridY));
     }
     path += `M${points.join('L')}`;
   }
   return path;
 }
 
-/** Areas between four crossings for which `wanted` returns true. */
+/** The SVG path of all grid cells for which `isWanted` returns true. Their edges are bent like the streets. */
 function cells(
   { from, to }: Area,
   perUnit: number,
-  place: Place,
-  wanted: (a: number, b: number) => boolean,
+  toSvgPoint: ToSvgPoint,
+  isWanted: (gridX: number, gridY: number) => boolean,
 ): string {
   const gap = 1 / perUnit;
   const sides = [0, 0.25, 0.5, 0.75].map((t) => t * gap);
   let path = '';
-  for (let i = Math.floor(from.x / gap); i <= to.x / gap; i++) {
-    for (let j = Math.floor(from.y / gap); j <= to.y / gap; j++) {
-      const [a, b] = [i * gap, j * gap];
-      if (!wanted(a, b)) continue;
+  for (let column = Math.floor(from.x / gap); column <= to.x / gap; column++) {
+    for (let row = Math.floor(from.y / gap); row <= to.y / gap; row++) {
+      const [gridX, gridY] = [column * gap, row * gap];
+      if (!isWanted(gridX, gridY)) continue;
       const around = [
-        ...sides.map((t) => place(a + t, b)),
-        ...sides.map((t) => place(a + gap, b + t)),
-        ...sides.map((t) => place(a + gap - t, b + gap)),
-        ...sides.map((t) => place(a, b + gap - t)),
+        ...sides.map((t) => toSvgPoint(gridX + t, gridY)),
+        ...sides.map((t) => toSvgPoint(gridX + gap, gridY + t)),
+        ...sides.map((t) => toSvgPoint(gridX + gap - t, gridY + gap)),
+        ...sides.map((t) => toSvgPoint(gridX, gridY + gap - t)),
       ];
       path += `M${around.join('L')}Z`;
     }
@@ -194,11 +208,11 @@ const townRadiusKm = 16;
 /**
  * Returns a function that tests whether a grid position is in a town. Nearby positions share a result, to save time.
  */
-function townTest(size: number): (a: number, b: number) => boolean {
+function townTest(size: number): (gridX: number, gridY: number) => boolean {
   const known = new Map<string, boolean>();
-  return (a, b) => {
+  return (gridX, gridY) => {
     const cell = Math.max(1, size / 8);
-    const [x, y] = [Math.floor(a / cell) * cell, Math.floor(b / cell) * cell];
+    const [x, y] = [Math.floor(gridX / cell) * cell, Math.floor(gridY / cell) * cell];
     const key = `${x} ${y}`;
     const answer = known.get(key) ?? isNearCity(x + cell / 2, y + cell / 2);
     known.set(key, answer);
@@ -217,7 +231,7 @@ function isNearCity(x: number, y: number): boolean {
 }
 
 /** A pseudo-random number from 0 to 1 that is always the same for a crossing. */
-export function chance(a: number, b: number): number {
-  const mixed = Math.sin(Math.round(a * 48) * 127.1 + Math.round(b * 48) * 311.7) * 43758.5453;
+export function chance(gridX: number, gridY: number): number {
+  const mixed = Math.sin(Math.round(gridX * 48) * 127.1 + Math.round(gridY * 48) * 311.7) * 43758.5453;
   return mixed - Math.floor(mixed);
 }

@@ -10,7 +10,7 @@ export interface HttpRequest {
   query: URLSearchParams;
 }
 
-/** Ends a request with this status and a message for developers. */
+/** When a site throws this error, the response has this status, and the message as its text. */
 export class HttpError extends Error {
   constructor(
     readonly status: number,

@@ -55,7 +55,7 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
   };
 }
 
-/** The other person in a chat: data for the title bar, and what the caller may do. */
+/** Data about the other user in a chat, for its title bar and for what the caller may do. */
 function partnerInfo(backend: Backend, caller: Caller, user: User) {
   const card = personCard(backend, caller, user);
   const { chats } = backend.messenger;

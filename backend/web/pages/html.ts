@@ -1,7 +1,7 @@
 import type { Language } from '../../formatting';
 import { chineseFontFor } from './chineseFont';
 
-/** HTML code. `html` escapes all other values. */
+/** HTML code. The `html` template function escapes all values of other types. */
 export class Markup {
   constructor(readonly text: string) {}
 }
